@@ -1,0 +1,2 @@
+/** Speaks a text through the screen reader; silent when none runs. */
+export type Announce = (text: string) => void;

@@ -1,0 +1,41 @@
+/** The app's life on the phone. */
+import { reloadAppAsync } from 'expo';
+import { BackgroundTaskResult, registerTaskAsync } from 'expo-background-task';
+import * as SplashScreen from 'expo-splash-screen';
+import { defineTask } from 'expo-task-manager';
+import { type AppStateStatus, BackHandler, Linking, AppState as System } from 'react-native';
+import type { AppLife, AppState } from './appLife.types';
+
+const ignore = () => {};
+
+const stateOf = (status: AppStateStatus): AppState =>
+  status === 'active' || status === 'inactive' ? status : 'background';
+
+export const appLife: AppLife = {
+  state: () => stateOf(System.currentState),
+  onState(listener) {
+    const subscription = System.addEventListener('change', (status) => listener(stateOf(status)));
+    return () => subscription.remove();
+  },
+  initialLink: () => Linking.getInitialURL(),
+  onLink(listener) {
+    const subscription = Linking.addEventListener('url', ({ url }) => listener(url));
+    return () => subscription.remove();
+  },
+  reload: (reason) => void reloadAppAsync(reason),
+  registerTask(name, run) {
+    defineTask(name, async () => {
+      await run();
+      return BackgroundTaskResult.Success;
+    });
+    registerTaskAsync(name).catch(ignore);
+  },
+  splash: {
+    hold: () => void SplashScreen.preventAutoHideAsync().catch(ignore),
+    hide: () => void SplashScreen.hideAsync().catch(ignore),
+  },
+  onBack(handler) {
+    const subscription = BackHandler.addEventListener('hardwareBackPress', handler);
+    return () => subscription.remove();
+  },
+};

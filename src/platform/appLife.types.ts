@@ -1,0 +1,18 @@
+/** The life of the app: foreground and background, links, restarts, background tasks, back. */
+export type AppState = 'active' | 'inactive' | 'background';
+export type Off = () => void;
+
+export interface AppLife {
+  state(): AppState;
+  onState(listener: (state: AppState) => void): Off;
+  /** The link that started the app. */
+  initialLink(): Promise<string | null>;
+  onLink(listener: (url: string) => void): Off;
+  /** Restarts the whole app. */
+  reload(reason: string): void;
+  /** Work that the system may run without a screen. */
+  registerTask(name: string, run: () => Promise<void>): void;
+  splash: { hold(): void; hide(): void };
+  /** The system's back button, in a browser Escape and history; the newest handler is asked first. */
+  onBack(handler: () => boolean): Off;
+}

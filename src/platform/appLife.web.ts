@@ -1,0 +1,46 @@
+/**
+ * The app's life in a browser tab. A hidden tab is the background; `#/join/…` behind the address is
+ * the link that the phone gets as `quelmor://join/…`; Escape and the browser's back are one button.
+ */
+import type { AppLife, AppState } from './appLife.types';
+import { createBackButton } from './backButton.web';
+
+const APP_SCHEME = 'quelmor://';
+/** Node, where unit tests run, has no page. */
+const { document, location, window } = globalThis as Partial<typeof globalThis>;
+
+const stateNow = (): AppState => (document?.visibilityState === 'hidden' ? 'background' : 'active');
+
+/** Takes the link out of the address, or a reload would bring it again. */
+function takeLink(): string | null {
+  const [, path] = /^#\/(join\/.+)$/.exec(location?.hash ?? '') ?? [];
+  if (!path) return null;
+  window!.history.replaceState(window!.history.state, '', location!.pathname + location!.search);
+  return APP_SCHEME + path;
+}
+
+const startLink = takeLink();
+const back = createBackButton(window);
+
+export const appLife: AppLife = {
+  state: stateNow,
+  onState(listener) {
+    const tell = () => listener(stateNow());
+    document?.addEventListener('visibilitychange', tell);
+    return () => document?.removeEventListener('visibilitychange', tell);
+  },
+  initialLink: async () => startLink,
+  onLink(listener) {
+    const tell = () => {
+      const link = takeLink();
+      if (link) listener(link);
+    };
+    window?.addEventListener('hashchange', tell);
+    return () => window?.removeEventListener('hashchange', tell);
+  },
+  reload: () => location?.reload(),
+  // A closed tab runs nothing.
+  registerTask: () => {},
+  splash: { hold: () => {}, hide: () => {} },
+  onBack: back.onBack,
+};

@@ -1,0 +1,43 @@
+/** Light or dark and less movement, as the browser says; the app's own choice goes over it. */
+import type { Appearance, ColorScheme } from './appearance.types';
+
+/** Node, where unit tests run, has no page. */
+const { document, matchMedia } = globalThis as Partial<typeof globalThis>;
+const prefersDark = matchMedia?.('(prefers-color-scheme: dark)');
+const prefersLessMotion = matchMedia?.('(prefers-reduced-motion: reduce)');
+
+const listeners = new Set<(scheme: ColorScheme) => void>();
+let chosen: ColorScheme | null = null;
+
+const schemeNow = () => chosen ?? (prefersDark?.matches ? 'dark' : 'light');
+let shown = schemeNow();
+
+function update() {
+  const scheme = schemeNow();
+  // The browser draws its own parts, scroll bars among them, by this.
+  if (document) document.documentElement.style.colorScheme = scheme;
+  if (scheme === shown) return;
+  shown = scheme;
+  for (const listener of [...listeners]) listener(scheme);
+}
+
+prefersDark?.addEventListener('change', update);
+update();
+
+export const appearance: Appearance = {
+  scheme: schemeNow,
+  onScheme(listener) {
+    listeners.add(listener);
+    return () => void listeners.delete(listener);
+  },
+  setScheme(scheme) {
+    chosen = scheme;
+    update();
+  },
+  reducedMotion: () => prefersLessMotion?.matches ?? false,
+  onReducedMotion(listener) {
+    const tell = () => listener(prefersLessMotion!.matches);
+    prefersLessMotion?.addEventListener('change', tell);
+    return () => prefersLessMotion?.removeEventListener('change', tell);
+  },
+};

@@ -1,0 +1,23 @@
+/** What the phone says about itself, and the settings that the build put into the app's config. */
+import Constants from 'expo-constants';
+import * as ExpoDevice from 'expo-device';
+import { getLocales } from 'expo-localization';
+import type { Device } from './device.types';
+
+const config = Constants.expoConfig;
+const setting = (name: string) => {
+  const value: unknown = config?.extra?.[name];
+  return typeof value === 'string' ? value : '';
+};
+
+export const device: Device = {
+  name: ExpoDevice.deviceName,
+  brand: ExpoDevice.brand,
+  modelName: ExpoDevice.modelName,
+  modelId: (ExpoDevice.modelId as string | null) ?? ExpoDevice.productName,
+  designName: ExpoDevice.designName,
+  isPhysical: ExpoDevice.isDevice,
+  locales: () => getLocales().map(({ languageTag }) => languageTag),
+  appVersion: config?.version ?? '',
+  build: { apiUrl: setting('apiUrl'), serverName: setting('serverName') },
+};

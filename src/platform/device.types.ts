@@ -1,0 +1,16 @@
+/** What this device is and which languages its user reads. */
+export interface Device {
+  /** The name that the user gave the device. */
+  name: string | null;
+  brand: string | null;
+  modelName: string | null;
+  /** The maker's codes of the model and its design. */
+  modelId: string | null;
+  designName: string | null;
+  isPhysical: boolean;
+  /** Language tags, most wanted first. */
+  locales(): string[];
+  appVersion: string;
+  /** Settings of the build; empty when not set. */
+  build: { apiUrl: string; serverName: string };
+}

@@ -1,0 +1,19 @@
+/** A browser in place of a device. The server it talks to is the one that served the page. */
+import type { Device } from './device.types';
+
+declare const __APP_VERSION__: string;
+
+/** Node, where unit tests run, has neither a page nor its languages. */
+const { location, navigator } = globalThis as Partial<typeof globalThis>;
+
+export const device: Device = {
+  name: null,
+  brand: null,
+  modelName: 'Browser',
+  modelId: null,
+  designName: null,
+  isPhysical: false,
+  locales: () => [...(navigator?.languages ?? [])],
+  appVersion: __APP_VERSION__,
+  build: { apiUrl: location?.origin ?? 'http://localhost', serverName: '' },
+};

@@ -1,0 +1,83 @@
+/** The app's files on the phone, in the system's documents and cache folders. */
+import { Directory, File, FileMode, Paths } from 'expo-file-system';
+import type { FileHandle, Files, Root } from './files.types';
+
+const ROOTS: Record<Root, () => Directory> = {
+  documents: () => Paths.document,
+  cache: () => Paths.cache,
+};
+
+function place(path: string): [Directory, ...string[]] {
+  const [root, ...names] = path.split('/').filter((name) => name !== '');
+  if (names.includes('..') || !(root === 'documents' || root === 'cache')) {
+    throw new Error(`not a path of the app: ${path}`);
+  }
+  return [ROOTS[root](), ...names];
+}
+
+const fileAt = (path: string) => new File(...place(path));
+const folderAt = (path: string) => new Directory(...place(path));
+
+function writable(path: string): File {
+  const file = fileAt(path);
+  if (!file.parentDirectory.exists) file.parentDirectory.create({ intermediates: true });
+  return file;
+}
+
+function open(path: string): FileHandle {
+  const handle = fileAt(path).open(FileMode.ReadWrite);
+  return {
+    get offset() {
+      return handle.offset ?? 0;
+    },
+    set offset(value) {
+      handle.offset = value;
+    },
+    get size() {
+      return handle.size ?? 0;
+    },
+    writeBytes: (bytes) => handle.writeBytes(bytes),
+    readBytes: (length) => handle.readBytes(length),
+    close: () => handle.close(),
+  };
+}
+
+export const files: Files = {
+  readTextSync(root, name) {
+    const file = fileAt(`${root}/${name}`);
+    return file.exists ? file.textSync() : null;
+  },
+  async writeText(root, name, text) {
+    writable(`${root}/${name}`).write(text);
+  },
+  async move(root, from, to) {
+    await fileAt(`${root}/${from}`).move(writable(`${root}/${to}`), { overwrite: true });
+  },
+  async read(path) {
+    const file = fileAt(path);
+    return file.exists ? file.bytes() : null;
+  },
+  async write(path, bytes) {
+    writable(path).write(bytes);
+  },
+  async list(folder) {
+    const directory = folderAt(folder);
+    if (!directory.exists) return [];
+    return directory.list().map((entry) => ({
+      name: entry.name,
+      size: entry instanceof File ? entry.size : 0,
+      modified: entry instanceof File ? (entry.lastModified ?? 0) : 0,
+      folder: entry instanceof Directory,
+    }));
+  },
+  exists: (path) => Paths.info(fileAt(path).uri).exists,
+  async remove(path) {
+    const { exists, isDirectory } = Paths.info(fileAt(path).uri);
+    if (exists) (isDirectory ? folderAt(path) : fileAt(path)).delete();
+  },
+  async makeFolder(path) {
+    folderAt(path).create({ intermediates: true, idempotent: true });
+  },
+  uri: (path) => fileAt(path).uri,
+  open,
+};

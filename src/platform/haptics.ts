@@ -1,0 +1,9 @@
+import * as ExpoHaptics from 'expo-haptics';
+import type { Haptics } from './haptics.types';
+
+const ignore = () => {};
+
+export const haptics: Haptics | null = {
+  impact: () => void ExpoHaptics.impactAsync(ExpoHaptics.ImpactFeedbackStyle.Light).catch(ignore),
+  selection: () => void ExpoHaptics.selectionAsync().catch(ignore),
+};

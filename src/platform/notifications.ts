@@ -1,0 +1,93 @@
+/** Notifications and push tokens of the phone. */
+import Constants from 'expo-constants';
+import * as Expo from 'expo-notifications';
+import type {
+  ChannelOptions,
+  Notifications,
+  Permission,
+  PushToken,
+  ShownNotification,
+} from './notifications.types';
+
+const IMPORTANCE: Record<ChannelOptions['importance'], Expo.AndroidImportance> = {
+  default: Expo.AndroidImportance.DEFAULT,
+  high: Expo.AndroidImportance.HIGH,
+  max: Expo.AndroidImportance.MAX,
+};
+
+const recordOf = ({ request }: Expo.Notification): ShownNotification => ({
+  id: request.identifier,
+  data: request.content.data ?? {},
+});
+
+const permissionOf = ({ granted, canAskAgain }: Expo.NotificationPermissionsStatus): Permission => {
+  if (granted) return 'granted';
+  return canAskAgain ? 'undetermined' : 'denied';
+};
+
+const tokenOf = ({ data }: Expo.DevicePushToken): PushToken => ({
+  kind: 'fcm',
+  token: String(data),
+});
+
+function showWhileOpen(decide: (data: Record<string, unknown>) => boolean) {
+  Expo.setNotificationHandler({
+    async handleNotification(notification) {
+      const show = decide(recordOf(notification).data);
+      return {
+        shouldShowBanner: show,
+        shouldShowList: show,
+        shouldPlaySound: false,
+        shouldSetBadge: false,
+      };
+    },
+  });
+}
+
+export const notifications: Notifications | null = {
+  async schedule({ id, title, body, at, channel, data }) {
+    await Expo.scheduleNotificationAsync({
+      identifier: id,
+      content: { title, body, data },
+      trigger: { type: Expo.SchedulableTriggerInputTypes.DATE, date: at, channelId: channel },
+    });
+  },
+  async scheduled() {
+    const requests = await Expo.getAllScheduledNotificationsAsync();
+    return requests.map(({ identifier }) => ({ id: identifier }));
+  },
+  cancel: (id) => Expo.cancelScheduledNotificationAsync(id),
+  shown: async () => (await Expo.getPresentedNotificationsAsync()).map(recordOf),
+  dismiss: (id) => Expo.dismissNotificationAsync(id),
+  dismissAll: () => Expo.dismissAllNotificationsAsync(),
+  showWhileOpen,
+  permission: async () => permissionOf(await Expo.getPermissionsAsync()),
+  ask: async () => permissionOf(await Expo.requestPermissionsAsync()),
+  async channel(id, { importance, ...options }) {
+    await Expo.setNotificationChannelAsync(id, { ...options, importance: IMPORTANCE[importance] });
+  },
+  deviceToken: async () => tokenOf(await Expo.getDevicePushTokenAsync()),
+  async relayToken() {
+    const projectId: unknown = Constants.expoConfig?.extra?.eas?.projectId;
+    const options = typeof projectId === 'string' ? { projectId } : {};
+    return { kind: 'expo', token: (await Expo.getExpoPushTokenAsync(options)).data };
+  },
+  dropDeviceToken: () => Expo.unregisterForNotificationsAsync(),
+  onToken(listener) {
+    const subscription = Expo.addPushTokenListener((token) => {
+      if (token.type === 'android' && token.data) listener(tokenOf(token));
+    });
+    return () => subscription.remove();
+  },
+  async launchTap() {
+    const response = Expo.getLastNotificationResponse();
+    return response && recordOf(response.notification);
+  },
+  forgetLaunchTap: async () => Expo.clearLastNotificationResponse(),
+  onTap(listener) {
+    const subscription = Expo.addNotificationResponseReceivedListener(({ notification }) =>
+      listener(recordOf(notification)),
+    );
+    return () => subscription.remove();
+  },
+};

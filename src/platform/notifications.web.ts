@@ -1,0 +1,3 @@
+import type { Notifications } from './notifications.types';
+
+export const notifications: Notifications | null = null;

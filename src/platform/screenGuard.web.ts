@@ -1,0 +1,3 @@
+import type { ScreenGuard } from './screenGuard.types';
+
+export const screenGuard: ScreenGuard = { userCheck: null, privacy: null };

@@ -1,0 +1,175 @@
+/**
+ * Encrypted SQL in the browser, its pages kept in the browser's database. Node has no web locks and
+ * keeps them in memory, which is what unit tests run on.
+ */
+import * as SQLite from '@journeyapps/wa-sqlite';
+import createModule from '@journeyapps/wa-sqlite/dist/mc-wa-sqlite-async.mjs';
+import wasmUrl from '@journeyapps/wa-sqlite/dist/mc-wa-sqlite-async.wasm?url';
+import { IDBBatchAtomicVFS } from '@journeyapps/wa-sqlite/src/examples/IDBBatchAtomicVFS.js';
+import { MemoryVFS } from '@journeyapps/wa-sqlite/src/examples/MemoryVFS.js';
+import type { Bind, SqlEngine } from './sql.types';
+import { type Connection, createSqlEngine, type SqlDriver, type Statement } from './sqlEngine';
+
+const FILE_SYSTEM = 'quelmor-sql';
+/** The file systems' own limit of 64 is too short for a user id with a server's id behind it. */
+const LONGEST_PATH = 512;
+const CACHE_KIB = 16 * 1024;
+
+type Api = ReturnType<typeof SQLite.Factory>;
+/** The package's types describe an older form of its file systems. */
+interface FileSystemClass<Extra> {
+  create(
+    name: string,
+    module: unknown,
+  ): Promise<SQLiteVFS & { jDelete(path: string, syncFolder: number): unknown } & Extra>;
+}
+const BrowserFiles = IDBBatchAtomicVFS as unknown as FileSystemClass<object>;
+const MemoryFiles = MemoryVFS as unknown as FileSystemClass<{
+  mapNameToFile: Map<string, unknown>;
+}>;
+
+interface Engine {
+  api: Api;
+  /** Names of the files that lie in the file system. */
+  paths(): Promise<string[]>;
+  delete(path: string): Promise<unknown>;
+}
+
+/** The file system takes names for addresses: "a:b" would lose its "a:". */
+const pathOf = (name: string) => `/${encodeURIComponent(name)}`;
+const nameOf = (path: string) => decodeURIComponent(path.slice(1));
+
+async function storedPaths(): Promise<string[]> {
+  const database = await new Promise<IDBDatabase>((resolve, reject) => {
+    const request = indexedDB.open(FILE_SYSTEM);
+    request.onsuccess = () => resolve(request.result);
+    request.onerror = () => reject(request.error);
+  });
+  try {
+    return await new Promise((resolve, reject) => {
+      const request = database.transaction('metadata').objectStore('metadata').getAllKeys();
+      request.onsuccess = () => resolve(request.result.map(String));
+      request.onerror = () => reject(request.error);
+    });
+  } finally {
+    database.close();
+  }
+}
+
+async function startEngine(): Promise<Engine> {
+  const wasmBinary = await (await fetch(wasmUrl)).arrayBuffer();
+  const module = await createModule({ wasmBinary });
+  const api = SQLite.Factory(module);
+  if (globalThis.navigator?.locks) {
+    const system = await BrowserFiles.create(FILE_SYSTEM, module);
+    system.mxPathname = LONGEST_PATH;
+    api.vfs_register(system);
+    return { api, paths: storedPaths, delete: async (path) => system.jDelete(path, 1) };
+  }
+  const system = await MemoryFiles.create(FILE_SYSTEM, module);
+  system.mxPathname = LONGEST_PATH;
+  api.vfs_register(system);
+  return {
+    api,
+    paths: async () => [...system.mapNameToFile.keys()],
+    delete: async (path) => system.jDelete(path, 1),
+  };
+}
+
+let starting: Promise<Engine> | null = null;
+
+function engine(): Promise<Engine> {
+  starting ??= startEngine().catch((error) => {
+    starting = null;
+    throw error;
+  });
+  return starting;
+}
+
+/** Whole numbers beyond 32 bits would be bound as fractions. */
+const bindable = (value: Bind) =>
+  typeof value === 'number' && Number.isSafeInteger(value) && value !== (value | 0)
+    ? BigInt(value)
+    : value;
+
+async function prepare(api: Api, database: number, sql: string): Promise<Statement> {
+  let statement = 0;
+  for await (const one of api.statements(database, sql, { unscoped: true })) {
+    statement = one;
+    break;
+  }
+  if (statement === 0) throw new Error('no statement');
+  const places = api.bind_parameter_count(statement);
+  const columns = api.column_names(statement);
+
+  const bind = (values: Bind[]) => {
+    // A missing value would keep the one of the last run.
+    if (values.length !== places)
+      throw new Error(`${places} values wanted, ${values.length} given`);
+    for (let at = 0; at < places; at++) api.bind(statement, at + 1, bindable(values[at]!));
+  };
+  return {
+    async run(values) {
+      bind(values);
+      try {
+        while ((await api.step(statement)) === SQLite.SQLITE_ROW);
+        return { changes: api.changes(database) };
+      } finally {
+        await api.reset(statement).catch(() => {});
+      }
+    },
+    async all(values) {
+      bind(values);
+      const rows: unknown[] = [];
+      try {
+        while ((await api.step(statement)) === SQLite.SQLITE_ROW) {
+          const row = api.row(statement);
+          rows.push(Object.fromEntries(columns.map((column, at) => [column, row[at]])));
+        }
+        return rows;
+      } finally {
+        await api.reset(statement).catch(() => {});
+      }
+    },
+    finalize: async () => void (await api.finalize(statement)),
+  };
+}
+
+const driver: SqlDriver = {
+  async connect(name): Promise<Connection> {
+    const { api } = await engine();
+    const flags = SQLite.SQLITE_OPEN_CREATE | SQLite.SQLITE_OPEN_READWRITE;
+    const database = await api.open_v2(pathOf(name), flags, `multipleciphers-${FILE_SYSTEM}`);
+    await api.exec(database, `PRAGMA cipher = 'sqlcipher'`);
+    // Every page is a request to the browser's database, which costs more than its bytes. A file
+    // that exists refuses, and keeps the size it has.
+    await api.exec(database, 'PRAGMA page_size = 16384').catch(() => {});
+    return {
+      exec: async (sql) => void (await api.exec(database, sql)),
+      prepare: (sql) => prepare(api, database, sql),
+      close: async () => void (await api.close(database)),
+    };
+  },
+  async checkCipher(connection) {
+    const statement = await connection.prepare('PRAGMA cipher');
+    const [row] = await statement.all([]);
+    await statement.finalize();
+    if (!row) throw new Error('the SQL engine has no cipher');
+    // Keeps pages in memory between reads, 13 times faster; nobody else may open the file then.
+    await connection.exec('PRAGMA locking_mode = exclusive');
+    await connection.exec(`PRAGMA cache_size = -${CACHE_KIB}`);
+    // The file system keeps every transaction whole by itself. A journal in it would be written for
+    // nothing, and breaks as soon as a transaction outgrows the page cache.
+    await connection.exec('PRAGMA journal_mode = memory');
+  },
+  async remove(name) {
+    const system = await engine();
+    for (const end of ['', '-journal', '-wal']) await system.delete(pathOf(name) + end);
+  },
+  async names() {
+    const paths = await (await engine()).paths();
+    return paths.filter((path) => !/-(journal|wal)$/.test(path)).map(nameOf);
+  },
+};
+
+export const sql: SqlEngine = createSqlEngine(driver);

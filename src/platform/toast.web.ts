@@ -1,0 +1,32 @@
+/** The browser has no toasts: a small element at the foot of the page, one text at a time. */
+import type { Toast } from './toast.types';
+
+const SHOWN_MS = { short: 2000, long: 3500 };
+const STYLE =
+  'position:fixed;left:50%;bottom:72px;transform:translateX(-50%);z-index:2147483647;' +
+  'width:max-content;max-width:min(80vw,420px);box-sizing:border-box;padding:10px 16px;' +
+  'border-radius:20px;pointer-events:none;text-align:center;color:#fff;' +
+  'font:14px/20px Roboto,Helvetica,Arial,sans-serif;background:rgba(32,34,40,0.94)';
+
+let element: HTMLElement | null = null;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+function place(): HTMLElement {
+  const made = document.createElement('div');
+  made.setAttribute('role', 'status');
+  made.setAttribute('aria-live', 'polite');
+  document.body.append(made);
+  return made;
+}
+
+export const toast: Toast = (text, length) => {
+  if (typeof document === 'undefined') return;
+  element ??= place();
+  element.style.cssText = STYLE;
+  element.textContent = text;
+  clearTimeout(timer);
+  timer = setTimeout(() => {
+    element!.textContent = '';
+    element!.style.display = 'none';
+  }, SHOWN_MS[length]);
+};

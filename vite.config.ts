@@ -1,0 +1,33 @@
+import { createRequire } from 'node:module';
+import react from '@vitejs/plugin-react';
+import { defineConfig } from 'vite';
+import { localServer } from './server/vitePlugin';
+
+const extensions = ['.web.tsx', '.web.ts', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'];
+const port = Number(process.env.PORT ?? 5173);
+const { version } = createRequire(import.meta.url)('./package.json') as { version: string };
+
+/** The app in the browser and the local server, on one address of this machine only. */
+export default defineConfig(({ mode }) => ({
+  plugins: [react(), localServer()],
+  // One cache per address, so that two servers can run side by side.
+  cacheDir: `node_modules/.vite/${port}`,
+  define: {
+    __DEV__: JSON.stringify(mode !== 'production'),
+    __APP_VERSION__: JSON.stringify(version),
+    global: 'globalThis',
+  },
+  resolve: { extensions, alias: [{ find: /^react-native$/, replacement: 'react-native-web' }] },
+  optimizeDeps: {
+    exclude: ['@journeyapps/wa-sqlite'],
+    rolldownOptions: { resolve: { extensions } },
+  },
+  build: {
+    outDir: 'dist/web',
+    target: 'es2023',
+    chunkSizeWarningLimit: 4000,
+    rolldownOptions: { input: ['index.html', 'e2e/platform.html'] },
+  },
+  server: { host: '127.0.0.1', port, strictPort: true, watch: { ignored: ['**/dist/**'] } },
+  preview: { host: '127.0.0.1', port, strictPort: true },
+}));
