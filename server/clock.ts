@@ -1,0 +1,87 @@
+/**
+ * The one clock of the server: times, expiry, schedules and the `Date` header all read it.
+ * It follows the machine's clock; tests move it ahead and what came due runs in order.
+ */
+export interface Clock {
+  now(): number;
+  /** Runs once when the time has come; gives the undo. */
+  at(time: number, run: () => unknown): () => void;
+  /** Moves the clock; work that came due runs at its own time, also when it made more work. */
+  advance(ms: number): Promise<void>;
+  /** Forgets all planned work and follows the machine's clock again. */
+  reset(): void;
+}
+
+interface Planned {
+  time: number;
+  run: () => unknown;
+}
+
+/** Timers can't wait longer than this; a longer wait is cut into several. */
+const longestTimerMs = 2 ** 31 - 1;
+
+export function createClock(startAt?: number): Clock {
+  const planned = new Set<Planned>();
+  let offset = startAt === undefined ? 0 : startAt - Date.now();
+  let standing: number | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const now = () => standing ?? Date.now() + offset;
+
+  function earliest(): Planned | undefined {
+    let first: Planned | undefined;
+    for (const one of planned) if (!first || one.time < first.time) first = one;
+    return first;
+  }
+
+  function arm() {
+    clearTimeout(timer);
+    timer = undefined;
+    const next = earliest();
+    if (!next) return;
+    timer = setTimeout(tick, Math.min(Math.max(0, next.time - now()), longestTimerMs));
+    // Planned work alone must not keep the process alive.
+    (timer as { unref?: () => void }).unref?.();
+  }
+
+  function tick() {
+    for (let next = earliest(); next && next.time <= now(); next = earliest()) {
+      planned.delete(next);
+      next.run();
+    }
+    arm();
+  }
+
+  async function advance(ms: number) {
+    const end = now() + ms;
+    for (let next = earliest(); next && next.time <= end; next = earliest()) {
+      planned.delete(next);
+      standing = Math.max(now(), next.time);
+      const running = next.run();
+      if (running instanceof Promise) await running;
+    }
+    standing = undefined;
+    offset = end - Date.now();
+    arm();
+  }
+
+  return {
+    now,
+    at(time, run) {
+      const one = { time, run };
+      planned.add(one);
+      arm();
+      return () => {
+        planned.delete(one);
+        arm();
+      };
+    },
+    advance,
+    reset() {
+      planned.clear();
+      standing = undefined;
+      offset = startAt === undefined ? 0 : startAt - Date.now();
+      arm();
+    },
+  };
+}

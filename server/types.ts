@@ -1,0 +1,291 @@
+/**
+ * What the server remembers, all of it in memory. Handlers change these records in place, but
+ * only in one synchronous step after the request was read, so that no request ever sees another
+ * one half done. Nothing of this leaves the server as it stands: `views.ts` writes the answers.
+ */
+import type { Clock } from './clock';
+import type { Limits } from './limits';
+
+export type Bytes = Uint8Array<ArrayBuffer>;
+export type Storage = 'device' | 'server';
+export type ChatKind = 'direct' | 'group' | 'channel' | 'space';
+export type Role = 'owner' | 'admin' | 'member';
+
+/** Stored whole as the client sent it; unknown fields are kept. */
+export interface Privacy {
+  presence: 'contacts' | 'nobody';
+  calls: 'contacts' | 'nobody';
+  photo: 'contacts' | 'nobody';
+  readReceipts: boolean;
+  find: 'everyone' | 'nobody';
+  storage: Storage;
+  /** Seconds, 0 keeps. */
+  retention: number;
+}
+
+export interface Account {
+  id: string;
+  createdAt: number;
+  name?: string;
+  username?: string;
+  bio?: string;
+  phone?: string;
+  email?: string;
+  avatar?: string;
+  /** The two-step password. */
+  password?: string;
+  wrongPasswords: number;
+  lockedUntil: number;
+  privacy: Privacy;
+  blocked: Set<string>;
+  devices: Map<string, Device>;
+  /** Chats that this person is no longer in. */
+  lost: Map<string, Loss>;
+  lastSeen?: number;
+  /** The next sensitive call wants a fresh sign-in. */
+  wantsFreshSignIn: boolean;
+  /** Played by the server itself; `auto` reads and answers every message. */
+  script?: { auto: boolean };
+}
+
+export interface Loss {
+  at: number;
+  reason: string;
+  /** Told on the list of gone chats; a plain removal isn't. */
+  listed: boolean;
+  notice?: Message;
+}
+
+export interface Prekey {
+  id: number | string;
+  pub: string;
+}
+export interface SignedPrekey extends Prekey {
+  sig: string;
+}
+export interface DeviceKeys {
+  identityDH: string;
+  identitySig: string;
+  signedPrekey: SignedPrekey;
+  /** The stock still to be handed out. */
+  oneTimePrekeys: Prekey[];
+  /** All that ever came: a repeated publish must not hand one out twice. */
+  seenPrekeys: Set<string>;
+}
+
+/** Lives as long as one of the sign-ins that named it. */
+export interface Device {
+  id: string;
+  sessions: Set<string>;
+  keys?: DeviceKeys;
+  /** Highest message that it holds, by chat. */
+  acked: Map<string, number>;
+  /** Chats that it has to pull again from the start. */
+  refetch: Set<string>;
+}
+
+export interface Session {
+  id: string;
+  userId: string;
+  label: string;
+  createdAt: number;
+  lastActive: number;
+  deviceId?: string;
+  refreshToken: string;
+  /** Still good until the access token that replaced it was used. */
+  previousRefreshToken?: string;
+}
+
+export interface AccessToken {
+  sessionId: string;
+  expiresAt: number;
+  used: boolean;
+}
+
+export interface Member {
+  userId: string;
+  role: Role;
+  joinedAt: number;
+  /** Only messages above this one are for them. */
+  fromSeq: number;
+  lastReadSeq: number;
+  /** Messages that a block kept from them: for them these never existed. Rising. */
+  withheld: Set<number>;
+  muted: boolean;
+  pinned: boolean;
+  archived: boolean;
+  hidden: boolean;
+  /** Own choices; null follows the general one. */
+  retention: number | null;
+  storage: Storage | null;
+  protect: boolean;
+}
+
+export interface Chat {
+  id: string;
+  kind: ChatKind;
+  title: string;
+  about: string;
+  avatar?: string;
+  createdAt: number;
+  rev: number;
+  /** In the order of joining. */
+  members: Map<string, Member>;
+  /** Removed by an admin: no link lets them in again. */
+  barred: Set<string>;
+  /** The message with number `seq` stands at `seq - 1`, for ever: at least its stub. */
+  messages: Message[];
+  pinnedId?: string;
+  e2ee: boolean;
+  frozen: boolean;
+  /** Of a group or channel, set by its admins; in direct chats each member has their own. */
+  protect: boolean;
+  retention: number;
+  historyShare: boolean;
+  clearedSeq: number;
+  changes: Change[];
+  lastChange: number;
+  /** Undo of the planned expiry. */
+  expiry?: () => void;
+}
+
+export interface Message {
+  id: string;
+  chatId: string;
+  seq: number;
+  /** The person who wrote it, also where the answer names the channel. */
+  authorId: string;
+  kind: 'text' | 'image' | 'file' | 'system' | 'op';
+  body: string;
+  createdAt: number;
+  mediaId?: string;
+  replyTo?: string;
+  forwarded: boolean;
+  silent: boolean;
+  edited: boolean;
+  deleted: boolean;
+  reactions: Map<string, string[]>;
+  sealed?: { fromDevice: string; copies: Map<string, string> };
+  poll?: Poll;
+  /** Members whose copy is still here. Nobody: only the stub is left. */
+  keptFor: Set<string>;
+}
+
+export interface Poll {
+  options: number;
+  multiple: boolean;
+  closed: boolean;
+  votes: Map<string, number[]>;
+}
+
+/** What happened to a message that devices hold, until each of them knows. */
+export interface Change {
+  seq: number;
+  kind: 'delete' | 'react' | 'edit';
+  messageId: string;
+  messageSeq: number;
+  userId: string;
+  emoji?: string;
+  on?: boolean;
+  body?: string;
+  /** Keys of `deviceKey`. */
+  owedTo: Set<string>;
+}
+
+export interface Media {
+  id: string;
+  chatId: string;
+  userId: string;
+  mime: string;
+  name: string;
+  size: number;
+  /** Absent once it was deleted. */
+  bytes?: Bytes;
+}
+
+export interface Picture {
+  mime: string;
+  bytes: Bytes;
+}
+
+export type ScheduleFailure = 'blocked' | 'frozen' | 'encrypted' | 'disabled' | 'late' | 'invalid';
+
+export interface Scheduled {
+  id: string;
+  chatId: string;
+  userId: string;
+  body: string;
+  replyTo?: string;
+  sendAt: number;
+  failed?: ScheduleFailure;
+  /** Undo of what is planned for it. */
+  planned?: () => void;
+}
+
+export interface Invite {
+  id: string;
+  token: string;
+  userId: string;
+  /** Absent: an invitation to write to its maker. */
+  chatId?: string;
+  expiresAt: number;
+  maxUses: number;
+  uses: number;
+}
+
+export interface Announcement {
+  id: string;
+  text: string;
+  createdAt: string;
+  expiresAt: string;
+  important?: boolean;
+}
+
+export type StreamEvent =
+  | { name: 'ready'; data: { callHistory: true } }
+  | { name: 'conv'; data: { c: string } }
+  | { name: 'typing'; data: { c: string; u: string; on: boolean } }
+  | { name: 'presence'; data: { u: string; on: boolean; t: number } }
+  | { name: 'sync' | 'call_history' | 'bye'; data?: undefined };
+
+export interface EventStream {
+  userId: string;
+  sessionId: string;
+  /** Open but silent. */
+  muted: boolean;
+  send(event: StreamEvent): void;
+  /** Says good-bye and ends. */
+  bye(): void;
+  /** Breaks off without a word. */
+  drop(): void;
+}
+
+/** A code that was sent to a phone number or an e-mail address. */
+export interface SentCode {
+  code: string;
+  expiresAt: number;
+  wrongTries: number;
+}
+
+export interface State {
+  clock: Clock;
+  limits: Limits;
+  /** The code that every sign-in takes. */
+  code: string;
+  accounts: Map<string, Account>;
+  sessions: Map<string, Session>;
+  accessTokens: Map<string, AccessToken>;
+  codes: Map<string, SentCode>;
+  twoStepTickets: Map<string, { userId: string; label: string; expiresAt: number }>;
+  chats: Map<string, Chat>;
+  messages: Map<string, Message>;
+  media: Map<string, Media>;
+  pictures: Map<string, Picture>;
+  scheduled: Map<string, Scheduled>;
+  invites: Map<string, Invite>;
+  announcements: Announcement[];
+  reports: { userId: string; at: number; body: unknown }[];
+  streams: Set<EventStream>;
+  /** Hears every event with those it is for; scripted people listen here. */
+  onEvent?: (userIds: Iterable<string>, event: StreamEvent) => void;
+}

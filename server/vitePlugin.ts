@@ -1,0 +1,34 @@
+/**
+ * The local server on the app's own address, in development and in the preview of a build.
+ * With `CONTROL_PORT` set, tests drive it: it starts empty and listens for their switches there.
+ */
+import type { Plugin, PreviewServer, ViteDevServer } from 'vite';
+import { createService } from './handler';
+import { type Listening, listenForSwitches, nodeHandler } from './node';
+import { signInHint, welcomePeople } from './welcome';
+
+export function localServer(): Plugin {
+  return {
+    name: 'local-server',
+    configureServer: attach,
+    configurePreviewServer: attach,
+  };
+}
+
+async function attach(vite: ViteDevServer | PreviewServer): Promise<void> {
+  const service = createService();
+  vite.middlewares.use(nodeHandler(service));
+  const controlPort = Number(process.env.CONTROL_PORT ?? 0);
+  if (!controlPort) await service.control('/reset', { people: welcomePeople });
+
+  let switches: Promise<Listening> | undefined;
+  // Not before: a restarting development server holds the port until its successor listens.
+  vite.httpServer?.once('listening', () => {
+    if (controlPort) switches = listenForSwitches(service, controlPort);
+    else vite.config.logger.info(signInHint);
+  });
+  vite.httpServer?.once('close', () => {
+    service.close();
+    void switches?.then((listening) => listening.close());
+  });
+}
