@@ -1,0 +1,71 @@
+/**
+ * Times, dates, numbers and sizes as the app's language writes them.
+ * Clock times are always 24-hour, in every language.
+ */
+
+import { getLocale } from './locale';
+
+const DAY: Intl.DateTimeFormatOptions = { day: 'numeric', month: 'long' };
+const SHORT_DAY: Intl.DateTimeFormatOptions = {
+  day: 'numeric',
+  month: 'short',
+};
+const SHORT_DAY_WITH_YEAR: Intl.DateTimeFormatOptions = { dateStyle: 'medium' };
+
+/** Making a formatter is slow, and every row of a list shows a date. */
+const dateFormats = new Map<string, Intl.DateTimeFormat>();
+
+function formatDate(date: Date, options: Intl.DateTimeFormatOptions): string {
+  const language = getLocale();
+  const key = language + JSON.stringify(options);
+  let dateFormat = dateFormats.get(key);
+  if (!dateFormat) {
+    dateFormat = new Intl.DateTimeFormat(language, options);
+    dateFormats.set(key, dateFormat);
+  }
+  return dateFormat.format(date);
+}
+
+const twoDigits = (value: number) => String(value).padStart(2, '0');
+
+export function formatClock(date: Date): string {
+  return `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
+}
+
+export function formatDay(date: Date): string {
+  return formatDate(date, DAY);
+}
+
+export function formatDateTime(date: Date, options?: { year?: boolean }): string {
+  const day = formatDate(date, options?.year ? SHORT_DAY_WITH_YEAR : SHORT_DAY);
+  return `${day}, ${formatClock(date)}`;
+}
+
+export function formatNumber(value: number): string {
+  return new Intl.NumberFormat(getLocale()).format(value);
+}
+
+export function formatDecimal(value: number, fractionDigits = 1): string {
+  const language = getLocale();
+  try {
+    return new Intl.NumberFormat(language, {
+      minimumFractionDigits: fractionDigits,
+      maximumFractionDigits: fractionDigits,
+      useGrouping: false,
+    }).format(value);
+  } catch {
+    const plain = value.toFixed(fractionDigits);
+    return language === 'id' ? plain.replace('.', ',') : plain;
+  }
+}
+
+const KB = 1024;
+const MB = KB * 1024;
+const GB = MB * 1024;
+
+export function formatBytes(bytes: number): string {
+  if (bytes < KB) return `${bytes} B`;
+  if (bytes < MB) return `${formatDecimal(bytes / KB, bytes < 10 * KB ? 1 : 0)} KB`;
+  if (bytes < GB) return `${formatDecimal(bytes / MB)} MB`;
+  return `${formatDecimal(bytes / GB)} GB`;
+}
