@@ -1,0 +1,77 @@
+/**
+ * The ways in which contact with the server fails, and the tests that tell them apart.
+ * Callers ask the predicates; nobody reads error messages but `isTimeout`.
+ */
+
+/** A request that reached the server and was refused. */
+export class ApiError extends Error {
+  override name = 'ApiError';
+  /** Whole seconds that the server asks to wait. */
+  retryAfter?: number;
+  /** With the code "devices_changed": every device that must get a copy. */
+  devices?: { userId: string; deviceId: string }[];
+  /** With the code "members_without_keys": who has no device yet. */
+  userIds?: string[];
+
+  constructor(
+    readonly status: number,
+    readonly code: string,
+    message: string,
+    retryAfter?: number,
+  ) {
+    super(message);
+    if (retryAfter !== undefined) this.retryAfter = retryAfter;
+  }
+}
+
+/** No answer came, because the transport failed. Always worth another try. */
+export class NetworkError extends TypeError {
+  override name = 'NetworkError';
+
+  constructor(message = 'network request failed') {
+    super(message);
+  }
+}
+
+/** A body that had to be JSON and is not. */
+export class BodyParseError extends Error {
+  override name = 'BodyParseError';
+}
+
+function named(name: string, message: string): Error {
+  const error = new Error(message);
+  error.name = name;
+  return error;
+}
+
+/** Cancelled work; callers end silently. */
+export const abortError = (message = 'aborted') => named('AbortError', message);
+
+export const timeoutError = () => named('TimeoutError', 'request timed out');
+
+const nameOf = (error: unknown) =>
+  typeof error === 'object' && error !== null ? (error as { name?: unknown }).name : undefined;
+
+export const isAbortError = (error: unknown) => nameOf(error) === 'AbortError';
+
+export function isTimeout(error: unknown): boolean {
+  if (nameOf(error) === 'TimeoutError') return true;
+  return isAbortError(error) && String((error as Error).message).includes('timed out');
+}
+
+export function isTransient(error: unknown): boolean {
+  if (error instanceof NetworkError || isTimeout(error)) return true;
+  return error instanceof ApiError && (error.status === 429 || error.status >= 500);
+}
+
+/** The server will never accept this request: trying again is of no use. */
+export function isFinalRefusal(error: unknown): error is ApiError {
+  if (!(error instanceof ApiError) || error.status < 400 || error.status > 499) return false;
+  return error.status !== 401 && error.status !== 408 && error.status !== 429;
+}
+
+/** The server has no media room for calls. */
+export const hasNoMedia = (error: unknown) =>
+  error instanceof ApiError && error.status === 503 && error.code === 'livekit_not_configured';
+
+export const isUnavailable = (error: unknown) => error instanceof NetworkError || hasNoMedia(error);

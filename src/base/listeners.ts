@@ -1,0 +1,15 @@
+/** A set of listeners; `subscribe` returns its own undo, and a listener may leave while told. */
+export type Off = () => void;
+
+export function createListeners<A extends unknown[] = []>() {
+  const listeners = new Set<(...args: A) => void>();
+  return {
+    subscribe(listener: (...args: A) => void): Off {
+      listeners.add(listener);
+      return () => void listeners.delete(listener);
+    },
+    tell(...args: A) {
+      for (const listener of [...listeners]) listener(...args);
+    },
+  };
+}

@@ -1,0 +1,64 @@
+/**
+ * When to try again: the server's Retry-After, exponential back-off with a quarter of jitter
+ * either way, and the limits past which callers give up. Attempt numbers count failures from 0.
+ */
+import { ApiError, abortError, isTransient } from './errors';
+
+const SECONDS_AFTER_429 = 5;
+
+export function retryAfterOf(response: { headers: { get(name: string): string | null } }) {
+  const text = response.headers.get('Retry-After')?.trim();
+  if (!text) return undefined;
+  const seconds = Number(text);
+  if (!Number.isNaN(seconds)) return seconds < 0 ? undefined : Math.ceil(seconds);
+  const date = Date.parse(text);
+  return Number.isNaN(date) ? undefined : Math.max(0, Math.ceil((date - Date.now()) / 1000));
+}
+
+/** The time before which nothing should be sent again, 0 when nothing is held back. */
+export function serverRetryAt(error: unknown, now = Date.now()): number {
+  if (!(error instanceof ApiError)) return 0;
+  const seconds = error.retryAfter ?? (error.status === 429 ? SECONDS_AFTER_429 : 0);
+  if (!Number.isFinite(seconds) || seconds < 0) return 0;
+  return Math.min(now + seconds * 1000, Number.MAX_SAFE_INTEGER);
+}
+
+export function backoff(attempt: number, capMs = 15_000): number {
+  return Math.min(capMs, 1000 * 2 ** attempt) * (0.75 + 0.5 * Math.random());
+}
+
+const rateLimitMs = (error: ApiError) =>
+  Math.max(0, (error.retryAfter ?? SECONDS_AFTER_429) * 1000);
+
+/** Nothing when the failure is final or the wait would be longer than the limit. */
+export function deliveryRetryDelay(error: unknown, attempt: number, limitMs = 900_000) {
+  if (!isTransient(error)) return undefined;
+  const floor = error instanceof ApiError && error.status === 429 ? rateLimitMs(error) : 0;
+  const delay = Math.max(floor, backoff(attempt, 8000));
+  return Number.isFinite(delay) && delay <= limitMs ? delay : undefined;
+}
+
+export function rateLimitWait(error: unknown, attempt: number, attempts = 4, budgetMs = 60_000) {
+  if (!(error instanceof ApiError) || error.status !== 429 || attempt >= attempts) return undefined;
+  const wait = rateLimitMs(error);
+  if (!Number.isFinite(wait) || wait > budgetMs) return undefined;
+  return wait + Math.random() * Math.min(500, budgetMs - wait);
+}
+
+export function sleep(ms: number, signal?: AbortSignal): Promise<void> {
+  return new Promise((resolve, reject) => {
+    if (signal?.aborted) {
+      reject(abortError());
+      return;
+    }
+    const stop = () => {
+      clearTimeout(timer);
+      reject(abortError());
+    };
+    const timer = setTimeout(() => {
+      signal?.removeEventListener('abort', stop);
+      resolve();
+    }, ms);
+    signal?.addEventListener('abort', stop, { once: true });
+  });
+}

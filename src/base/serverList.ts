@@ -1,0 +1,132 @@
+/**
+ * Which servers this device knows, and which of them this process talks to. The active server is
+ * fixed while modules load: a change rewrites the list and restarts the whole app. Everything kept
+ * per server carries the server's id in its name, so that two servers never read each other's data.
+ */
+import { device } from '../platform/device';
+import { files } from '../platform/files';
+import { createSerial } from './serial';
+
+export interface ServerEntry {
+  /** 8 to 32 of a-z and 0-9. */
+  id: string;
+  name: string;
+  /** https, without a trailing slash; every request is this followed by a path. */
+  url: string;
+}
+
+export interface ServerList {
+  servers: ServerEntry[];
+  /** Id of the active added server, or `BUILT_IN`. */
+  activeId: string;
+  /** Removed by the user; their data still waits on this device to be deleted. */
+  removed: ServerEntry[];
+  /** Set from a switch of server until the next start. */
+  switched?: true;
+}
+
+/** The id of the server that the app was built for. It is never an entry of the list. */
+export const BUILT_IN = '';
+export const MAX_SERVERS = 10;
+export const SERVER_NAME_MAX = 40;
+
+const LIST_FILE = 'servers.json';
+const TEMPORARY_FILE = 'servers.json.tmp';
+
+export const emptyServerList = (): ServerList => ({
+  servers: [],
+  activeId: BUILT_IN,
+  removed: [],
+});
+
+function isServerEntry(value: unknown): value is ServerEntry {
+  if (typeof value !== 'object' || value === null) return false;
+  const { id, name, url } = value as Record<string, unknown>;
+  return (
+    typeof id === 'string' &&
+    /^[a-z0-9]{8,32}$/.test(id) &&
+    typeof name === 'string' &&
+    typeof url === 'string' &&
+    /^https?:\/\/\S+$/.test(url)
+  );
+}
+
+const entriesOf = (value: unknown) =>
+  (Array.isArray(value) ? value : [])
+    .filter(isServerEntry)
+    .map(({ id, name, url }): ServerEntry => ({ id, name, url }));
+
+function parseJson(text: string | null): unknown {
+  if (text === null) return undefined;
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+function toServerList(value: unknown): ServerList {
+  if (typeof value !== 'object' || value === null) return emptyServerList();
+  const stored = value as Record<string, unknown>;
+  const servers = entriesOf(stored.servers).slice(0, MAX_SERVERS);
+  const isListed = (id: unknown) => servers.some((server) => server.id === id);
+  return {
+    servers,
+    activeId: isListed(stored.activeId) ? (stored.activeId as string) : BUILT_IN,
+    removed: entriesOf(stored.removed).filter((server) => !isListed(server.id)),
+    ...(stored.switched === true && { switched: true as const }),
+  };
+}
+
+export const parseServerList = (text: string): ServerList => toServerList(parseJson(text));
+
+function readStored(name: string): unknown {
+  try {
+    return parseJson(files.readTextSync('documents', name));
+  } catch {
+    return undefined;
+  }
+}
+
+/** Reads the file every time; there is no copy in memory that could grow old. */
+export const readServers = (): ServerList =>
+  toServerList(readStored(LIST_FILE) ?? readStored(TEMPORARY_FILE));
+
+const inTurn = createSerial();
+
+/** In place when it completes: an app killed half-way still finds the older list whole. */
+export const writeServers = (list: ServerList): Promise<void> =>
+  inTurn(async () => {
+    await files.writeText('documents', TEMPORARY_FILE, JSON.stringify(list));
+    await files.move('documents', TEMPORARY_FILE, LIST_FILE);
+  });
+
+export const activeServer = (list: ServerList): ServerEntry | undefined =>
+  list.servers.find((server) => server.id === list.activeId);
+
+const atStart = readServers();
+
+export const DEFAULT_API_URL: string = device.build.apiUrl;
+/** Empty by default; screens then show the text for the default server. */
+export const SERVER_NAME: string = device.build.serverName.trim().slice(0, SERVER_NAME_MAX);
+
+/** The active added server; none for the built-in one. */
+export const SERVER: ServerEntry | undefined = activeServer(atStart);
+export const SCOPE: string = SERVER?.id ?? BUILT_IN;
+export const API_URL: string = SERVER?.url ?? DEFAULT_API_URL;
+/** This start follows a switch of server, which has handled the launch link already. */
+export const SWITCHED_SERVER: boolean = atStart.switched === true;
+
+if (SWITCHED_SERVER) {
+  const { switched: _, ...list } = atStart;
+  writeServers(list).catch(() => {});
+}
+
+/** The built-in server uses the bare names. */
+export const scopedName = (name: string, serverId: string): string =>
+  serverId === BUILT_IN ? name : `${name}.s-${serverId}`;
+
+export const scoped = (name: string): string => scopedName(name, SCOPE);
+
+/** User and chat ids come from outside; a name of the secure store takes only some characters. */
+export const secureNamePart = (id: string): string => id.replace(/[^A-Za-z0-9._-]/g, '_');
