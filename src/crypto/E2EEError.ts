@@ -1,0 +1,22 @@
+/**
+ * A failure of end-to-end encryption. Callers read the code, the device and the repeat mark;
+ * the message is for developers.
+ */
+import type { DeviceRef } from './types';
+
+export type E2EEErrorCode = 'no_session' | 'key_changed' | 'undecryptable' | 'bad_message';
+
+export class E2EEError extends Error {
+  override name = 'E2EEError';
+
+  constructor(
+    readonly code: E2EEErrorCode,
+    message: string,
+    /** The device that the message came from or was meant for. */
+    readonly device?: DeviceRef,
+    /** The message was opened here before. */
+    readonly repeat?: true,
+  ) {
+    super(message);
+  }
+}

@@ -1,0 +1,149 @@
+/**
+ * The channel between this device and one other device. Until the other side has answered, every
+ * body that a started session seals carries the block from which the other side can join.
+ */
+import { fromB64, fromHex, toB64, toHex } from './bytes';
+import {
+  alreadyReceived,
+  decrypt,
+  deserializeRatchet,
+  encrypt,
+  initInitiator,
+  initResponder,
+  type RatchetState,
+  type SerializedRatchet,
+  serializeRatchet,
+} from './ratchet';
+import {
+  type DeviceIdentity,
+  type OneTimePrekey,
+  type PeerBundle,
+  type SessionStart,
+  type SignedPrekey,
+  x3dhInitiate,
+  x3dhRespond,
+} from './x3dh';
+
+/** A `SessionStart` with its keys in base64. */
+export interface SentStart {
+  ik: string;
+  ikSig: string;
+  ek: string;
+  spkId: number;
+  opkId?: number;
+}
+
+/** One text sealed for one device, as it travels. */
+export interface SealedBody {
+  v: 1;
+  pre?: SentStart;
+  h: string;
+  c: string;
+}
+
+/** The stored form: hex, but for the start block, which stays as it is sent. */
+export interface SessionRecord {
+  ratchet: SerializedRatchet;
+  pre?: SentStart;
+  peerIk: string;
+  peerIkSig?: string;
+  acceptedEk?: string;
+}
+
+const toSent = ({ ik, ikSig, ek, spkId, opkId }: SessionStart): SentStart => ({
+  ik: toB64(ik),
+  ikSig: toB64(ikSig),
+  ek: toB64(ek),
+  spkId,
+  ...(opkId !== undefined && { opkId }),
+});
+
+const fromSent = ({ ik, ikSig, ek, spkId, opkId }: SentStart): SessionStart => ({
+  ik: fromB64(ik),
+  ikSig: fromB64(ikSig),
+  ek: fromB64(ek),
+  spkId,
+  ...(opkId !== undefined && { opkId }),
+});
+
+export class Session {
+  private constructor(
+    private readonly state: RatchetState,
+    private pre: SessionStart | undefined,
+    readonly peerIk: Uint8Array,
+    readonly peerIkSig?: Uint8Array,
+    /** Of an accepted session: the starter's ephemeral key, in hex. */
+    readonly acceptedEk?: string,
+  ) {}
+
+  static initiate(own: DeviceIdentity, peer: PeerBundle): Session {
+    const { sk, ad, pre } = x3dhInitiate(own, peer);
+    const state = initInitiator(sk, peer.signedPrekey.pub, ad);
+    return new Session(state, pre, peer.identityDH, peer.identitySig);
+  }
+
+  static accept(
+    own: DeviceIdentity,
+    signedPrekey: SignedPrekey,
+    oneTimePrekey: OneTimePrekey | undefined,
+    body: SealedBody,
+  ): { session: Session; plaintext: Uint8Array } {
+    if (!body.pre) throw new Error('e2ee: not a first message');
+    const pre = fromSent(body.pre);
+    if (pre.spkId !== signedPrekey.id) throw new Error('e2ee: signed prekey mismatch');
+    const { sk, ad } = x3dhRespond(own, signedPrekey, oneTimePrekey, pre);
+    const state = initResponder(sk, signedPrekey, ad);
+    const session = new Session(state, undefined, pre.ik, pre.ikSig, toHex(pre.ek));
+    return { session, plaintext: session.decrypt(body) };
+  }
+
+  encrypt(plain: Uint8Array): SealedBody {
+    const { header, ciphertext } = encrypt(this.state, plain);
+    return {
+      v: 1,
+      ...(this.pre && { pre: toSent(this.pre) }),
+      h: toB64(header),
+      c: toB64(ciphertext),
+    };
+  }
+
+  decrypt(body: SealedBody): Uint8Array {
+    if (body.v !== 1) throw new Error('e2ee: unsupported version');
+    const plain = decrypt(this.state, fromB64(body.h), fromB64(body.c));
+    this.pre = undefined;
+    return plain;
+  }
+
+  alreadyOpened(body: SealedBody): boolean {
+    try {
+      return alreadyReceived(this.state, fromB64(body.h));
+    } catch {
+      return false;
+    }
+  }
+
+  /** The body belongs to the start that this session was accepted from. */
+  isFirstMessageOf(body: SealedBody): boolean {
+    return body.pre !== undefined && toHex(fromB64(body.pre.ek)) === this.acceptedEk;
+  }
+
+  toJSON(): SessionRecord {
+    return {
+      ratchet: serializeRatchet(this.state),
+      ...(this.pre && { pre: toSent(this.pre) }),
+      peerIk: toHex(this.peerIk),
+      ...(this.peerIkSig && { peerIkSig: toHex(this.peerIkSig) }),
+      ...(this.acceptedEk !== undefined && { acceptedEk: this.acceptedEk }),
+    };
+  }
+
+  static fromJSON(record: SessionRecord): Session {
+    return new Session(
+      deserializeRatchet(record.ratchet),
+      record.pre && fromSent(record.pre),
+      fromHex(record.peerIk),
+      record.peerIkSig ? fromHex(record.peerIkSig) : undefined,
+      record.acceptedEk,
+    );
+  }
+}

@@ -1,0 +1,28 @@
+/**
+ * What a chat tells its reader about failed encryption. A changed key is the graver news: it
+ * takes the place of "unreadable" and is never replaced by it.
+ */
+import type { E2EEErrorCode } from './E2EEError';
+import type { E2eeNotice, E2eeNotices } from './types';
+
+export function noteE2eeError(
+  notices: E2eeNotices,
+  chatId: string,
+  code: E2EEErrorCode,
+): E2eeNotices {
+  const kind = code === 'key_changed' ? 'key_changed' : 'unreadable';
+  const present = notices.get(chatId)?.kind;
+  if (present === kind || present === 'key_changed') return notices;
+  return new Map(notices).set(chatId, { kind });
+}
+
+export function dismissE2eeNotice(notices: E2eeNotices, chatId: string): E2eeNotices {
+  const notice = notices.get(chatId);
+  if (!notice || notice.dismissed) return notices;
+  return new Map(notices).set(chatId, { ...notice, dismissed: true });
+}
+
+export function e2eeNoticeShown(notices: E2eeNotices, chatId: string): E2eeNotice['kind'] | null {
+  const notice = notices.get(chatId);
+  return notice && !notice.dismissed ? notice.kind : null;
+}

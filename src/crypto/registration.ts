@@ -1,0 +1,176 @@
+/**
+ * Keeps the server's key directory stocked with this device's public keys. Private halves are
+ * stored before their public halves are published, and kept while a peer may still use them.
+ */
+import { ApiError } from '../base/errors';
+import { deliveryRetryDelay, sleep } from '../base/retry';
+import type { Serial } from '../base/serial';
+import {
+  currentSpk,
+  type DeviceKeys,
+  type DeviceKeysReader,
+  publishedKeys,
+  saveDeviceKeys,
+  withNewOtps,
+  withNewSpk,
+} from './deviceKeys';
+import { draftOver } from './keyDraft';
+import type { Check, KeyDirectory, KeyValues } from './types';
+
+const SPK_MAX_AGE = 7 * 24 * 3_600_000;
+const OTP_REFILL_BELOW = 20;
+const RESET_MIN_GAP = 3_600_000;
+const REFRESH_MAX_RETRIES = 5;
+const REFRESH_BASE_MS = 2000;
+const SECONDS_AFTER_429 = 5;
+
+/** The identity, and the signed prekey, that the directory last accepted. */
+const PUBLISHED = 'e2ee:published';
+const PUBLISHED_SPK = 'e2ee:published-spk';
+/** First of the one-time prekeys that were made but not yet accepted. */
+const UNSENT_OTPS = 'e2ee:unsent';
+const REFRESH_FLAG = 'e2ee:refresh';
+const REFRESHED_AT = 'e2ee:refreshed';
+
+interface RegistrationOptions {
+  kv: KeyValues;
+  directory: KeyDirectory;
+  serial: Serial;
+  deviceKeys: DeviceKeysReader;
+  now: () => number;
+  /** Aborts when the account ends. */
+  alive: AbortSignal;
+  checkActive: Check;
+}
+
+/** What the directory should be given; the one-time prekeys from `firstOtpId` on are new to it. */
+interface Stock {
+  keys: DeviceKeys;
+  firstOtpId: number;
+}
+
+export function createRegistration(options: RegistrationOptions) {
+  const { kv, directory, serial, deviceKeys, now, alive, checkActive } = options;
+  let holdUntil = 0;
+  let refreshing = false;
+
+  const active = async <T>(step: Promise<T>): Promise<T> => {
+    const result = await step;
+    checkActive();
+    return result;
+  };
+
+  /** Peers hold prekeys that are gone here: the directory starts over, once an hour at most. */
+  async function resetIfWanted(): Promise<boolean> {
+    if (!directory.reset) return false;
+    if (!refreshing && !(await kv.get(REFRESH_FLAG))) return false;
+    if (now() - Number((await kv.get(REFRESHED_AT)) ?? 0) < RESET_MIN_GAP) return false;
+    checkActive();
+    await active(directory.reset());
+    await kv.write(
+      new Map([
+        [REFRESHED_AT, String(now())],
+        [REFRESH_FLAG, null],
+      ]),
+    );
+    return true;
+  }
+
+  /**
+   * A batch that a failed publish left behind goes out again: a new one for every failure would
+   * push out private halves that peers still need. A full stock shows that it did arrive.
+   */
+  async function refill(keys: DeviceKeys, left: number, isPublished: boolean): Promise<Stock> {
+    const unsent = Number((await kv.get(UNSENT_OTPS)) ?? keys.nextOtpId);
+    if (left >= 0 && left < OTP_REFILL_BELOW && unsent < keys.nextOtpId) {
+      return { keys, firstOtpId: unsent };
+    }
+    if (left >= OTP_REFILL_BELOW && unsent < keys.nextOtpId) await kv.del(UNSENT_OTPS);
+    const isShort = left >= 0 && (left < OTP_REFILL_BELOW || !isPublished);
+    return { keys: isShort ? withNewOtps(keys) : keys, firstOtpId: keys.nextOtpId };
+  }
+
+  async function publish({ keys, firstOtpId }: Stock) {
+    const draft = draftOver(kv);
+    await saveDeviceKeys(draft, keys);
+    if (firstOtpId < keys.nextOtpId) await draft.set(UNSENT_OTPS, String(firstOtpId));
+    checkActive();
+    await active(draft.commit());
+    await active(directory.publish(publishedKeys(keys, firstOtpId)));
+    await kv.write(
+      new Map([
+        [PUBLISHED, keys.identity.dhPub],
+        [PUBLISHED_SPK, String(currentSpk(keys).id)],
+        ...(firstOtpId < keys.nextOtpId ? [[UNSENT_OTPS, null] as const] : []),
+      ]),
+    );
+    checkActive();
+  }
+
+  async function register() {
+    let keys = await active(deviceKeys());
+    if (now() - currentSpk(keys).at > SPK_MAX_AGE) keys = withNewSpk(keys, now());
+    let left = await active(directory.count());
+    if (left >= 0 && (await active(resetIfWanted()))) left = 0;
+
+    const isPublished = (await kv.get(PUBLISHED)) === keys.identity.dhPub;
+    const isSpkKnown = (await kv.get(PUBLISHED_SPK)) === String(currentSpk(keys).id);
+    const stock = await active(refill(keys, left, isPublished));
+    const hasNewOtps = stock.firstOtpId < stock.keys.nextOtpId;
+    if (left < 0 || hasNewOtps || !isPublished || !isSpkKnown) await publish(stock);
+  }
+
+  const ensureRegistered = () =>
+    serial(async () => {
+      checkActive();
+      const pauseMs = holdUntil - Date.now();
+      if (pauseMs > 0) {
+        const message = 'key directory requested a pause';
+        throw new ApiError(429, 'rate_limited', message, pauseMs / 1000);
+      }
+      try {
+        await register();
+      } catch (error) {
+        if (error instanceof ApiError && error.status === 429) {
+          const seconds = Math.max(0, error.retryAfter ?? SECONDS_AFTER_429);
+          const until = Date.now() + seconds * 1000;
+          if (Number.isFinite(until)) holdUntil = Math.max(holdUntil, until);
+        }
+        throw error;
+      }
+    });
+
+  async function refresh() {
+    for (let retry = 0; !alive.aborted; retry += 1) {
+      try {
+        await ensureRegistered();
+        return;
+      } catch (error) {
+        const delay = deliveryRetryDelay(error, retry);
+        if (delay === undefined || retry === REFRESH_MAX_RETRIES) return;
+        await sleep(Math.max(delay, REFRESH_BASE_MS * 2 ** retry), alive);
+      }
+    }
+  }
+
+  return {
+    ensureRegistered,
+    /** Asks for a reset and returns at once: the caller may hold the turn that the reset needs. */
+    async prekeysUnusable(keys: KeyValues) {
+      checkActive();
+      if (refreshing || !directory.reset) return;
+      refreshing = true;
+      try {
+        await keys.set(REFRESH_FLAG, '1');
+      } catch (error) {
+        refreshing = false;
+        throw error;
+      }
+      refresh()
+        .catch(() => {})
+        .finally(() => {
+          refreshing = false;
+        });
+    },
+  };
+}

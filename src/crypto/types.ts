@@ -1,0 +1,185 @@
+/** What the end-to-end protocol exchanges with the rest of the app. */
+
+/** One device of one user. */
+export interface DeviceRef {
+  userId: string;
+  deviceId: string;
+}
+
+export interface ReactControl {
+  t: 'react';
+  id: string;
+  seq: number;
+  emoji: string;
+  on: boolean;
+}
+
+export interface UnopenedControl {
+  t: 'unopened';
+  ids: string[];
+}
+
+/** A hidden, sealed body that receiving devices apply and never show. */
+export type ControlMessage = ReactControl | UnopenedControl;
+
+/** The body of an encrypted file message. */
+export interface FilePayload {
+  /** Media id of the uploaded, sealed file. */
+  id: string;
+  /** Base64. */
+  key: string;
+  name: string;
+  mime: string;
+  /** Bytes of the plain file. */
+  size: number;
+  caption: string;
+}
+
+export interface SealedFile {
+  data: Uint8Array;
+  /** Base64. */
+  key: string;
+}
+
+/** A text sealed for one receiving device. */
+export interface SealedCopy extends DeviceRef {
+  body: string;
+}
+
+/** This device's public keys as the server's directory takes them; all keys in base64. */
+export interface PublishedKeys {
+  identityDH: string;
+  identitySig: string;
+  signedPrekey: { id: number; pub: string; sig: string };
+  /** Only those made since the last time. */
+  oneTimePrekeys: { id: number; pub: string }[];
+}
+
+/** The public keys of one device as the directory hands them out. */
+export interface DeviceBundle {
+  deviceId: string;
+  identityDH: string;
+  identitySig: string;
+  signedPrekey: { id: number; pub: string; sig: string };
+  oneTimePrekey?: { id: number; pub: string };
+}
+
+/** The key calls of the chat client, bound to one signed-in account. */
+export interface KeyCalls {
+  /** Aborts when that account ends. */
+  signal: AbortSignal;
+  publishKeys(keys: PublishedKeys): Promise<void>;
+  deleteKeys?(): Promise<void>;
+  keyCount(): Promise<number>;
+  userKeys(userId: string, signal?: AbortSignal): Promise<DeviceBundle[]>;
+}
+
+/** The server's key directory as the key manager sees it. */
+export interface KeyDirectory {
+  signal: AbortSignal;
+  publish(keys: PublishedKeys): Promise<void>;
+  /** One-time prekeys of this device that are left; negative when the directory cannot tell. */
+  count(): Promise<number>;
+  bundles(userId: string, signal?: AbortSignal): Promise<DeviceBundle[]>;
+  /** Deletes what this device published. */
+  reset?(): Promise<void>;
+}
+
+/** Names with their new text; null deletes the entry. */
+export type KeyChanges = ReadonlyMap<string, string | null>;
+
+export interface KeyValues {
+  get(name: string): Promise<string | null>;
+  set(name: string, value: string): Promise<void>;
+  del(name: string): Promise<void>;
+  /** All of them or none. */
+  write(changes: KeyChanges): Promise<void>;
+}
+
+export interface E2EEOptions {
+  userId: string;
+  deviceId: string;
+  /** The key-value table of the user's local store. */
+  kv: KeyValues;
+  directory: KeyDirectory;
+  /** An outside lock around every serialised task. */
+  lock?: <T>(task: () => Promise<T>) => Promise<T>;
+  now?: () => number;
+}
+
+/** A device with the identity key (base64) that the directory lists for it. */
+export interface ChangedKey extends DeviceRef {
+  identityDH: string;
+}
+
+export type SafetyCheck =
+  | { state: 'unavailable' }
+  | { state: 'ok'; number: string; ownDevices: number; peerDevices: number }
+  | {
+      state: 'changed';
+      number: string;
+      changed: ChangedKey[];
+      ownDevices: number;
+      peerDevices: number;
+    };
+
+/** Called between the steps of longer work; throws to cancel it. */
+export type Check = () => void;
+
+export interface OpenOptions {
+  /** Holds the key changes back until `flush`. */
+  defer?: boolean;
+  /** Another try at a copy that failed before: a failure leaves no trace. */
+  again?: boolean;
+}
+
+export interface SealOptions {
+  /** Devices that get a new session even if there is one. */
+  fresh?: DeviceRef[];
+}
+
+/** The key manager of one account; `new E2EE(options)` in `E2EE.ts` makes it. */
+export interface E2EE {
+  /** One copy for every receiving device but this one; without `devices`, for all known ones. */
+  seal(
+    text: string,
+    userIds: string[],
+    devices?: DeviceRef[],
+    options?: SealOptions,
+  ): Promise<SealedCopy[]>;
+  /** The text, or an `E2EEError` that tells why it does not open. */
+  open(device: DeviceRef, body: string, options?: OpenOptions): Promise<string>;
+  /**
+   * Opens a batch and waits until it may take deferred openings. Everything else, other batches
+   * too, waits until `flush` or `discard`: one of them must follow.
+   */
+  begin(): Promise<void>;
+  flush(): Promise<void>;
+  discard(): Promise<void>;
+  /** Keeps the directory's copy of this device's keys current and stocked. */
+  ensureRegistered(): Promise<void>;
+  knownDevices(userIds: string[]): Promise<DeviceRef[]>;
+  safety(userId: string, signal?: AbortSignal, check?: Check): Promise<SafetyCheck>;
+  /** Trusts changed keys; messages sealed under the old ones stay closed. */
+  acceptKeys(changed: ChangedKey[], check?: Check): Promise<void>;
+  /** Throws an abort error once the account has ended. */
+  checkActive(): void;
+  /** Ends this key manager and forgets the device's own keys. */
+  wipe(): Promise<void>;
+}
+
+/** Messages to report as unopened, taken from the queue in one go. */
+export interface UnopenedBatch {
+  ids: string[];
+  /** Every device covered; the report starts new sessions with them. */
+  fresh: DeviceRef[];
+  from: [messageId: string, device: DeviceRef][];
+}
+
+export interface E2eeNotice {
+  kind: 'unreadable' | 'key_changed';
+  dismissed?: boolean;
+}
+
+/** By chat id. Replaced, never changed in place. */
+export type E2eeNotices = ReadonlyMap<string, E2eeNotice>;

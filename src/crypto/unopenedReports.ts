@@ -1,0 +1,91 @@
+/**
+ * Messages that did not open and wait to be reported to their senders. A device is covered by at
+ * most one report in ten minutes, also when that report failed: each starts new sessions.
+ */
+import { REPORT_MAX_IDS } from './controls';
+import { E2EEError } from './E2EEError';
+import type { DeviceRef, UnopenedBatch } from './types';
+
+/** Least time between two reports to one device, in ms. */
+export const REPORT_GAP = 600_000;
+
+/** Whether this failure to open a message is the sender's business. */
+export const reportable = (error: unknown, ownUserId: string): boolean =>
+  error instanceof E2EEError &&
+  (error.code === 'undecryptable' || error.code === 'no_session') &&
+  !error.repeat &&
+  error.device !== undefined &&
+  error.device.userId !== ownUserId;
+
+/** What a locked row keeps as its reason. */
+export const lockReason = (error: E2EEError): string => (error.repeat ? 'repeat' : error.code);
+
+const deviceKey = ({ userId, deviceId }: DeviceRef) => `${userId}/${deviceId}`;
+
+export class UnopenedReports {
+  /** Message id to sending device, by chat, in the order noted. */
+  private readonly pending = new Map<string, Map<string, DeviceRef>>();
+  /** When each device was last covered. */
+  private readonly last = new Map<string, number>();
+
+  constructor(
+    private readonly now: () => number = Date.now,
+    private readonly gap = REPORT_GAP,
+  ) {}
+
+  note(chatId: string, messageId: string, device: DeviceRef) {
+    const waiting = this.pending.get(chatId) ?? new Map<string, DeviceRef>();
+    this.pending.set(chatId, waiting.set(messageId, device));
+  }
+
+  has(chatId: string): boolean {
+    return this.pending.has(chatId);
+  }
+
+  drop(chatId: string, ids: Iterable<string>) {
+    const waiting = this.pending.get(chatId);
+    if (!waiting) return;
+    for (const id of ids) waiting.delete(id);
+    if (waiting.size === 0) this.pending.delete(chatId);
+  }
+
+  take(chatId: string): UnopenedBatch | null {
+    const now = this.now();
+    const fresh = new Map<string, DeviceRef>();
+    const from: UnopenedBatch['from'] = [];
+    for (const [id, device] of this.pending.get(chatId) ?? []) {
+      if (from.length === REPORT_MAX_IDS) break;
+      const key = deviceKey(device);
+      if (!fresh.has(key) && now - (this.last.get(key) ?? -Infinity) < this.gap) continue;
+      fresh.set(key, device);
+      from.push([id, device]);
+    }
+    if (from.length === 0) return null;
+    const ids = from.map(([id]) => id);
+    this.drop(chatId, ids);
+    for (const key of fresh.keys()) this.last.set(key, now);
+    return { ids, fresh: [...fresh.values()], from };
+  }
+
+  /** Puts a batch back whose report was not sent. */
+  restore(chatId: string, batch: UnopenedBatch) {
+    for (const [id, device] of batch.from) this.note(chatId, id, device);
+  }
+
+  pauses(): [device: string, at: number][] {
+    const now = this.now();
+    return [...this.last].filter(([, at]) => now - at < this.gap);
+  }
+
+  resume(pairs: Iterable<readonly unknown[]>) {
+    for (const [key, at] of pairs) {
+      if (typeof key !== 'string' || typeof at !== 'number') continue;
+      this.last.set(key, Math.max(at, this.last.get(key) ?? at));
+    }
+  }
+
+  clear() {
+    this.pending.clear();
+    this.last.clear();
+  }
+}

@@ -1,0 +1,54 @@
+/**
+ * Gets or makes the key of a chat. Every chat that ever had one is on a list in the store, and
+ * stands there before its key exists: erasing the store must find all keys.
+ */
+import { createSerial } from '../base/serial';
+import { fromHex, toHex } from '../crypto/bytes';
+import { randomBytes } from '../crypto/primitives';
+import type { ChatKeyring, DatabaseStore } from './types';
+
+const KEYED = 'erase:keyed';
+
+const inListTurn = createSerial();
+
+export function createChatKeys(
+  store: Pick<DatabaseStore, 'getMeta' | 'setMeta'>,
+  keyring: ChatKeyring,
+) {
+  async function keyedChats(): Promise<string[]> {
+    const text = await store.getMeta(KEYED);
+    try {
+      return JSON.parse(text ?? '[]');
+    } catch {
+      return [];
+    }
+  }
+
+  const addToList = (chatId: string) =>
+    inListTurn(async () => {
+      const listed = await keyedChats();
+      if (listed.includes(chatId)) return;
+      await store.setMeta(KEYED, JSON.stringify([...listed, chatId]));
+    });
+
+  async function readKey(chatId: string): Promise<Uint8Array | null> {
+    const stored = await keyring.get(chatId);
+    return stored ? fromHex(stored) : null;
+  }
+
+  return {
+    keyedChats,
+    readKey,
+    async writeKey(chatId: string): Promise<Uint8Array> {
+      const present = await readKey(chatId);
+      if (present) return present;
+      await addToList(chatId);
+      const key = randomBytes(32);
+      await keyring.set(chatId, toHex(key));
+      if ((await keyring.get(chatId)) !== toHex(key)) {
+        throw new Error('the conversation key was not stored');
+      }
+      return key;
+    },
+  };
+}

@@ -1,0 +1,144 @@
+/**
+ * The encrypted database file of one user on one server: its key, its opening, its end. All store
+ * objects of a file share one connection and one queue of writes. A key counts as the file's key
+ * only after the file opened with it.
+ */
+
+import { createSerial } from '../base/serial';
+import { scopedName, secureNamePart } from '../base/serverList';
+import { toHex } from '../crypto/bytes';
+import { randomBytes } from '../crypto/primitives';
+import { secureStore } from '../platform/secureStore';
+import { sql } from '../platform/sql';
+import type { Db } from '../platform/sql.types';
+
+const SETTINGS = [
+  'PRAGMA secure_delete = ON',
+  `CREATE TABLE IF NOT EXISTS messages (
+    chat_id TEXT NOT NULL, seq INTEGER NOT NULL, id TEXT NOT NULL,
+    created_at INTEGER NOT NULL, json TEXT NOT NULL, PRIMARY KEY (chat_id, seq))`,
+  'CREATE INDEX IF NOT EXISTS messages_by_id ON messages (chat_id, id)',
+  'CREATE TABLE IF NOT EXISTS kv (k TEXT PRIMARY KEY NOT NULL, v TEXT NOT NULL)',
+  `CREATE TABLE IF NOT EXISTS media (
+    media_id TEXT PRIMARY KEY NOT NULL, chat_id TEXT NOT NULL, seq INTEGER NOT NULL,
+    created_at INTEGER NOT NULL, mime TEXT NOT NULL, data BLOB NOT NULL)`,
+  'CREATE INDEX IF NOT EXISTS media_by_message ON media (chat_id, seq)',
+];
+
+export interface DatabaseFile {
+  /** For reads, which wait for nobody. */
+  db(): Promise<Db>;
+  /** One write after another. */
+  write<T>(work: (db: Db) => Promise<T>): Promise<T>;
+  /** Deletes the file and its key; rejects when something of them is still there. */
+  wipe(): Promise<void>;
+}
+
+const cannotOpen = () => new Error('local store cannot be opened');
+
+/** The one statement with a spliced value: nothing but hex digits may get into it. */
+function keyStatement(key: string): string {
+  if (!/^[0-9a-f]{64}$/.test(key)) throw cannotOpen();
+  return `PRAGMA key = "x'${key}'"`;
+}
+
+async function unlock(db: Db, key: string) {
+  try {
+    await db.exec(keyStatement(key));
+    for (const statement of SETTINGS) await db.exec(statement);
+  } catch {
+    throw cannotOpen();
+  }
+}
+
+function createDatabaseFile(fileName: string, keyName: string): DatabaseFile {
+  const stagedName = `${keyName}.new`;
+  const inTurn = createSerial();
+  let opening: Promise<Db> | null = null;
+  let wiping: Promise<void> | null = null;
+
+  async function stagedKey(): Promise<string> {
+    const staged = await secureStore.get(stagedName);
+    if (staged) return staged;
+    const key = toHex(randomBytes(32));
+    await secureStore.set(stagedName, key);
+    return key;
+  }
+
+  async function open(): Promise<Db> {
+    const stored = await secureStore.get(keyName);
+    const key = stored || (await stagedKey());
+    const db = await sql.open(fileName);
+    try {
+      await unlock(db, key);
+      if (!stored) await secureStore.set(keyName, key);
+    } catch (error) {
+      await db.close().catch(() => {});
+      throw error;
+    }
+    if (!stored) await secureStore.delete(stagedName).catch(() => {});
+    return db;
+  }
+
+  function db(): Promise<Db> {
+    if (opening) return opening;
+    // During a wipe the old key is still there, and would be given to a new file.
+    const begun: Promise<Db> = (wiping ?? Promise.resolve())
+      .catch(() => {})
+      .then(open)
+      .catch((error) => {
+        if (opening === begun) opening = null;
+        throw error;
+      });
+    opening = begun;
+    return begun;
+  }
+
+  async function erase() {
+    const open = opening;
+    opening = null;
+    await open?.then((db) => db.close()).catch(() => {});
+    await sql.remove(fileName).catch(() => {});
+    for (const name of [keyName, stagedName]) await secureStore.delete(name).catch(() => {});
+
+    const hasFile = (await sql.names()).includes(fileName);
+    const keys = [await secureStore.get(keyName), await secureStore.get(stagedName)];
+    if (hasFile || keys.some(Boolean)) throw new Error('local store was not erased');
+  }
+
+  return {
+    db,
+    write: (work) => inTurn(async () => work(await db())),
+    wipe: () =>
+      inTurn(async () => {
+        wiping = erase();
+        try {
+          await wiping;
+        } finally {
+          wiping = null;
+        }
+      }),
+  };
+}
+
+/** A user id that names no single file: nothing is ever stored for it. */
+const NO_FILE: DatabaseFile = {
+  db: async () => {
+    throw cannotOpen();
+  },
+  write: async () => {
+    throw cannotOpen();
+  },
+  wipe: async () => {},
+};
+
+const files = new Map<string, DatabaseFile>();
+
+export function databaseFile(userId: string, scope: string): DatabaseFile {
+  if (userId.includes('/')) return NO_FILE;
+  const fileName = `${scopedName(`qm-local-${userId}`, scope)}.db`;
+  const keyName = scopedName(`qm-dbkey-${secureNamePart(userId)}`, scope);
+  const file = files.get(fileName) ?? createDatabaseFile(fileName, keyName);
+  files.set(fileName, file);
+  return file;
+}

@@ -1,0 +1,187 @@
+/**
+ * Messages, media and small entries in the encrypted database, as they are written. Writes take
+ * turns; what belongs together is one transaction.
+ */
+import type { KeyChanges, KeyValues } from '../crypto/types';
+import type { Bind, SqlStep } from '../platform/sql.types';
+import { type DatabaseFile, databaseFile } from './databaseFile';
+import { searchRows } from './databaseSearch';
+import { isSealedRow, parseRow } from './storedRow';
+import type { DatabaseStore, MetaChanges, RowSelector, SealedHit, StoredRow } from './types';
+
+const META = 'meta:';
+
+const setEntry = (name: string, value: string | null): SqlStep =>
+  value === null
+    ? { sql: 'DELETE FROM kv WHERE k = ?', values: [name] }
+    : { sql: 'INSERT OR REPLACE INTO kv (k, v) VALUES (?, ?)', values: [name, value] };
+
+const setMetaEntries = (meta: MetaChanges = {}): SqlStep[] =>
+  Object.entries(meta).map(([key, value]) => setEntry(META + key, value));
+
+const putRow = (chatId: string, row: StoredRow): SqlStep => ({
+  sql: `INSERT OR REPLACE INTO messages (chat_id, seq, id, created_at, json)
+    VALUES (?, ?, ?, ?, ?)`,
+  values: [chatId, row.seq, row.id, Date.parse(row.createdAt), JSON.stringify(row)],
+});
+
+/** The conditions that choose a chat's rows, for messages and for their media. */
+function selected(chatId: string, { id, before }: RowSelector) {
+  const chosen = (condition: string, ...values: Bind[]) => ({
+    where: `chat_id = ?${condition}`,
+    values: [chatId, ...values],
+  });
+  if (id !== undefined) {
+    const seqs = ' AND seq IN (SELECT seq FROM messages WHERE chat_id = ? AND id = ?)';
+    return { messages: chosen(' AND id = ?', id), media: chosen(seqs, chatId, id) };
+  }
+  const rows =
+    before === undefined ? chosen('') : chosen(' AND created_at < ?', Date.parse(before));
+  return { messages: rows, media: rows };
+}
+
+/** Media first: their choice looks at the messages. */
+function deleteSteps(chatId: string, selector: RowSelector): SqlStep[] {
+  const { messages, media } = selected(chatId, selector);
+  return [
+    { sql: `DELETE FROM media WHERE ${media.where}`, values: media.values },
+    { sql: `DELETE FROM messages WHERE ${messages.where}`, values: messages.values },
+  ];
+}
+
+function scrambleSteps(chatId: string, selector: RowSelector): SqlStep[] {
+  const { messages, media } = selected(chatId, selector);
+  // Bytes, not characters: a shorter text would leave the end of the old one in the page.
+  const length = 'length(CAST(json AS BLOB))';
+  return [
+    {
+      // The engine makes one random byte where none are asked for.
+      sql: `UPDATE media SET data = randomblob(length(data))
+        WHERE length(data) > 0 AND ${media.where}`,
+      values: media.values,
+    },
+    {
+      sql: `UPDATE messages SET json = substr(hex(randomblob(${length} / 2 + 1)), 1, ${length})
+        WHERE ${messages.where}`,
+      values: messages.values,
+    },
+  ];
+}
+
+/** One for each file: the key managers of one account know by it that they share their keys. */
+const entriesOf = new WeakMap<DatabaseFile, KeyValues>();
+
+function keyValues(file: DatabaseFile): KeyValues {
+  const entries = entriesOf.get(file) ?? newKeyValues(file);
+  entriesOf.set(file, entries);
+  return entries;
+}
+
+function newKeyValues({ db, write }: DatabaseFile): KeyValues {
+  const change = (changes: KeyChanges) =>
+    write((open) => open.atomic([...changes].map(([name, value]) => setEntry(name, value))));
+  return {
+    async get(name) {
+      const rows = await (await db()).all<{ v: string }>('SELECT v FROM kv WHERE k = ?', [name]);
+      return rows[0]?.v ?? null;
+    },
+    set: (name, value) => change(new Map([[name, value]])),
+    del: (name) => change(new Map([[name, null]])),
+    write: change,
+  };
+}
+
+export function databaseStore(userId: string, scope: string): DatabaseStore {
+  const file = databaseFile(userId, scope);
+  const kv = keyValues(file);
+  const all = async <T>(sql: string, ...values: Bind[]) => (await file.db()).all<T>(sql, values);
+  const first = async <T>(sql: string, ...values: Bind[]) => (await all<T>(sql, ...values))[0];
+  const atomic = (steps: SqlStep[]) => file.write((db) => db.atomic(steps));
+
+  return {
+    kv,
+    getMeta: (key) => kv.get(META + key),
+    setMeta: (key, value) => atomic([setEntry(META + key, value)]),
+
+    async list(chatId, limit = -1, beforeSeq = Number.MAX_SAFE_INTEGER) {
+      // Overwritten rows that still wait to be deleted must not make a page shorter.
+      const sql = `SELECT json FROM messages WHERE chat_id = ? AND seq < ? AND json LIKE '{%'
+        ORDER BY seq DESC LIMIT ?`;
+      const rows = await all<{ json: string }>(sql, chatId, beforeSeq, limit);
+      return rows
+        .reverse()
+        .map(({ json }) => parseRow(json))
+        .filter((row) => row !== null);
+    },
+    async put(chatId, rows) {
+      if (rows.length > 0) await atomic(rows.map((row) => putRow(chatId, row)));
+    },
+    async maxSeq(chatId) {
+      const sql = 'SELECT max(seq) AS seq FROM messages WHERE chat_id = ?';
+      return (await first<{ seq: number | null }>(sql, chatId))?.seq ?? 0;
+    },
+    removeById: (chatId, id) => atomic(deleteSteps(chatId, { id })),
+    pruneBefore: (chatId, time) =>
+      file.write(async (db) => {
+        const [media, messages] = deleteSteps(chatId, { before: time });
+        await db.run(media!.sql, media!.values);
+        return (await db.run(messages!.sql, messages!.values)).changes;
+      }),
+    search: async (query, limit) => searchRows(await file.db(), query, limit),
+
+    async usage() {
+      const usage = await first<{ messages: number; attachments: number; attachmentBytes: number }>(
+        `SELECT (SELECT count(*) FROM messages) AS messages, count(*) AS attachments,
+          coalesce(sum(length(data)), 0) AS attachmentBytes FROM media`,
+      );
+      return usage!;
+    },
+    async chatIds() {
+      const sql = 'SELECT chat_id FROM messages UNION SELECT chat_id FROM media';
+      return (await all<{ chat_id: string }>(sql)).map((row) => row.chat_id);
+    },
+
+    putMedia: (chatId, { mediaId, seq, createdAt, mime, bytes }) =>
+      atomic([
+        {
+          // Empty bytes may arrive as NULL.
+          sql: `INSERT OR REPLACE INTO media (media_id, chat_id, seq, created_at, mime, data)
+            VALUES (?, ?, ?, ?, ?, coalesce(?, zeroblob(0)))`,
+          values: [mediaId, chatId, seq, Date.parse(createdAt), mime, bytes],
+        },
+      ]),
+    async getMedia(mediaId) {
+      const sql = 'SELECT mime, data AS bytes FROM media WHERE media_id = ?';
+      return (await first<{ mime: string; bytes: Uint8Array }>(sql, mediaId)) ?? null;
+    },
+    async hasMedia(mediaId) {
+      return !!(await first('SELECT 1 AS found FROM media WHERE media_id = ?', mediaId));
+    },
+    async chatOfMedia(mediaId) {
+      const sql = 'SELECT chat_id FROM media WHERE media_id = ?';
+      return (await first<{ chat_id: string }>(sql, mediaId))?.chat_id ?? null;
+    },
+    async mediaOf(chatId) {
+      const rows = await all<{ mediaId: string; seq: number; at: number; mime: string }>(
+        'SELECT media_id AS mediaId, seq, created_at AS at, mime FROM media WHERE chat_id = ?',
+        chatId,
+      );
+      return rows.map(({ at, ...entry }) => ({ ...entry, createdAt: new Date(at).toISOString() }));
+    },
+
+    async sealedRows() {
+      const rows = await all<{ chat_id: string; json: string }>(
+        `SELECT chat_id, json FROM messages WHERE instr(json, '"qmSealed":') > 0
+          ORDER BY created_at DESC`,
+      );
+      return rows.flatMap(({ chat_id: chatId, json }): SealedHit[] => {
+        const row = parseRow(json);
+        return row && isSealedRow(row) ? [{ chatId, row }] : [];
+      });
+    },
+    scramble: (chatId, selector, meta) =>
+      atomic([...setMetaEntries(meta), ...scrambleSteps(chatId, selector)]),
+    clear: (chatId, meta) => atomic([...setMetaEntries(meta), ...deleteSteps(chatId, {})]),
+    wipe: () => file.wipe(),
+  };
+}

@@ -1,0 +1,49 @@
+/**
+ * How thoroughly this device erases: the user's choice, one for all accounts, read from the
+ * secure store once. Until it has been read nothing is overwritten.
+ */
+import { useEffect, useSyncExternalStore } from 'react';
+import { createListeners } from '../base/listeners';
+import { createSerial } from '../base/serial';
+import { secureStore } from '../platform/secureStore';
+import type { EraseOptions } from './types';
+
+const ENTRY = 'qm-erase';
+
+let current: EraseOptions = { keys: false, overwrite: false };
+let reading: Promise<EraseOptions> | null = null;
+const changed = createListeners();
+/** A reading beside a choice would put the old one back. */
+const inTurn = createSerial();
+
+async function read(): Promise<EraseOptions> {
+  const text = await secureStore.get(ENTRY);
+  if (text) current = { keys: text.includes('keys'), overwrite: text.includes('overwrite') };
+  changed.tell();
+  return current;
+}
+
+export function loadEraseOptions(): Promise<EraseOptions> {
+  reading ??= inTurn(read).catch((error) => {
+    reading = null;
+    throw error;
+  });
+  return reading;
+}
+
+export const setEraseOptions = ({ keys, overwrite }: EraseOptions): Promise<void> =>
+  inTurn(async () => {
+    await secureStore.set(ENTRY, [keys && 'keys', overwrite && 'overwrite'].filter(Boolean).join());
+    current = { keys, overwrite };
+    reading = Promise.resolve(current);
+    changed.tell();
+  });
+
+export const eraseOptions = (): EraseOptions => current;
+
+export function useEraseOptions(): EraseOptions {
+  useEffect(() => {
+    loadEraseOptions().catch(() => {});
+  }, []);
+  return useSyncExternalStore(changed.subscribe, eraseOptions, eraseOptions);
+}

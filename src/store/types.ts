@@ -1,0 +1,141 @@
+/**
+ * What a device keeps of one account on one server. `DatabaseStore` holds rows as they are
+ * written; `LocalStore`, which everybody uses, gives them opened.
+ */
+import type { DeviceRef, KeyValues } from '../crypto/types';
+import type { Conversation, KeptMessage } from '../model/records';
+
+export interface MediaEntry {
+  mediaId: string;
+  seq: number;
+  /** ISO 8601. */
+  createdAt: string;
+  mime: string;
+}
+
+/** One stored attachment. */
+export interface KeptMedia extends MediaEntry {
+  bytes: Uint8Array;
+}
+
+export interface MediaContent {
+  mime: string;
+  bytes: Uint8Array;
+}
+
+export interface StoreHit {
+  chatId: string;
+  msg: KeptMessage;
+}
+
+export interface StoreUsage {
+  messages: number;
+  attachments: number;
+  attachmentBytes: number;
+}
+
+/** Metadata keys with their new text; null deletes the entry. */
+export type MetaChanges = Readonly<Record<string, string | null>>;
+
+/** Rows by message id, else those created before a time, else all of the chat. */
+export interface RowSelector {
+  id?: string;
+  before?: string;
+}
+
+/** What stands in the table in place of a message sealed under its chat's key. */
+export interface SealedRow {
+  id: string;
+  seq: number;
+  createdAt: string;
+  /** Base64. */
+  qmSealed: string;
+}
+
+export type StoredRow = KeptMessage | SealedRow;
+
+export interface SealedHit {
+  chatId: string;
+  row: SealedRow;
+}
+
+interface StoreOperations {
+  /** Entries under their own names: the key manager's records. */
+  kv: KeyValues;
+  /** 0 when nothing is stored. */
+  maxSeq(chatId: string): Promise<number>;
+  /** Removes the message and its media. */
+  removeById(chatId: string, messageId: string): Promise<void>;
+  /** How many messages went. */
+  pruneBefore(chatId: string, time: string): Promise<number>;
+  usage(): Promise<StoreUsage>;
+  putMedia(chatId: string, media: KeptMedia): Promise<void>;
+  getMedia(mediaId: string): Promise<MediaContent | null>;
+  hasMedia(mediaId: string): Promise<boolean>;
+  getMeta(key: string): Promise<string | null>;
+  /** Null deletes the entry. */
+  setMeta(key: string, value: string | null): Promise<void>;
+  /** Every chat with messages or media. */
+  chatIds(): Promise<string[]>;
+  chatOfMedia(mediaId: string): Promise<string | null>;
+  mediaOf(chatId: string): Promise<MediaEntry[]>;
+  /** Deletes all messages and media of the chat; the metadata changes in the same transaction. */
+  clear(chatId: string, meta?: MetaChanges): Promise<void>;
+  /** Erases everything, keys included; rejects when something of it is still there. */
+  wipe(): Promise<void>;
+  /** Rows as they are stored, newest first, over all chats. */
+  sealedRows(): Promise<SealedHit[]>;
+  /** Overwrites content with random data of the same length; deleting it is the next step. */
+  scramble(chatId: string, selector: RowSelector, meta?: MetaChanges): Promise<void>;
+}
+
+export interface DatabaseStore extends StoreOperations {
+  list(chatId: string, limit?: number, beforeSeq?: number): Promise<StoredRow[]>;
+  put(chatId: string, rows: readonly StoredRow[]): Promise<void>;
+  /** Plain rows only. */
+  search(query: string, limit: number): Promise<StoreHit[]>;
+}
+
+export interface LocalStore extends StoreOperations {
+  /** The newest messages below `beforeSeq`, up to `limit`, oldest first. */
+  list(chatId: string, limit?: number, beforeSeq?: number): Promise<KeptMessage[]>;
+  /** Inserts or replaces by sequence number, all or nothing. */
+  put(chatId: string, rows: readonly KeptMessage[]): Promise<void>;
+  /** Newest first. */
+  search(query: string, limit: number): Promise<StoreHit[]>;
+  /** Seals what was stored before the user chose keys of its own for every chat. */
+  sealExisting(): Promise<void>;
+}
+
+/** How thoroughly deleted data is erased: the user's choices for the whole device. */
+export interface EraseOptions {
+  /** Every chat is sealed under a key of its own, which goes when the chat is cleared. */
+  keys: boolean;
+  /** Data is overwritten before it is deleted. */
+  overwrite: boolean;
+}
+
+/** The per-chat keys (hex) of one account on one server, outside the database. */
+export interface ChatKeyring {
+  get(chatId: string): Promise<string | null>;
+  set(chatId: string, key: string): Promise<void>;
+  delete(chatId: string): Promise<void>;
+}
+
+/** A message that did not open, with the device that sealed it. */
+export interface LockedMessage {
+  id: string;
+  device: DeviceRef;
+}
+
+/** A conversation that counts as encrypted on this device whatever the server says. */
+export interface PinnedConversation extends Conversation {
+  /** Plain messages after this sequence number are not shown. */
+  e2eeSince?: number;
+}
+
+export interface E2eePinCache {
+  /** Gives the very same list when no conversation in it is pinned. */
+  apply(store: LocalStore | null, chats: Conversation[]): Promise<PinnedConversation[]>;
+  clear(): void;
+}

@@ -1,0 +1,107 @@
+/**
+ * Messages that did not open, as the store knows them: which of the others' are to be reported to
+ * their senders, and which of the own were reported by their receivers.
+ */
+
+import type { Check } from '../crypto/types';
+import type { UnopenedReports } from '../crypto/unopenedReports';
+import type { KeptMessage } from '../model/records';
+import type { LocalStore, LockedMessage } from './types';
+import { withRows } from './withRows';
+
+const REPORTED_MAX = 500;
+const PAUSES = 'e2ee-rep-at';
+const reportedKey = (chatId: string) => `e2ee-rep:${chatId}`;
+
+type Rows = Pick<LocalStore, 'list' | 'put'>;
+type Meta = Pick<LocalStore, 'getMeta' | 'setMeta'>;
+
+export const reportableRow = (row: KeptMessage, ownUserId: string): boolean =>
+  !!row.enc &&
+  !row.secure &&
+  !!row.sealed &&
+  !row.deleted &&
+  !!row.fromDevice &&
+  row.senderId !== ownUserId &&
+  (row.sealedErr === 'undecryptable' || row.sealedErr === 'no_session');
+
+/** Already reported, oldest first. */
+export const reportedIds = async (store: Meta, chatId: string): Promise<Set<string>> =>
+  new Set(JSON.parse((await store.getMeta(reportedKey(chatId))) ?? '[]'));
+
+export async function rememberReported(store: Meta, chatId: string, ids: string[]) {
+  if (ids.length === 0) return;
+  const reported = await reportedIds(store, chatId);
+  for (const id of ids) reported.delete(id);
+  const kept = [...reported, ...ids].slice(-REPORTED_MAX);
+  await store.setMeta(reportedKey(chatId), JSON.stringify(kept));
+}
+
+/** Stored messages to report; with a span, those above `since` and up to `upTo`. */
+export async function lockedToReport(
+  store: Rows & Meta,
+  chatId: string,
+  ownUserId: string,
+  span?: { since: number; upTo: number },
+): Promise<LockedMessage[]> {
+  if (span && span.upTo <= span.since) return [];
+  const rows = span
+    ? await store.list(chatId, span.upTo - span.since, span.upTo + 1)
+    : await store.list(chatId);
+  const locked = rows.filter(
+    (row) => row.seq > (span?.since ?? 0) && reportableRow(row, ownUserId),
+  );
+  if (locked.length === 0) return [];
+  const reported = await reportedIds(store, chatId);
+  return locked
+    .filter(({ id }) => !reported.has(id))
+    .map(({ id, senderId, fromDevice }) => ({
+      id,
+      device: { userId: senderId, deviceId: fromDevice! },
+    }));
+}
+
+/** Notes on own messages that this receiver could not open them; gives the changed rows. */
+export async function markUnopened(
+  store: Rows,
+  chatId: string,
+  ownUserId: string,
+  reporterId: string,
+  ids: string[],
+  check: Check = () => {},
+): Promise<KeptMessage[]> {
+  check();
+  if (reporterId === ownUserId || ids.length === 0) return [];
+  const named = new Set(ids);
+  return withRows(chatId, async () => {
+    check();
+    const changed = (await store.list(chatId))
+      .filter(
+        (row) =>
+          named.has(row.id) &&
+          row.senderId === ownUserId &&
+          row.enc &&
+          !row.unopened?.includes(reporterId),
+      )
+      .map((row) => ({ ...row, unopened: [...(row.unopened ?? []), reporterId] }));
+    check();
+    if (changed.length > 0) await store.put(chatId, changed);
+    check();
+    return changed;
+  });
+}
+
+export const savePauses = (store: Meta, reports: UnopenedReports): Promise<void> =>
+  store.setMeta(PAUSES, JSON.stringify(reports.pauses()));
+
+export async function loadPauses(store: Meta, reports: UnopenedReports) {
+  const text = await store.getMeta(PAUSES);
+  let pairs: unknown;
+  try {
+    pairs = JSON.parse(text ?? '[]');
+  } catch {
+    return;
+  }
+  if (!Array.isArray(pairs)) return;
+  reports.resume(pairs.filter((pair) => Array.isArray(pair) && pair.length === 2));
+}
