@@ -1,0 +1,26 @@
+/** Something to wait on while live work rests: one `release` lets everybody go on. */
+export interface Hold {
+  hold(): void;
+  release(): void;
+  /** Nothing when there is nothing to wait for. */
+  wait(): Promise<void> | undefined;
+}
+
+export function createHold(): Hold {
+  let pending: { promise: Promise<void>; resolve: () => void } | undefined;
+  return {
+    hold() {
+      if (pending) return;
+      let resolve = () => {};
+      const promise = new Promise<void>((done) => {
+        resolve = done;
+      });
+      pending = { promise, resolve };
+    },
+    release() {
+      pending?.resolve();
+      pending = undefined;
+    },
+    wait: () => pending?.promise,
+  };
+}

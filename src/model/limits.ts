@@ -1,0 +1,26 @@
+/**
+ * How long a message may be, how large a file, and which media types the app treats as pictures
+ * and as videos. The server holds everyone to the body limit; the others are the app's own.
+ */
+
+/** In code points: an emoji counts once. */
+export const MAX_BODY = 4000;
+/** The largest file that is offered to send or to preview as a whole. */
+export const MAX_UPLOAD = 25 * 1024 * 1024;
+/** Shown inside the conversation; every other picture type is a file. */
+export const IMAGE_TYPES: readonly string[] = [
+  'image/png',
+  'image/jpeg',
+  'image/gif',
+  'image/webp',
+];
+export const VIDEO_TYPES: readonly string[] = ['video/mp4', 'video/webm', 'video/quicktime'];
+
+export function codePointCount(text: string): number {
+  let count = 0;
+  for (const _ of text) count++;
+  return count;
+}
+
+export const bodyTooLong = (text: string) =>
+  text.length > MAX_BODY && codePointCount(text) > MAX_BODY;

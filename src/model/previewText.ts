@@ -1,0 +1,99 @@
+/**
+ * From the bytes of a file to text that a read-only preview can show: what kind of preview a name
+ * gets, whether the bytes are text at all, and the text formatted or as it came.
+ */
+import { LANGUAGE_KEYS, nameKey } from './fileKeys';
+import { formatJson } from './formatJson';
+import { countLines, type FormatMode, type FormatResult } from './formattingBuffer';
+import { formatXml } from './formatXml';
+
+export type PreviewKind = 'json' | 'xml' | 'zip' | 'pdf' | 'xlsx' | 'docx' | 'text';
+
+export interface PreviewText {
+  text: string;
+  /** The file goes on beyond what was decoded. */
+  truncated: boolean;
+}
+
+export const MAX_PREVIEW_BYTES = 2 * 1024 * 1024;
+/** Where a zero byte says that a file is no text. */
+const ZERO_WINDOW = 8192;
+
+const TEXT_NAMES = words('license licence readme changelog notice authors copying procfile');
+const KINDS = new Map<string, PreviewKind>([
+  ...kindOf(LANGUAGE_KEYS, 'text'),
+  ...kindOf(
+    words('txt text log md markdown csv tsv jsonl ndjson html htm vue svelte astro'),
+    'text',
+  ),
+  ...kindOf(words('diff patch srt vtt ics vcf mmd math'), 'text'),
+  ...kindOf(words('json geojson webmanifest'), 'json'),
+  ...kindOf(words('xml xsd xsl xslt plist svg kml gpx rss'), 'xml'),
+  ...(['zip', 'pdf', 'xlsx', 'docx'] as const).map((kind) => [kind, kind] as const),
+]);
+
+function words(list: string): string[] {
+  return list.split(' ');
+}
+
+function kindOf(keys: readonly string[], kind: PreviewKind) {
+  return keys.map((key) => [key, kind] as const);
+}
+
+/** Nothing for a file that no preview can show. */
+export function previewKind(fileName = ''): PreviewKind | undefined {
+  const key = nameKey(fileName);
+  if (key) return KINDS.get(key);
+  return TEXT_NAMES.includes(fileName.toLowerCase()) ? 'text' : undefined;
+}
+
+/** Nothing when the bytes are not text. */
+export function previewText(bytes: Uint8Array, cap = MAX_PREVIEW_BYTES): PreviewText | undefined {
+  const truncated = bytes.length > cap;
+  const used = truncated ? bytes.subarray(0, cap) : bytes;
+  const text = isUtf16(used) ? decodeUtf16(used) : decodeUtf8(used, truncated);
+  return text === undefined ? undefined : { text: text.replace(/\r\n?/g, '\n'), truncated };
+}
+
+const isUtf16 = ([first, second]: Uint8Array) =>
+  (first === 0xff && second === 0xfe) || (first === 0xfe && second === 0xff);
+
+/** By hand: the phone's decoder knows UTF-8 only. */
+function decodeUtf16(bytes: Uint8Array): string {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
+  const isLittle = bytes[0] === 0xff;
+  const parts: string[] = [];
+  for (let at = 2; at + 1 < bytes.length; ) {
+    const units: number[] = [];
+    for (; units.length < 4096 && at + 1 < bytes.length; at += 2) {
+      units.push(view.getUint16(at, isLittle));
+    }
+    parts.push(String.fromCharCode(...units));
+  }
+  return parts.join('');
+}
+
+function decodeUtf8(bytes: Uint8Array, truncated: boolean): string | undefined {
+  if (bytes.subarray(0, ZERO_WINDOW).includes(0)) return undefined;
+  const text = new TextDecoder().decode(bytes);
+  if (!truncated) return text;
+  // The cap may have cut a character in two.
+  let end = text.length;
+  while (text[end - 1] === '\ufffd') end--;
+  return text.slice(0, end);
+}
+
+export function formatPreview(
+  kind: PreviewKind,
+  text: string,
+  mode: FormatMode | 'raw',
+): FormatResult {
+  if (mode === 'raw' || kind === 'text') return { ok: true, text };
+  const inner = text.trim();
+  const result = (kind === 'json' ? formatJson : formatXml)(inner, mode);
+  if (!result.ok) {
+    const before = text.length - text.trimStart().length;
+    return { ok: false, line: result.line + countLines(text, 0, before) };
+  }
+  return result.limited ? { ...result, text } : result;
+}

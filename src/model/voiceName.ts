@@ -1,0 +1,22 @@
+/**
+ * A voice note carries its length in its file name, so that every client shows it as audio with
+ * its duration before anything is downloaded.
+ */
+const VOICE_NAME = /^voice-(\d{1,5})\.(?:webm|ogg|m4a|mp4|aac|mp3|wav)$/i;
+
+export function voiceName(seconds: number, extension: string): string {
+  const length = Math.min(99_999, Math.max(1, Math.round(seconds)));
+  return `voice-${length}.${extension.replace(/^\./, '').toLowerCase()}`;
+}
+
+/** The length in seconds, or nothing when the name is no voice note's. */
+export function parseVoiceName(name: string | undefined): number | undefined {
+  const seconds = name && VOICE_NAME.exec(name)?.[1];
+  return seconds ? Number(seconds) : undefined;
+}
+
+/** "m:ss"; an hour is sixty minutes here. */
+export function clock(seconds: number): string {
+  const whole = Math.max(0, Math.round(seconds));
+  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
+}
