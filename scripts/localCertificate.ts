@@ -1,0 +1,22 @@
+/**
+ * A self-signed certificate for localhost, so that tests can run a server behind https. Nothing
+ * trusts it; its key is no secret.
+ */
+export const localCertificate = {
+  key: `-----BEGIN PRIVATE KEY-----
+MIGHAgEAMBMGByqGSM49AgEGCCqGSM49AwEHBG0wawIBAQQgeLRejeGh0ojPgUjA
+L17R0sAAtv2eqqec639h4NvevDShRANCAAQJjXXONSDuYniOLERQL84VzxpCTktJ
+NNDj5JjztTuD0oy4DfUf13sy3pglMLI+EGQpzGn+LLzn22K4w3IUPG4w
+-----END PRIVATE KEY-----`,
+  cert: `-----BEGIN CERTIFICATE-----
+MIIBmjCCAUGgAwIBAgIUcHP9xLtObbhiIYIQ6jlg+6VGHzwwCgYIKoZIzj0EAwIw
+FDESMBAGA1UEAwwJbG9jYWxob3N0MCAXDTI2MTIyNjA4NTMwMFoYDzIxMjYxMjAy
+MDg1MzAwWjAUMRIwEAYDVQQDDAlsb2NhbGhvc3QwWTATBgcqhkjOPQIBBggqhkjO
+PQMBBwNCAAQJjXXONSDuYniOLERQL84VzxpCTktJNNDj5JjztTuD0oy4DfUf13sy
+3pglMLI+EGQpzGn+LLzn22K4w3IUPG4wo28wbTAdBgNVHQ4EFgQUBJIh73X5v0s8
+w5ugNpcdEZfEwaAwHwYDVR0jBBgwFoAUBJIh73X5v0s8w5ugNpcdEZfEwaAwDwYD
+VR0TAQH/BAUwAwEB/zAaBgNVHREEEzARgglsb2NhbGhvc3SHBH8AAAEwCgYIKoZI
+zj0EAwIDRwAwRAIgS4O6u9olzlPmz8Xe/C89NO6+5udEUwRph7k1qaEJFLACIC5f
+Fe8XEfJ0ZZeTqZ0HyDDRUhSJnrZp/fnNKgT7KCl9
+-----END CERTIFICATE-----`,
+};

@@ -1,0 +1,109 @@
+/**
+ * The one lock of the app, for every server and account on the phone. It hides the app from somebody
+ * who holds the unlocked phone; it encrypts nothing.
+ */
+import { useSyncExternalStore } from 'react';
+import { t } from '../i18n/t';
+import { appLife } from '../platform/appLife';
+import { screenGuard } from '../platform/screenGuard';
+import { secureStore } from '../platform/secureStore';
+import { createLockState } from './lockState';
+import { checkPin, hasPin, type PinStorage, pinHold, savePin } from './pin';
+
+const SETTING = 'qm-applock';
+const PIN = 'qm-applock-pin';
+const ONLY_HERE = { onlyWhileUnlocked: true };
+const READ_MS = 3_000;
+
+const { userCheck, privacy } = screenGuard;
+
+export function hideRecentsPicture(hidden: boolean): void {
+  privacy?.hideFromRecents(hidden).catch(() => {});
+}
+
+const state = createLockState({
+  storage: {
+    read: () => secureStore.get(SETTING),
+    write: (text) => secureStore.set(SETTING, text),
+    async forget() {
+      await secureStore.delete(SETTING);
+      await secureStore.delete(PIN, ONLY_HERE);
+    },
+  },
+  appLife,
+  hideRecentsPicture,
+});
+
+export const initAppLock = state.init;
+export const readLockAgain = state.readAgain;
+export const setAppLock = state.set;
+export const forgetAppLock = state.forget;
+export const openApp = state.open;
+export const isAppLocked = state.isLocked;
+export const lockSeconds = state.seconds;
+export const lockUnread = state.isUnread;
+export const lockStamp = state.stamp;
+export const { isFloating, setFloatingProbe } = state;
+
+export const useAppLocked = (): boolean =>
+  useSyncExternalStore(state.subscribe, state.isLocked, state.isLocked);
+export const useLockSeconds = (): number | null =>
+  useSyncExternalStore(state.subscribe, state.seconds, state.seconds);
+
+export const lockAvailable = async (): Promise<boolean> =>
+  (await userCheck?.available().catch(() => false)) ?? false;
+export const biometricAvailable = async (): Promise<boolean> =>
+  (await userCheck?.biometric().catch(() => false)) ?? false;
+
+export const verifyBiometric = (): Promise<boolean> =>
+  state.prompt(
+    async () =>
+      userCheck?.ask({ message: t('mob.lock.prompt'), cancel: t('mob.pin.usePin') }) ?? false,
+  );
+
+export const verifyDevice = (): Promise<boolean> =>
+  state.prompt(
+    async () =>
+      userCheck?.ask({
+        message: t('mob.lock.prompt'),
+        cancel: t('mob.common.cancel'),
+        screenLock: t('mob.lock.usePasscode'),
+      }) ?? false,
+  );
+
+const pinSlot: PinStorage = {
+  read: () => secureStore.get(PIN, ONLY_HERE),
+  write: (text) => secureStore.set(PIN, text, ONLY_HERE),
+};
+
+export async function appPinSet(): Promise<boolean> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const silence = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error('lock storage unavailable')), READ_MS);
+  });
+  try {
+    return await Promise.race([hasPin(pinSlot), silence]);
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+export const pinHeld = () => pinHold(pinSlot, Date.now());
+export const verifyPin = (pin: string) => checkPin(pinSlot, pin, Date.now());
+export const choosePin = (pin: string) => savePin(pinSlot, pin);
+
+let holds = 0;
+
+/** Secure until the last screen that asked for it lets go. */
+export function holdSecure(): () => void {
+  let isHeld = true;
+  holds += 1;
+  // Each time: the screen may stand in a window that the system made anew.
+  privacy?.secure(true).catch(() => {});
+  return () => {
+    if (!isHeld) return;
+    isHeld = false;
+    holds -= 1;
+    if (holds === 0) privacy?.secure(false).catch(() => {});
+  };
+}

@@ -1,0 +1,194 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { AppState } from '../platform/appLife.types';
+import { createLockState } from './lockState';
+import { checkPin, hasPin, type PinStorage, pinHold, pinProblem, savePin } from './pin';
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1_000_000_000 });
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+function slot(text: string | null = null) {
+  const held = { text };
+  const storage: PinStorage = {
+    read: async () => held.text,
+    async write(next) {
+      held.text = next;
+    },
+  };
+  return { held, storage };
+}
+
+test('which PINs are accepted', () => {
+  const cases: [string, ReturnType<typeof pinProblem>][] = [
+    ['111111', 'weak'],
+    ['123456', 'weak'],
+    ['987654', 'weak'],
+    ['024680', null],
+    ['890123', null],
+    ['12345', 'format'],
+    ['1234567', 'format'],
+    ['12345a', 'format'],
+    ['١٢٣٤٥٦', 'format'],
+  ];
+  for (const [pin, problem] of cases) expect(pinProblem(pin), pin).toBe(problem);
+});
+
+test('each failure costs more, the tenth blocks, and only a success forgives', async () => {
+  const { held, storage } = slot();
+  expect(await checkPin(storage, '192837', 0)).toEqual({ kind: 'none' });
+  await savePin(storage, '192837');
+  let now = Date.now();
+  const outcomes: unknown[] = [];
+  for (let n = 1; n <= 9; n++) {
+    const result = await checkPin(storage, '000001', now);
+    if (result.kind !== 'wrong') throw new Error(result.kind);
+    outcomes.push([result.triesLeft, result.waitMs / 1000]);
+    if (result.waitMs > 0) {
+      const wait = { kind: 'wait', waitMs: result.waitMs };
+      expect(await checkPin(storage, '192837', now)).toEqual(wait);
+      expect(await pinHold(storage, now)).toEqual(wait);
+    }
+    now += result.waitMs;
+  }
+  expect(outcomes).toEqual([
+    [4, 0],
+    [3, 0],
+    [2, 0],
+    [1, 0],
+    [0, 30],
+    [0, 60],
+    [0, 120],
+    [0, 300],
+    [0, 900],
+  ]);
+  expect(await pinHold(storage, now)).toBeNull();
+  const before = held.text;
+  expect(await checkPin(storage, '000001', now)).toEqual({ kind: 'blocked' });
+  expect(await checkPin(storage, '192837', now)).toEqual({ kind: 'blocked' });
+
+  held.text = before;
+  expect(await checkPin(storage, '192837', now)).toEqual({ kind: 'ok' });
+  expect(JSON.parse(held.text ?? '')).toMatchObject({ fails: 0, until: 0 });
+});
+
+test('damaged records block; a wait too far ahead is cut', async () => {
+  for (const text of ['broken', '{"v":2}', '{"v":1,"salt":"","hash":"","fails":"0","until":0}']) {
+    const { storage } = slot(text);
+    expect(await checkPin(storage, '192837', 0)).toEqual({ kind: 'blocked' });
+    expect(await hasPin(storage)).toBe(true);
+  }
+  const { held, storage } = slot();
+  await savePin(storage, '192837');
+  held.text = JSON.stringify({ ...JSON.parse(held.text ?? ''), until: 3_600_000 });
+  expect(await checkPin(storage, '192837', 0)).toEqual({ kind: 'wait', waitMs: 900_000 });
+  expect(JSON.parse(held.text).until).toBe(900_000);
+  await expect(savePin(storage, '111111')).rejects.toThrow('this PIN is not accepted');
+});
+
+/** A lock with a phone around it: its setting, its app state, its overview of recent apps. */
+function phone(setting: string | null, answerMs = 0) {
+  const held = { setting, hidden: false, fails: 0 };
+  let tell = (_state: AppState) => {};
+  const lock = createLockState({
+    storage: {
+      async read() {
+        await new Promise((resolve) => setTimeout(resolve, answerMs));
+        if (held.fails-- > 0) throw new Error('no answer');
+        return held.setting;
+      },
+      async write(text) {
+        held.setting = text;
+      },
+      async forget() {
+        held.setting = null;
+      },
+    },
+    appLife: {
+      onState(listener) {
+        tell = listener;
+        return () => {};
+      },
+    },
+    hideRecentsPicture(hidden) {
+      held.hidden = hidden;
+    },
+  });
+  const away = (ms: number) => {
+    tell('background');
+    vi.setSystemTime(Date.now() + ms);
+    tell('active');
+  };
+  const now = () => [lock.isLocked(), lock.isUnread(), lock.seconds(), held.hidden];
+  return { lock, held, away, now, tell: (state: AppState) => tell(state) };
+}
+
+async function started(setting: string | null, answerMs = 0, fails = 0) {
+  const it = phone(setting, answerMs);
+  it.held.fails = fails;
+  const ready = it.lock.init();
+  await vi.advanceTimersByTimeAsync(3000);
+  await ready;
+  return it;
+}
+
+test('locked until the setting is known', async () => {
+  for (const off of [null, '', '-1', 'abc']) {
+    expect((await started(off)).now()).toEqual([false, false, null, false]);
+  }
+  expect((await started('60')).now()).toEqual([true, false, 60, true]);
+  expect((await started('0')).now()).toEqual([true, false, 0, true]);
+  expect((await started('300', 0, 1)).now()).toEqual([true, false, 300, true]);
+
+  const late = await started(null, 5000);
+  expect(late.now()).toEqual([true, true, null, true]);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(late.now()).toEqual([false, false, null, false]);
+});
+
+test('locks when left for long enough, or when the clock went back', async () => {
+  const { lock, away, tell, now } = await started('60');
+  const lockedAfter = (ms: number) => {
+    lock.open();
+    away(ms);
+    return lock.isLocked();
+  };
+  expect([59_999, 60_000, -3_600_000].map(lockedAfter)).toEqual([false, true, true]);
+
+  lock.open();
+  lock.setFloatingProbe(() => true);
+  away(1000);
+  lock.setFloatingProbe(() => false);
+  vi.setSystemTime(Date.now() + 120_000);
+  tell('active');
+  expect(lock.isLocked()).toBe(true);
+
+  lock.open();
+  const asked = lock.prompt(async () => {
+    away(120_000);
+    return true;
+  });
+  expect(await lock.prompt(async () => true)).toBe(false);
+  expect(await asked).toBe(true);
+  expect(lock.isLocked()).toBe(false);
+
+  await lock.set(0);
+  tell('background');
+  expect(lock.isLocked()).toBe(true);
+  await lock.forget();
+  expect(now()).toEqual([false, false, null, false]);
+});
+
+test('a setting that cannot be read keeps the app locked until somebody opens it', async () => {
+  const { lock, held, tell, now } = await started('60', 0, 9);
+  expect(now()).toEqual([true, true, null, true]);
+  expect(lock.stamp()).toBe(1);
+  lock.open();
+  held.fails = 0;
+  tell('active');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(now()).toEqual([true, false, 60, true]);
+  expect(lock.stamp()).toBe(2);
+});

@@ -1,0 +1,198 @@
+/**
+ * Whether the app is locked. Until the setting was read the app counts as locked: a secure store
+ * that does not answer must not open it.
+ */
+import { createListeners } from '../base/listeners';
+import type { AppLife } from '../platform/appLife.types';
+
+export interface LockStorage {
+  /** Null when the lock is off. */
+  read(): Promise<string | null>;
+  write(text: string): Promise<void>;
+  /** The setting and the PIN. */
+  forget(): Promise<void>;
+}
+
+export interface LockOptions {
+  storage: LockStorage;
+  appLife: Pick<AppLife, 'onState'>;
+  /** The app's picture in the overview of recent apps. */
+  hideRecentsPicture(hidden: boolean): void;
+}
+
+export type LockReading = 'unread' | 'on' | 'off';
+
+const READ_MS = 3_000;
+const RETRY_MS = 1_000;
+const FAILED = Symbol('failed');
+type Reading = string | null | typeof FAILED;
+
+/** An empty setting is no setting: read as the number 0 it would lock everybody out. */
+function secondsOf(text: string | null): number | null {
+  const seconds = text?.trim() ? Number(text) : Number.NaN;
+  return Number.isFinite(seconds) && seconds >= 0 ? seconds : null;
+}
+
+const after = (ms: number) => new Promise<void>((resolve) => setTimeout(resolve, ms));
+
+export function createLockState({ storage, appLife, hideRecentsPicture }: LockOptions) {
+  const listeners = createListeners();
+  /** Null while the lock is off. */
+  let seconds: number | null = null;
+  let isLocked = false;
+  let isUnread = false;
+  /** Grows each time the app locks: questions asked before it are void. */
+  let stamp = 0;
+  /** Every operation that settles the state makes older readings void. */
+  let generation = 0;
+  let awaySince: number | undefined;
+  let isPrompting = false;
+  let isFloating = () => false;
+
+  const readingNow = (): LockReading => (isUnread ? 'unread' : seconds === null ? 'off' : 'on');
+  const isGuarded = () => isUnread || seconds !== null;
+
+  function lock() {
+    if (isLocked) return;
+    isLocked = true;
+    stamp += 1;
+  }
+
+  const read = (): Promise<Reading> => storage.read().catch(() => FAILED);
+  const readInTime = (): Promise<Reading> =>
+    Promise.race([read(), after(READ_MS).then((): Reading => FAILED)]);
+
+  function settle(value: Reading, begunIn: number, begunAtStamp: number): LockReading {
+    if (begunIn !== generation) return readingNow();
+    if (value === FAILED) {
+      isUnread = true;
+      lock();
+    } else {
+      const isOnlyUnread = isUnread && isLocked && stamp === begunAtStamp;
+      isUnread = false;
+      seconds = secondsOf(value);
+      if (seconds !== null) lock();
+      else if (isOnlyUnread) isLocked = false;
+    }
+    hideRecentsPicture(isGuarded());
+    listeners.tell();
+    return readingNow();
+  }
+
+  /** Opened by hand while the setting could not be read: the next return tries again. */
+  async function settleLate() {
+    const begunIn = generation;
+    const value = await readInTime();
+    if (value === FAILED || begunIn !== generation || !isUnread) return;
+    isUnread = false;
+    seconds = secondsOf(value);
+    if (seconds !== null) lock();
+    hideRecentsPicture(isGuarded());
+    listeners.tell();
+  }
+
+  function leave() {
+    awaySince ??= Date.now();
+    if (seconds !== 0) return;
+    lock();
+    listeners.tell();
+  }
+
+  function comeBack() {
+    if (isUnread && !isLocked) void settleLate();
+    const left = awaySince;
+    awaySince = undefined;
+    if (seconds === null || left === undefined) return;
+    const awayMs = Date.now() - left;
+    // Below zero the clock was set back, perhaps for this very reason.
+    if (awayMs >= 0 && awayMs < seconds * 1000) return;
+    lock();
+    listeners.tell();
+  }
+
+  appLife.onState((state) => {
+    if (state === 'active') {
+      if (isFloating()) return;
+      hideRecentsPicture(isGuarded());
+      if (!isPrompting) comeBack();
+    } else if (state === 'background' && !isPrompting && seconds !== null) leave();
+  });
+
+  return {
+    subscribe: listeners.subscribe,
+    isLocked: () => isLocked,
+    seconds: () => seconds,
+    isUnread: () => isUnread,
+    stamp: () => stamp,
+    isFloating: () => isFloating(),
+    setFloatingProbe(probe: () => boolean) {
+      isFloating = probe;
+    },
+
+    /** Settles within three seconds; a later answer still counts. */
+    async init(): Promise<void> {
+      generation += 1;
+      const begunIn = generation;
+      isUnread = true;
+      lock();
+      hideRecentsPicture(true);
+      listeners.tell();
+      const begunAtStamp = stamp;
+      const reading = read().then(async (value) => {
+        if (value !== FAILED) return value;
+        await after(RETRY_MS);
+        return begunIn === generation ? read() : FAILED;
+      });
+      const settled = reading.then((value) => void settle(value, begunIn, begunAtStamp));
+      await Promise.race([settled, after(READ_MS)]);
+    },
+    async readAgain(): Promise<LockReading> {
+      generation += 1;
+      const begunIn = generation;
+      const begunAtStamp = stamp;
+      return settle(await readInTime(), begunIn, begunAtStamp);
+    },
+    /** Null turns the lock off. False when it could not be stored, or something newer came. */
+    async set(next: number | null): Promise<boolean> {
+      generation += 1;
+      const begunIn = generation;
+      try {
+        await (next === null ? storage.forget() : storage.write(String(next)));
+      } catch {
+        return false;
+      }
+      if (begunIn !== generation) return false;
+      seconds = next;
+      isUnread = false;
+      hideRecentsPicture(isGuarded());
+      listeners.tell();
+      return true;
+    },
+    async forget(): Promise<void> {
+      generation += 1;
+      seconds = null;
+      isLocked = false;
+      isUnread = false;
+      hideRecentsPicture(false);
+      await storage.forget().catch(() => {});
+      listeners.tell();
+    },
+    open() {
+      generation += 1;
+      isLocked = false;
+      listeners.tell();
+    },
+    /** The system's questions leave the app for a moment, which must not lock it. */
+    async prompt(ask: () => Promise<boolean>): Promise<boolean> {
+      if (isPrompting) return false;
+      isPrompting = true;
+      try {
+        return await ask();
+      } catch {
+        return false;
+      } finally {
+        isPrompting = false;
+      }
+    },
+  };
+}

@@ -1,0 +1,132 @@
+/**
+ * Timers for everything that polls or retries in the background: a re-armable ticker, and a loop
+ * that runs one pass at a time and never before the times at which the server allows it.
+ */
+
+/** The longest delay that a timer takes: about 24.8 days. */
+export const RETRY_TIMER_MAX = 2_147_483_647;
+
+export interface Timers {
+  set(run: () => void, ms: number): unknown;
+  clear(timer: unknown): void;
+}
+
+const platformTimers: Timers = {
+  set: (run, ms) => setTimeout(run, ms),
+  clear: (timer) => clearTimeout(timer as ReturnType<typeof setTimeout>),
+};
+
+export interface Ticker {
+  /** Replaces the pending run. */
+  arm(ms: number): void;
+  cancel(): void;
+  readonly pending: boolean;
+}
+
+export function createTicker(run: () => void, timers: Timers = platformTimers): Ticker {
+  let timer: { handle: unknown } | undefined;
+  const cancel = () => {
+    if (timer) timers.clear(timer.handle);
+    timer = undefined;
+  };
+  return {
+    arm(ms) {
+      cancel();
+      const fire = () => {
+        timer = undefined;
+        run();
+      };
+      timer = { handle: timers.set(fire, Math.max(0, ms)) };
+    },
+    cancel,
+    get pending() {
+      return timer !== undefined;
+    },
+  };
+}
+
+export interface SyncLoop {
+  arm(ms: number): void;
+  /** A pass as soon as gap and holds allow; one more after a running one. */
+  wake(): void;
+  /** No pass for so long; replaces the previous hold. */
+  hold(ms: number): void;
+  /** No pass before that time; never lowered. */
+  holdUntil(time: number): void;
+  /** Lifts `hold`, but not `holdUntil`. */
+  retryNow(): void;
+  stop(): void;
+}
+
+/**
+ * The job gives the delay until its next pass, or nothing to rest until woken. It handles its own
+ * failures: after one that escapes, the loop rests.
+ */
+export function createSyncLoop(
+  job: () => Promise<number | null | undefined> | number | null | undefined,
+  minGapMs: number,
+  timers?: Timers,
+): SyncLoop {
+  let isRunning = false;
+  let isRerunWanted = false;
+  let isStopped = false;
+  let lastStart = 0;
+  let notBefore = 0;
+  let heldUntil = 0;
+  const ticker = createTicker(() => void pass(), timers);
+
+  const arm = (ms: number) => {
+    if (!isStopped) {
+      ticker.arm(Math.min(RETRY_TIMER_MAX, Math.max(0, ms, notBefore - Date.now())));
+    }
+  };
+  const soon = () => Math.max(lastStart + minGapMs, heldUntil, notBefore) - Date.now();
+
+  async function pass() {
+    if (isStopped) return;
+    const wait = Math.max(heldUntil, notBefore) - Date.now();
+    if (wait > 0) {
+      arm(wait);
+      return;
+    }
+    if (isRunning) {
+      isRerunWanted = true;
+      return;
+    }
+    isRunning = true;
+    lastStart = Date.now();
+    let delay: number | null | undefined;
+    try {
+      delay = await job();
+    } finally {
+      isRunning = false;
+    }
+    if (isRerunWanted) arm(soon());
+    else if (typeof delay === 'number') arm(delay);
+    isRerunWanted = false;
+  }
+
+  const wake = () => {
+    if (isRunning) isRerunWanted = true;
+    arm(soon());
+  };
+
+  return {
+    arm,
+    wake,
+    hold(ms) {
+      heldUntil = Date.now() + ms;
+    },
+    holdUntil(time) {
+      if (Number.isFinite(time)) notBefore = Math.max(notBefore, time);
+    },
+    retryNow() {
+      heldUntil = 0;
+      wake();
+    },
+    stop() {
+      isStopped = true;
+      ticker.cancel();
+    },
+  };
+}

@@ -1,0 +1,423 @@
+/**
+ * What the rest of the app sees of the server connection: the chat client with its views bound to
+ * one account, the sign-in client, the calls client and push. Callers take the records from here too.
+ */
+import type { DeviceBundle, PublishedKeys, SealedCopy } from '../crypto/types';
+import type {
+  Conversation,
+  MemberRole,
+  ServerMessage,
+  SpaceRole,
+  SpaceType,
+} from '../model/records';
+import type { ReportBody } from '../model/reports';
+import type { LedgerWebhookApi, SpaceModulesApi } from './moduleTypes';
+import type {
+  Announcement,
+  Bot,
+  ChangeBatch,
+  ExitNotice,
+  FoundUser,
+  GoneChat,
+  GroupDashboardEntry,
+  GroupHistoryCandidate,
+  GroupHistoryShare,
+  GroupHistoryShareRequest,
+  GroupSpace,
+  HistoryTransfer,
+  Integration,
+  Invite,
+  InvitePreview,
+  MediaRecord,
+  OutgoingHook,
+  PollState,
+  PollSummary,
+  PrivacyPolicy,
+  PublicForm,
+  PublicFormResponse,
+  ScheduledMessage,
+  SearchHit,
+  SpaceLink,
+  SpaceMember,
+  SpaceRoster,
+  Subscriber,
+} from './records';
+
+export type * from './accountTypes';
+export type * from './callTypes';
+export type * from './moduleRecords';
+export type * from './moduleTypes';
+export type * from './pushTypes';
+export type * from './records';
+
+// --- Events and media ------------------------------------------------------------------------
+
+/** Hints without content: they say what to read again. */
+export type StreamEvent =
+  /** The stream is up; with "ready_history" it also tells of changes in the call log. */
+  | 'ready'
+  | 'ready_history'
+  | 'sync'
+  | 'call_history'
+  | { type: 'conv'; conv: string }
+  | { type: 'typing'; conv: string; user: string; on: boolean }
+  /** `at`: when last seen, in milliseconds since the epoch. */
+  | { type: 'presence'; user: string; on: boolean; at?: number };
+
+/** How a screen loads one media item. */
+export interface MediaSource {
+  uri: string;
+  headers: Record<string, string>;
+}
+
+/** Media that this device keeps itself, already opened. */
+export interface LocalMedia {
+  getMedia(id: string): Promise<{ mime: string; bytes: Uint8Array } | null | undefined>;
+  hasMedia?(id: string): Promise<boolean>;
+}
+
+/** Sealed copies of media on disk. Reading and writing never fail. */
+export interface MediaCache {
+  get(id: string): Promise<Uint8Array | null>;
+  put(id: string, bytes: Uint8Array): Promise<void>;
+  ids(): Promise<string[]>;
+  remove(ids: string[]): Promise<void>;
+  clear(): Promise<void>;
+}
+
+/** Bytes in memory, or a file of this device that need not be read into it. */
+export type UploadBody = Uint8Array | Blob | { uri: string };
+export type OnProgress = (sentBytes: number, totalBytes: number) => void;
+
+// --- The chat client, by family --------------------------------------------------------------
+
+export interface ConversationsApi {
+  /** An unchanged list comes back as the very same object. */
+  list(signal?: AbortSignal): Promise<Conversation[]>;
+  /** As the last `list` said. */
+  canCreateChannels(): boolean;
+  /** Null when the chat is gone for this user. */
+  conversation(chat: string, signal?: AbortSignal): Promise<Conversation | null>;
+  create(
+    kind: 'direct' | 'group' | 'channel',
+    memberIds: string[],
+    title?: string,
+  ): Promise<Conversation>;
+  subscribers(chat: string, offset?: number): Promise<{ subscribers: Subscriber[]; total: number }>;
+  addMembers(chat: string, userIds: string[]): Promise<void>;
+  /** Without a user: leaves the chat. */
+  removeMember(chat: string, userId?: string): Promise<void>;
+  setRole(chat: string, userId: string, role: MemberRole): Promise<void>;
+  rename(chat: string, title: string, signal?: AbortSignal): Promise<void>;
+  setAbout(chat: string, about: string, signal?: AbortSignal): Promise<void>;
+  /** The new picture's id. */
+  setChatAvatar(chat: string, bytes: Uint8Array, type: string): Promise<string>;
+  removeChatAvatar(chat: string): Promise<void>;
+  pinChat(chat: string, pinned: boolean): Promise<void>;
+  archiveChat(chat: string, archived: boolean): Promise<void>;
+  hideChat(chat: string): Promise<void>;
+  mute(chat: string, muted: boolean): Promise<void>;
+  clearAll(chat: string): Promise<void>;
+  deleteGroup(chat: string): Promise<void>;
+  /** The notice of how the user left. */
+  exit(chat: string, signal?: AbortSignal): Promise<ExitNotice>;
+  /** Chats that this user lost. */
+  gone(): Promise<GoneChat[]>;
+  setE2EE(chat: string): Promise<void>;
+  protectConversation(chat: string, on: boolean): Promise<void>;
+  setSettings(
+    chat: string,
+    retention: number | null,
+    storage: 'device' | 'server' | null,
+  ): Promise<void>;
+  setHistoryShare(chat: string, on: boolean): Promise<void>;
+  typing(chat: string, on: boolean): Promise<void>;
+  read(chat: string, seq: number, signal?: AbortSignal): Promise<void>;
+  /** This device holds every message up to `seq`: the server may drop its copy. */
+  ack(chat: string, seq: number): Promise<void>;
+  changes(chat: string, signal?: AbortSignal): Promise<ChangeBatch>;
+  ackChanges(chat: string, upto: number): Promise<void>;
+  /** The empty id unpins. */
+  pin(chat: string, messageId: string): Promise<void>;
+}
+
+export interface MessagesApi {
+  /** Ascending, without operations; `before` 0 asks for the newest page. */
+  messages(
+    chat: string,
+    before?: number,
+    limit?: number,
+    signal?: AbortSignal,
+  ): Promise<ServerMessage[]>;
+  send(
+    chat: string,
+    id: string,
+    body: string,
+    replyTo?: string,
+    mediaId?: string,
+    forwarded?: boolean,
+    mentions?: string[],
+  ): Promise<ServerMessage>;
+  sendSealed(
+    chat: string,
+    id: string,
+    ciphers: SealedCopy[],
+    replyTo?: string,
+    mediaId?: string,
+    silent?: boolean,
+    forwarded?: boolean,
+    poll?: PollSummary,
+    signal?: AbortSignal,
+  ): Promise<ServerMessage>;
+  edit(chat: string, messageId: string, body: string): Promise<void>;
+  deleteMessage(chat: string, messageId: string, seq?: number): Promise<void>;
+  react(
+    chat: string,
+    messageId: string,
+    emoji: string,
+    on: boolean,
+    seq?: number,
+    signal?: AbortSignal,
+  ): Promise<void>;
+  search(text: string, signal?: AbortSignal): Promise<SearchHit[]>;
+
+  scheduled(chat: string, signal?: AbortSignal): Promise<ScheduledMessage[]>;
+  schedule(
+    chat: string,
+    id: string,
+    body: string,
+    sendAt: Date,
+    replyTo?: string,
+    mentions?: string[],
+  ): Promise<ScheduledMessage>;
+  reschedule(id: string, change: { body?: string; sendAt?: Date }): Promise<ScheduledMessage>;
+  cancelScheduled(id: string): Promise<void>;
+  sendScheduled(id: string): Promise<void>;
+
+  polls(chat: string, messageIds: string[], signal?: AbortSignal): Promise<PollState[]>;
+  votePoll(chat: string, messageId: string, choices: number[]): Promise<PollState>;
+  closePoll(chat: string, messageId: string): Promise<PollState>;
+}
+
+export interface MediaApi {
+  upload(
+    chat: string,
+    body: UploadBody,
+    name: string,
+    signal?: AbortSignal,
+    onProgress?: OnProgress,
+  ): Promise<MediaRecord>;
+  /** As the server stores them: still sealed in encrypted chats. */
+  mediaRaw(id: string, signal?: AbortSignal): Promise<Uint8Array>;
+  mediaBytes(id: string, signal?: AbortSignal): Promise<Uint8Array>;
+  mediaSource(id: string, signal?: AbortSignal): Promise<MediaSource>;
+  imageSource(id: string, signal?: AbortSignal): Promise<MediaSource>;
+  /** Only what is open already; never transfers anything. */
+  cachedMediaSource(id: string): MediaSource | null;
+  /** Call it once when this very address failed to draw, then ask again. */
+  forgetMediaSource(id: string, uri: string): void;
+  /**
+   * At most `limit` + 1 bytes: that one byte more tells that the file goes on.
+   * Null when only the whole file would do and it is longer.
+   */
+  mediaPreviewBytes(
+    id: string,
+    limit: number,
+    prefixAllowed: boolean,
+    signal?: AbortSignal,
+  ): Promise<Uint8Array | null>;
+  isKept(id: string): Promise<boolean>;
+  setLocalMedia(source: LocalMedia | null): void;
+  setMediaCache(cache: MediaCache): void;
+  /** Drops cached media that the server no longer serves; never fails. */
+  sweepMediaCache(): Promise<void>;
+  clearMediaCache(): Promise<void>;
+}
+
+export interface InvitesApi {
+  /** Of a chat, or without one the user's own. */
+  invites(chat?: string, signal?: AbortSignal): Promise<Invite[]>;
+  createInvite(
+    chat: string | undefined,
+    options: { expiresInHours: number; maxUses: number },
+  ): Promise<{ token: string; invite: Invite }>;
+  revokeInvite(id: string): Promise<void>;
+  previewInvite(token: string): Promise<InvitePreview>;
+  acceptInvite(token: string): Promise<{ conversationId: string }>;
+}
+
+export interface SpacesApi {
+  createSpace(title: string, type: SpaceType): Promise<{ id: string }>;
+  renameSpace(space: string, title: string, signal?: AbortSignal): Promise<void>;
+  deleteSpace(space: string): Promise<void>;
+  spaceMembers(space: string): Promise<SpaceMember[]>;
+  spaceRoster(space: string): Promise<SpaceRoster>;
+  addSpaceMembers(space: string, userIds: string[], role?: SpaceRole): Promise<void>;
+  setSpaceRole(space: string, userId: string, role: SpaceRole): Promise<void>;
+  /** Without a user: leaves the space. */
+  removeSpaceMember(space: string, userId?: string): Promise<void>;
+  spaceLinks(space: string): Promise<SpaceLink[]>;
+  linkSpace(space: string, groupId: string, memberRole: 'editor' | 'viewer'): Promise<void>;
+  unlinkSpace(space: string, groupId: string): Promise<void>;
+  /** Drops the member's own setting, so that the linked group's role counts again. */
+  followGroup(space: string, userId: string): Promise<void>;
+  groupSpaces(group: string): Promise<GroupSpace[]>;
+  /** Only operations; `limit` counts what the server returns before that choice. */
+  spaceEntries(
+    space: string,
+    after?: number,
+    limit?: number,
+    signal?: AbortSignal,
+  ): Promise<ServerMessage[]>;
+  sendEntry(space: string, id: string, body: string, signal?: AbortSignal): Promise<ServerMessage>;
+
+  publishForm(
+    space: string,
+    form: string,
+    options: { title: string; description?: string; fields: unknown[] },
+  ): Promise<PublicForm>;
+  publicForms(space: string): Promise<PublicForm[]>;
+  setPublicFormClosed(token: string, closed: boolean): Promise<void>;
+  revokePublicForm(token: string): Promise<void>;
+  publicFormResponses(token: string): Promise<PublicFormResponse[]>;
+  /** Bound to the account like the views below. */
+  groupDashboards(
+    group: string,
+    userId?: string,
+    signal?: AbortSignal,
+    ofSpaces?: boolean,
+  ): Promise<GroupDashboardEntry[]>;
+}
+
+export interface HistoryApi {
+  historyTransfers(signal?: AbortSignal): Promise<HistoryTransfer[]>;
+  historyAsk(signal?: AbortSignal, requestId?: string): Promise<HistoryTransfer>;
+  historyTake(id: string, signal?: AbortSignal): Promise<void>;
+  historyReady(id: string, parts: number, signal?: AbortSignal): Promise<void>;
+  historyEnd(
+    id: string,
+    options?: { signOut?: boolean; done?: boolean },
+    signal?: AbortSignal,
+  ): Promise<void>;
+  historyPutPart(id: string, part: number, bytes: Uint8Array, signal?: AbortSignal): Promise<void>;
+  historyPart(id: string, part: number, signal?: AbortSignal): Promise<Uint8Array>;
+
+  historyCandidates(chat: string): Promise<GroupHistoryCandidate[]>;
+  shareHistory(chat: string, share: GroupHistoryShareRequest): Promise<void>;
+  historyShares(): Promise<GroupHistoryShare[]>;
+  historyShare(id: string): Promise<GroupHistoryShare>;
+  dropHistoryShare(id: string): Promise<void>;
+}
+
+export interface KeysApi {
+  publishKeys(keys: PublishedKeys): Promise<void>;
+  deleteKeys(): Promise<void>;
+  /** One-time prekeys that the server still has of this device. */
+  keyCount(): Promise<number>;
+  userKeys(userId: string, signal?: AbortSignal): Promise<DeviceBundle[]>;
+}
+
+export interface IntegrationsApi {
+  integrations(chat: string, signal?: AbortSignal): Promise<Integration[]>;
+  /** `url` holds the secret and is shown once. */
+  createIntegration(chat: string, name: string): Promise<{ integration: Integration; url: string }>;
+  revokeIntegration(id: string): Promise<void>;
+  outgoingHooks(chat: string, signal?: AbortSignal): Promise<OutgoingHook[]>;
+  createOutgoingHook(
+    chat: string,
+    name: string,
+    url: string,
+    relayBotId?: string,
+  ): Promise<OutgoingHook>;
+  deleteOutgoingHook(id: string): Promise<void>;
+  bots(signal?: AbortSignal): Promise<Bot[]>;
+  createBot(name: string): Promise<Bot & { token: string }>;
+  botToken(bot: string): Promise<string>;
+  addBotToChat(bot: string, chat: string): Promise<void>;
+  deleteBot(bot: string): Promise<void>;
+}
+
+export interface PeopleApi {
+  matchContacts(phones: string[]): Promise<{ users: FoundUser[] }>;
+  /** A username with its at sign, an e-mail address or a phone number. */
+  lookup(query: string): Promise<FoundUser>;
+  getPrivacy(): Promise<PrivacyPolicy>;
+  /** The whole record, fields that this app does not know included. */
+  setPrivacy(policy: PrivacyPolicy): Promise<void>;
+  blocked(): Promise<{ id: string; name: string }[]>;
+  block(userId: string): Promise<void>;
+  unblock(userId: string): Promise<void>;
+  report(report: ReportBody): Promise<void>;
+  /** The account's data as JSON text. */
+  exportData(): Promise<string>;
+  announcements(): Promise<Announcement[]>;
+}
+
+// --- Views bound to the account that made them ------------------------------------------------
+
+/**
+ * Every call of a view fails with an AbortError once the account changed, so that long work of one
+ * account can never act for the next. A view made for another than the signed-in user is dead.
+ */
+export interface Bound {
+  readonly signal: AbortSignal;
+}
+
+export interface SendSession
+  extends Bound,
+    Pick<MessagesApi, 'send' | 'sendSealed' | 'react'>,
+    Pick<MediaApi, 'mediaRaw' | 'upload'>,
+    Pick<PeopleApi, 'block' | 'unblock'>,
+    Pick<SpacesApi, 'renameSpace'>,
+    Pick<
+      ConversationsApi,
+      'read' | 'setE2EE' | 'setSettings' | 'pinChat' | 'archiveChat' | 'rename' | 'setAbout'
+    > {
+  /** Fails with an AbortError once the account changed. */
+  check(): void;
+}
+
+export interface HistorySession
+  extends Bound,
+    Pick<
+      HistoryApi,
+      | 'historyTransfers'
+      | 'historyAsk'
+      | 'historyTake'
+      | 'historyReady'
+      | 'historyEnd'
+      | 'historyPutPart'
+      | 'historyPart'
+    > {}
+
+export interface SpaceSession extends Bound, Pick<SpacesApi, 'spaceEntries' | 'sendEntry'> {}
+export interface KeySession extends Bound, KeysApi {}
+export interface PollSession extends Bound, Pick<MessagesApi, 'polls' | 'votePoll' | 'closePoll'> {}
+export interface ScheduleSession extends Bound, Pick<MessagesApi, 'scheduled'> {}
+
+export interface ChatApi
+  extends ConversationsApi,
+    MessagesApi,
+    MediaApi,
+    InvitesApi,
+    SpacesApi,
+    HistoryApi,
+    KeysApi,
+    IntegrationsApi,
+    PeopleApi {
+  /** Runs one connection; completes when the server ends it. The caller reconnects. */
+  stream(onEvent: (event: StreamEvent) => void, signal?: AbortSignal): Promise<void>;
+  /** Milliseconds since the epoch by the server's clock; null before its first answer. */
+  serverNow(): number | null;
+  /** Ends all work of the account and forgets everything bound to it. */
+  reset(): void;
+
+  sendSession(userId?: string): SendSession;
+  historySession(userId?: string): HistorySession;
+  spaceSession(userId?: string): SpaceSession;
+  keySession(userId?: string): KeySession;
+  pollSession(): PollSession;
+  scheduleSession(): ScheduleSession;
+  ledgerWebhook(space: string, userId?: string): LedgerWebhookApi;
+  spaceModules(space: string, userId?: string): SpaceModulesApi;
+}
