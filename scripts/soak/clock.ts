@@ -1,0 +1,94 @@
+/**
+ * A clock for the whole process that only tests move. Timers fire one by one in their order, and
+ * everything that one of them set off comes to rest before the next: a run can then be repeated.
+ */
+import { vi } from 'vitest';
+
+interface Timer {
+  at: number;
+  run(): void;
+  everyMs?: number;
+}
+
+const realTurn = setImmediate;
+
+/** Work that has begun and not ended. */
+const busy = { store: 0, server: 0 };
+
+export async function tracked<T>(of: keyof typeof busy, work: Promise<T>): Promise<T> {
+  busy[of] += 1;
+  try {
+    return await work;
+  } finally {
+    busy[of] -= 1;
+  }
+}
+
+const QUIET_TURNS = 8;
+/** Beyond these, work waits for a timer and can't come to rest by itself. */
+const SERVER_TURNS = 100;
+const STORE_TURNS = 2000;
+
+/** Stores and server answer in turns of the real event loop, however many that takes here. */
+async function rest() {
+  let quiet = 0;
+  for (let turn = 0; quiet < QUIET_TURNS && turn < STORE_TURNS; turn++) {
+    await new Promise((resolve) => realTurn(resolve));
+    const isBusy = busy.store > 0 || (busy.server > 0 && turn < SERVER_TURNS);
+    quiet = isBusy ? 0 : quiet + 1;
+  }
+}
+
+export interface SoakClock {
+  pass(ms: number): Promise<void>;
+  close(): void;
+}
+
+export function createSoakClock(start: number): SoakClock {
+  const real = { setTimeout, clearTimeout, setInterval, clearInterval };
+  const timers = new Map<number, Timer>();
+  let lastId = 0;
+
+  const plan = (run: () => void, ms = 0, everyMs?: number) => {
+    lastId += 1;
+    // Whole milliseconds: a timer that came early would be set again, for ever.
+    timers.set(lastId, { at: Date.now() + Math.ceil(Math.max(0, ms)), run, everyMs });
+    return lastId;
+  };
+  const cancel = (id: number) => void timers.delete(id);
+  vi.useFakeTimers({ now: start, toFake: ['Date'] });
+  Object.assign(globalThis, {
+    setTimeout: (run: () => void, ms?: number) => plan(run, ms),
+    setInterval: (run: () => void, ms = 1) => plan(run, ms, ms),
+    clearTimeout: cancel,
+    clearInterval: cancel,
+  });
+
+  function earliest(): [number, Timer] | undefined {
+    let first: [number, Timer] | undefined;
+    for (const entry of timers) if (!first || entry[1].at < first[1].at) first = entry;
+    return first;
+  }
+
+  return {
+    async pass(ms) {
+      const end = Date.now() + ms;
+      await rest();
+      for (let next = earliest(); next && next[1].at <= end; next = earliest()) {
+        const [id, timer] = next;
+        vi.setSystemTime(Math.max(Date.now(), timer.at));
+        if (timer.everyMs === undefined) timers.delete(id);
+        else timer.at += timer.everyMs;
+        timer.run();
+        await rest();
+      }
+      vi.setSystemTime(end);
+      // Opening a store takes real time that no timer tells of.
+      await new Promise<void>((resolve) => real.setTimeout(resolve, 1));
+    },
+    close() {
+      Object.assign(globalThis, real);
+      vi.useRealTimers();
+    },
+  };
+}

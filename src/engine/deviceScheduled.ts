@@ -1,0 +1,16 @@
+/** Messages of encrypted chats wait on this device: their rows count them with the server's. */
+import type { ChatRow, Conversation } from '../model/records';
+import type { DeviceScheduleEntry } from './types';
+
+export function withDeviceScheduled(
+  row: ChatRow,
+  chat: Conversation | undefined,
+  entries: readonly DeviceScheduleEntry[],
+): ChatRow {
+  if (!chat?.e2ee) return row;
+  const own = entries.filter(({ chatId }) => chatId === row.id);
+  const scheduled = (chat.scheduled ?? 0) + own.length || undefined;
+  const scheduleFailed = chat.scheduleFailed || own.some(({ failed }) => failed) || undefined;
+  if (row.scheduled === scheduled && row.scheduleFailed === scheduleFailed) return row;
+  return { ...row, scheduled, scheduleFailed };
+}

@@ -1,0 +1,129 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Device } from '../../scripts/soak/device';
+import { createPeople, type People } from '../../scripts/soak/people';
+
+let people: People;
+beforeEach(() => {
+  people = createPeople();
+});
+afterEach(() => people.close());
+
+const texts = (device: Device, chatId: string) =>
+  device
+    .row(chatId)!
+    .messages.filter(({ kind }) => kind === 'text')
+    .map(({ text, locked }) => (locked ? 'locked' : text));
+
+test('encryption is on though the move to the devices failed, which the next pass repeats', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  await world.service.control('/fault', { path: '*/settings', status: 503 });
+  await during(ani.chats.enableE2EE(chatId));
+  await world.pass(5000);
+  expect(ani.row(chatId)).toMatchObject({ e2ee: true, deviceOnly: true });
+});
+
+test('the move to the devices does not undo a change that the user makes meanwhile', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await world.service.control('/fault', { method: 'PUT', path: '*/settings', delayMs: 1500 });
+  void budi.chats.setRetention(chatId, 86_400);
+  await world.pass(100);
+  await during(ani.api.sendSession(ani.userId).setE2EE(chatId));
+  await world.pass(10_000);
+  const chat = await during(budi.api.conversation(chatId));
+  expect(chat!.settings).toMatchObject({ retention: 86_400, storage: 'device' });
+});
+
+test('an accepted message counts as sent though the store failed for a moment', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await world.pass(3000);
+  await world.service.control('/fault', { method: 'POST', path: '*/messages', delayMs: 1000 });
+  void ani.chats.send(chatId, 'Kept');
+  await world.pass(600);
+  ani.breakStore(2000);
+  await world.pass(10_000);
+  expect(ani.row(chatId)!.messages.at(-1)).toMatchObject({ text: 'Kept', status: 'sent' });
+  expect((await ani.store.list(chatId)).at(-1)).toMatchObject({ body: 'Kept', secure: true });
+});
+
+test('what others did to a message before its sender heard of it stays', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  for (const device of [ani, budi]) device.open(chatId);
+  await during(ani.chats.send(chatId, 'From now on we know our devices'));
+  await world.pass(4000);
+  const fault = { method: 'POST', path: `/v1/conversations/${chatId}/messages` };
+  await world.service.control('/fault', { ...fault, lose: true });
+  // Long enough for the reaction to arrive before the second try.
+  await world.service.control('/fault', { ...fault, status: 429, retryAfter: 8 });
+  void ani.chats.send(chatId, 'Hello');
+  await world.pass(3000);
+  const { id, seq } = budi.row(chatId)!.messages.find(({ text }) => text === 'Hello')!;
+  budi.chats.react(chatId, id, '👍', seq);
+  await world.pass(20_000);
+  const own = ani.row(chatId)!.messages.find((message) => message.id === id);
+  expect(own).toMatchObject({ text: 'Hello', reactions: { '👍': [budi.userId] } });
+});
+
+test('a hidden message does not announce the one before it once more', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  for (const device of [ani, budi]) device.open(chatId);
+  await world.pass(3000);
+  await during(ani.chats.send(chatId, 'Hello'));
+  await world.pass(4000);
+  const { id, seq } = ani.row(chatId)!.messages.find(({ text }) => text === 'Hello')!;
+  const path = `/v1/conversations/${chatId}/ack`;
+  await world.service.control('/fault', { method: 'POST', path, delayMs: 1500, times: 2 });
+  ani.chats.react(chatId, id, '👍', seq);
+  await world.pass(1000);
+  // The chat is read again, and the server has no message left to show for it.
+  void budi.api.mute(chatId, true);
+  await world.pass(10_000);
+  expect(budi.news.map(({ message }) => message.id)).toEqual([id]);
+});
+
+test('messages locked by a changed key open once the key is accepted', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await world.pass(3000);
+  await during(budi.chats.send(chatId, 'Before'));
+  await world.pass(3000);
+  // The app was installed anew: the same device has other keys.
+  budi.kill();
+  await budi.store.wipe();
+  budi.start();
+  await world.pass(3000);
+  await during(budi.chats.send(chatId, 'After'));
+  ani.open(chatId);
+  await world.pass(4000);
+  expect(texts(ani, chatId)).toEqual(['Before', 'locked']);
+  const devices = await during(ani.api.userKeys(budi.userId));
+  const keys = devices.map(({ deviceId, identityDH }) => ({
+    userId: budi.userId,
+    deviceId,
+    identityDH,
+  }));
+  await during(ani.chats.acceptKeys(keys));
+  await world.pass(4000);
+  expect(texts(ani, chatId)).toEqual(['Before', 'After']);
+});
+
+test('after the end nothing is done, and callers hear of a cancellation', async () => {
+  const { ani, chatId } = await people.pair();
+  const { chats } = ani;
+  ani.kill();
+  for (const work of [
+    chats.enableE2EE(chatId),
+    chats.acceptKeys([]),
+    chats.setPinned(chatId, true),
+  ]) {
+    await expect(work).rejects.toMatchObject({ name: 'AbortError' });
+  }
+});

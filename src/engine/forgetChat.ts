@@ -1,0 +1,70 @@
+/**
+ * Everything of a chat that lies on this device goes: rows, media, queues and caches. A group that
+ * the user was removed from may keep its row and the notice of the exit.
+ */
+import type { Conversation } from '../model/records';
+import { withRows } from '../store/withRows';
+import { fetchedKey } from './checkpoints';
+import { forgetGone } from './goneHere';
+import { setRemoved } from './removedGroups';
+import { withRow } from './rows';
+import { sharedHistoryMeta } from './sharedHistory';
+import type { AccountWork, Engine } from './types';
+
+/** What the engine remembers of a chat's history. */
+export function dropCaches(engine: Engine, chatId: string) {
+  const { state, parts } = engine;
+  parts.files.releaseChat(chatId);
+  state.devicePreviews.delete(chatId);
+  state.historyPages.delete(chatId);
+  state.loadedRev.delete(chatId);
+}
+
+async function forgetRemovedGroup(engine: Engine, chatId: string, keepRow: boolean) {
+  const { removedChats } = engine.state;
+  const chat = removedChats.get(chatId);
+  if (!chat) return;
+  const next = new Map(removedChats);
+  if (keepRow) {
+    const { last, ...rest } = chat;
+    const kept: Conversation = last?.kind === 'system' ? chat : rest;
+    next.set(chatId, kept);
+  } else next.delete(chatId);
+  await setRemoved(engine, next);
+}
+
+export async function forgetChat(
+  engine: Engine,
+  work: AccountWork,
+  chatId: string,
+  keepRow: boolean,
+): Promise<void> {
+  const { store } = work;
+  engine.parts.texts.giveUp(chatId);
+  if (store) {
+    await withRows(chatId, () => store.clear(chatId));
+    work.check();
+    await store.setMeta(sharedHistoryMeta(chatId), null).catch(() => {});
+    await store.setMeta(fetchedKey(chatId), null).catch(() => {});
+    await forgetGone(store, chatId).catch(() => {});
+    work.check();
+  }
+  await work.outbox?.dropChat(chatId);
+  work.check();
+  await work.box?.dropChat(chatId);
+  work.check();
+  await work.schedule?.dropChat(chatId);
+  await engine.parts.scheduling.refresh(work.valid).catch(() => {});
+  work.check();
+  await forgetRemovedGroup(engine, chatId, keepRow);
+  work.check();
+  engine.state.fetchedSeq.delete(chatId);
+  engine.state.goneLists.delete(chatId);
+  dropCaches(engine, chatId);
+  engine.countEdit();
+  engine.input.setChats((rows) =>
+    keepRow
+      ? withRow(rows, chatId, (row) => ({ ...row, messages: [], unread: 0 }))
+      : rows.filter(({ id }) => id !== chatId),
+  );
+}

@@ -1,0 +1,246 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Device } from '../../scripts/soak/device';
+import { createPeople, type People } from '../../scripts/soak/people';
+import { CALM } from '../../scripts/soak/world';
+
+let people: People;
+beforeEach(() => {
+  people = createPeople();
+});
+afterEach(() => people.close());
+
+const texts = (device: Device, chatId: string) =>
+  device
+    .row(chatId)
+    ?.messages.filter(({ kind }) => kind === 'text')
+    .map(({ text }) => text);
+
+test('a message goes out, arrives once, and is read', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  expect(ani.chats.live).toBe(true);
+  const sending = ani.chats.send(chatId, 'Hello');
+  expect(ani.row(chatId)?.messages).toMatchObject([{ text: 'Hello', status: 'sending' }]);
+  await during(sending);
+  await world.pass(1000);
+  expect(budi.news).toHaveLength(1);
+  expect(budi.row(chatId)).toMatchObject({ unread: 1 });
+  budi.open(chatId);
+  await world.pass(4000);
+  expect(texts(budi, chatId)).toEqual(['Hello']);
+  expect(budi.row(chatId)).toMatchObject({ unread: 0 });
+  expect(ani.row(chatId)?.messages).toMatchObject([{ text: 'Hello', status: 'read' }]);
+});
+
+test('a message whose answer got lost is sent once, also when the app ends meanwhile', async () => {
+  const { world } = people;
+  const { ani, budi, chatId } = await people.pair();
+  world.weather = { ...world.weather, lostAnswers: 1 };
+  void ani.chats.send(chatId, 'Only once');
+  await world.pass(500);
+  ani.kill();
+  world.weather = { ...world.weather, lostAnswers: 0 };
+  ani.start();
+  await world.pass(10_000);
+  budi.open(chatId);
+  await world.pass(4000);
+  expect(texts(budi, chatId)).toEqual(['Only once']);
+  expect(texts(ani, chatId)).toEqual(['Only once']);
+  expect(await ani.store.getMeta('outbox')).toBeNull();
+});
+
+test('a message that met no server for minutes goes out by itself when one is back', async () => {
+  const { world } = people;
+  const { ani, budi, chatId } = await people.pair();
+  world.weather = { ...CALM, lostRequests: 1 };
+  await world.service.control('/stream', { user: ani.userId, do: 'drop' });
+  void ani.chats.send(chatId, 'From the tunnel');
+  await world.pass(200_000);
+  expect(ani.row(chatId)?.messages).toMatchObject([{ status: 'failed' }]);
+  world.weather = CALM;
+  await world.pass(90_000);
+  expect(texts(budi, chatId)).toEqual(['From the tunnel']);
+});
+
+test('a message that the user removes before it went out is never sent', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  world.weather = { ...CALM, lostRequests: 1 };
+  void ani.chats.send(chatId, 'Never mind');
+  await world.pass(4000);
+  await during(ani.chats.removeLocal(chatId, ani.row(chatId)!.messages[0]!.id));
+  world.weather = CALM;
+  await world.pass(30_000);
+  expect([texts(ani, chatId), texts(budi, chatId)]).toEqual([[], []]);
+});
+
+test('what is removed while the chat is being read does not come back', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  ani.open(chatId);
+  await during(budi.chats.send(chatId, 'One'));
+  await world.pass(4000);
+  const path = `/v1/conversations/${chatId}/messages`;
+  await world.service.control('/fault', { method: 'GET', path, delayMs: 1500, times: 2 });
+  await during(budi.chats.send(chatId, 'Two'));
+  await world.pass(500);
+  // The first read is not shown because of this, the second one in any case.
+  await during(ani.chats.setMuted(chatId, true));
+  await world.pass(1500);
+  await during(ani.chats.removeLocal(chatId, ani.row(chatId)!.messages[0]!.id));
+  await world.pass(40_000);
+  expect(texts(ani, chatId)).toEqual(['Two']);
+});
+
+test('an encrypted chat moves to the devices and comes back from the store without a server', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await world.pass(3000);
+  await during(ani.chats.send(chatId, 'Secret one'));
+  await world.pass(2000);
+  await during(budi.chats.send(chatId, 'Secret two'));
+  await world.pass(4000);
+  const both = ['Secret one', 'Secret two'];
+  for (const device of [ani, budi]) {
+    device.open(chatId);
+    await world.pass(4000);
+    expect(texts(device, chatId)).toEqual(both);
+    expect(device.errors).toEqual([]);
+  }
+  budi.kill();
+  world.weather = { ...world.weather, lostRequests: 1 };
+  budi.start();
+  await world.pass(1000);
+  expect(texts(budi, chatId)).toEqual(both);
+  expect(budi.chats).toMatchObject({ live: false });
+});
+
+test('what the server refuses for good is told, kept and never sent again', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  const path = `/v1/conversations/${chatId}/messages`;
+  const refusal = { method: 'POST', path, status: 413, code: 'message_too_large' };
+  await world.service.control('/fault', refusal);
+  await during(ani.chats.send(chatId, 'Too large'));
+  expect(ani.notices).toHaveLength(1);
+  ani.kill();
+  ani.start();
+  await world.pass(10_000);
+  expect(ani.row(chatId)?.messages).toMatchObject([
+    { text: 'Too large', status: 'failed', rejected: true },
+  ]);
+});
+
+test('a message that comes while its chat is being read is not left out', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  const slow = { method: 'GET', path: `/v1/conversations/${chatId}`, delayMs: 1500 };
+  await during(ani.chats.send(chatId, 'First'));
+  await world.service.control('/fault', slow);
+  await during(ani.chats.send(chatId, 'Second'));
+  await world.pass(700);
+  await during(ani.chats.send(chatId, 'Third'));
+  await world.pass(3000);
+  expect(budi.row(chatId)).toMatchObject({ unread: 3 });
+  expect(texts(budi, chatId)).toContain('Third');
+});
+
+test('what is removed or cleared here stays away, and the chat keeps its place', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  for (const text of ['One', 'Two', 'Three']) await during(ani.chats.send(chatId, text));
+  budi.open(chatId);
+  await world.pass(4000);
+  const two = budi.row(chatId)!.messages.find(({ text }) => text === 'Two')!;
+  await during(budi.chats.removeLocal(chatId, two.id));
+  budi.kill();
+  budi.start();
+  await world.pass(5000);
+  expect(texts(budi, chatId)).toEqual(['One', 'Three']);
+
+  await during(budi.chats.setStorage(chatId, 'device'));
+  await world.pass(5000);
+  const { activity } = budi.row(chatId)!;
+  await during(budi.chats.clearLocal(chatId));
+  await world.pass(60_000);
+  expect(budi.row(chatId)).toMatchObject({ activity, unread: 0 });
+  expect(texts(budi, chatId)).toEqual([]);
+  await during(ani.chats.send(chatId, 'Four'));
+  await world.pass(4000);
+  expect(texts(budi, chatId)).toEqual(['Four']);
+  expect(texts(ani, chatId)).toEqual(['One', 'Two', 'Three', 'Four']);
+});
+
+test('a group that the user was removed from stays to be read, until the user deletes it', async () => {
+  const { world, during } = people;
+  const { ani, budi } = await people.pair();
+  const groupId = await during(ani.chats.createGroup('Trip', [budi.userId]));
+  await world.pass(1000);
+  await during(ani.chats.send(groupId, 'Bye'));
+  await world.pass(1000);
+  await during(ani.chats.removeMember(groupId, budi.userId));
+  await world.pass(5000);
+  const row = budi.row(groupId);
+  expect(row).toMatchObject({ removed: true, unread: 0, members: 'No longer a member' });
+  expect(row?.messages.at(-1)).toMatchObject({ id: row?.exitId, kind: 'system' });
+  budi.kill();
+  budi.start();
+  await world.pass(5000);
+  expect(budi.row(groupId)).toMatchObject({ removed: true });
+  await during(budi.chats.forgetRemoved(groupId));
+  await world.pass(60_000);
+  expect(budi.row(groupId)).toBeUndefined();
+});
+
+test('while paused no stream is open; a return to the app brings everything at once', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  const streams = () => [...world.service.state.streams].length;
+  expect(streams()).toBe(2);
+  budi.chats.pause();
+  await world.pass(1000);
+  expect(streams()).toBe(1);
+  await during(ani.chats.send(chatId, 'Are you there?'));
+  await world.pass(2000);
+  expect(budi.news).toHaveLength(0);
+  budi.chats.resume();
+  await world.pass(1000);
+  expect(budi.news).toHaveLength(1);
+  expect(streams()).toBe(2);
+});
+
+test('two passes without any answer say "offline", the next good one takes it back', async () => {
+  const { world } = people;
+  const { ani } = await people.pair();
+  world.weather = { ...world.weather, lostRequests: 1 };
+  ani.chats.resume();
+  await world.pass(20_000);
+  expect(ani.chats).toMatchObject({ live: true, offline: true });
+  world.weather = { ...world.weather, lostRequests: 0 };
+  await world.pass(35_000);
+  expect(ani.chats).toMatchObject({ live: true, offline: false });
+});
+
+test("a post in one's own channel is no news on any of one's devices", async () => {
+  const { world, during, phone } = people;
+  const ani = await phone('Ani', '+628110000001');
+  const tablet = await phone('Ani', '+628110000001', 'tablet');
+  const channelId = await during(ani.chats.createChannel('Garden'));
+  await world.pass(5000);
+  expect(tablet.row(channelId)).toMatchObject({ type: 'channel', owner: 'me' });
+  await during(ani.chats.send(channelId, 'Tomatoes'));
+  await world.pass(5000);
+  expect(tablet.row(channelId)?.messages.at(-1)).toMatchObject({ text: 'Tomatoes', from: 'me' });
+  expect([ani.news, tablet.news]).toEqual([[], []]);
+});
+
+test('an operation after signing out ends without effect', async () => {
+  const { during } = people;
+  const { ani, chatId } = await people.pair();
+  const { chats } = ani;
+  ani.kill();
+  await expect(during(chats.setPinned(chatId, true))).rejects.toMatchObject({ name: 'AbortError' });
+  await during(chats.send(chatId, 'Nobody sends this'));
+  expect(await people.requests(/POST .*messages/)).toEqual([]);
+});

@@ -1,0 +1,52 @@
+/** Loads an older page of a chat, one at a time for each chat; whoever asks meanwhile shares it. */
+import { pagingCancelled } from './chatErrors';
+import { withOlderPage } from './historyPaging';
+import { createPageReader } from './historyReader';
+import type { ChatOperations, Engine } from './types';
+
+const PAGE = 50;
+const PAGE_MAX = 100;
+
+export function createLoadOlder(engine: Engine): ChatOperations['loadOlder'] {
+  const running = new Map<string, Promise<boolean>>();
+
+  async function load(chatId: string, size: number, signal?: AbortSignal): Promise<boolean> {
+    const { state, input } = engine;
+    const chat = state.knownChats.get(chatId);
+    if (!chat || !state.historyPages.has(chatId)) return false;
+    const read = createPageReader({ api: input.api, store: input.local, chat, size, signal });
+    const check = () => {
+      if (signal?.aborted) throw pagingCancelled();
+    };
+    const latest = () => engine.state.historyPages.get(chatId);
+    const cache = await withOlderPage(latest, async (before) => {
+      check();
+      try {
+        return await read(before);
+      } finally {
+        check();
+      }
+    });
+    if (!cache) return false;
+    check();
+    engine.state.historyPages.set(chatId, cache);
+    engine.state.loadedRev.delete(chatId);
+    engine.kickPass();
+    return !cache.exhausted;
+  }
+
+  return (chatId, count = PAGE, signal) => {
+    if (signal?.aborted) return Promise.reject(pagingCancelled());
+    const shared = running.get(chatId);
+    if (shared) return shared;
+    const forget = () => {
+      if (running.get(chatId) === work) running.delete(chatId);
+      signal?.removeEventListener('abort', forget);
+    };
+    const size = Math.min(PAGE_MAX, Math.max(1, count));
+    const work: Promise<boolean> = load(chatId, size, signal).finally(forget);
+    running.set(chatId, work);
+    signal?.addEventListener('abort', forget, { once: true });
+    return work;
+  };
+}

@@ -1,0 +1,76 @@
+/**
+ * Local addresses that show sent files before the server's copy is read. Each holds its file in
+ * memory, so only the newest of those sent are kept; those still being sent always are.
+ */
+const KEPT = 20;
+const KEPT_BYTES = 40 * 1024 * 1024;
+
+export interface PreviewRef {
+  chatId: string;
+  id: string;
+}
+
+interface Preview {
+  chatId: string;
+  url: string;
+  size: number;
+  isSent: boolean;
+}
+
+export interface PreviewUrls {
+  add(chatId: string, id: string, url: string, size: number): void;
+  /** Gives the previews that must go now; the caller takes them from their rows and releases them. */
+  sent(id: string): PreviewRef[];
+  release(id: string): void;
+  releaseChat(chatId: string): void;
+  releaseAll(): void;
+}
+
+function revokeUrl(url: string) {
+  try {
+    URL.revokeObjectURL(url);
+  } catch {
+    // Some platforms make none, and then can't take one back.
+  }
+}
+
+export function createPreviewUrls(revoke: (url: string) => void = revokeUrl): PreviewUrls {
+  /** In the order in which they were added. */
+  const previews = new Map<string, Preview>();
+
+  function release(id: string) {
+    const preview = previews.get(id);
+    if (!preview) return;
+    previews.delete(id);
+    revoke(preview.url);
+  }
+
+  return {
+    add(chatId, id, url, size) {
+      release(id);
+      previews.set(id, { chatId, url, size, isSent: false });
+    },
+    sent(id) {
+      const preview = previews.get(id);
+      if (preview) previews.set(id, { ...preview, isSent: true });
+      const sent = [...previews].filter(([, { isSent }]) => isSent);
+      let count = sent.length;
+      let bytes = sent.reduce((sum, [, { size }]) => sum + size, 0);
+      const surplus: PreviewRef[] = [];
+      for (const [oldest, { chatId, size }] of sent) {
+        if (oldest === id || (count <= KEPT && bytes <= KEPT_BYTES)) break;
+        surplus.push({ chatId, id: oldest });
+        count -= 1;
+        bytes -= size;
+      }
+      return surplus;
+    },
+    release,
+    releaseChat(chatId) {
+      for (const [id, preview] of [...previews]) if (preview.chatId === chatId) release(id);
+    },
+    releaseAll() {
+      for (const id of [...previews.keys()]) release(id);
+    },
+  };
+}
