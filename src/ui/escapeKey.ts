@@ -1,0 +1,2 @@
+/** What the Escape key closes in a text field. Phones have no such key. */
+export const escapeKey = (_close: () => boolean): object => ({});
