@@ -1,0 +1,142 @@
+import { expect, type Page, test } from '@playwright/test';
+import { CODE, control, resetServer, signIn } from './localServer';
+
+const ANI = { name: 'Ani', phone: '+628111111111' };
+const BUDI = { name: 'Budi', phone: '+628122222222' };
+const CITRA = { name: 'Citra', phone: '+628133333333' };
+
+const phone = (page: Page) => page.getByLabel('Phone number');
+const code = (page: Page) => page.getByLabel('Verification code');
+const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true });
+
+test.use({ viewport: { width: 360, height: 740 }, locale: 'en-US' });
+
+test('a new user comes in with a code and a name, and stays signed in', async ({ page }) => {
+  await resetServer();
+  await page.goto('/');
+  await expect(heading(page, 'Sign in to Quelmor')).toBeVisible();
+  await expect(phone(page)).toBeFocused();
+  await page.keyboard.type('0812-3456-7890');
+  await page.getByRole('button', { name: 'Send code' }).click();
+  await expect(page.getByText('sent via SMS to +62 812 3456 7890')).toBeVisible();
+
+  await expect(code(page)).toBeFocused();
+  await page.keyboard.insertText('Your code: 123 456');
+  await expect(page.getByLabel('Full name')).toBeFocused();
+  // Closed in the middle, the app asks for the name again.
+  await page.reload();
+  await expect(page.getByLabel('Full name')).toBeFocused();
+  await page.keyboard.type('Sari Dewi');
+  await page.keyboard.press('Enter');
+  await expect(heading(page, 'Chats')).toBeVisible();
+
+  await page.reload();
+  await expect(heading(page, 'Chats')).toBeVisible();
+  await page.getByRole('tab', { name: 'Settings' }).click();
+  await expect(page.getByText('Sari Dewi')).toBeVisible();
+});
+
+test('whoever does not want to be remembered signs in again', async ({ page }) => {
+  await resetServer(ANI);
+  await page.goto('/');
+  const remember = page.getByRole('checkbox');
+  await expect(remember).toBeChecked();
+  await remember.click();
+  await expect(remember).not.toBeChecked();
+  await signIn(page, ANI.phone);
+  await page.reload();
+  await expect(heading(page, 'Sign in to Quelmor')).toBeVisible();
+});
+
+test('a wrong code is typed over; the extra password comes after it', async ({ page }) => {
+  await resetServer({ ...ANI, password: 'kopi susu' });
+  await page.goto('/');
+  await phone(page).fill(ANI.phone);
+  await page.keyboard.press('Enter');
+  await expect(code(page)).toBeFocused();
+  for (const wrong of ['111111', '222222']) {
+    await page.keyboard.type(wrong);
+    await expect(code(page)).toHaveValue(wrong);
+    await expect(page.getByRole('alert')).toHaveText('The code is wrong or has expired.');
+  }
+  await page.keyboard.type(CODE);
+
+  const password = page.getByLabel('Password', { exact: true });
+  await expect(password).toBeFocused();
+  await page.keyboard.type('teh manis');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('alert')).toHaveText('Wrong password.');
+  await expect(password).toHaveValue('');
+  await page.keyboard.type('kopi susu');
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await expect(heading(page, 'Chats')).toBeVisible();
+});
+
+test('signing out leaves nothing of the account for the next one', async ({ page }) => {
+  const [ani] = await resetServer(ANI, BUDI, CITRA);
+  const words = 'Only for Ani';
+  await control('/person', { id: BUDI.phone, do: 'say', to: ani!.id, text: words });
+  await page.goto('/');
+  await signIn(page, ANI.phone);
+  await expect(page.getByText(words)).toBeVisible();
+
+  await page.getByRole('tab', { name: 'Settings' }).click();
+  await page.getByRole('button', { name: 'Sign out' }).click();
+  const ended = page.waitForResponse('**/v1/auth/logout');
+  await page.getByRole('alert').getByRole('button', { name: 'Sign out' }).click();
+  await ended;
+  await expect(phone(page)).toHaveValue('');
+  await page.reload();
+  await expect(phone(page)).toBeFocused();
+
+  await signIn(page, CITRA.phone);
+  await expect(page.getByText('No conversations yet')).toBeVisible();
+  await expect(page.getByText(words)).toHaveCount(0);
+  await page.getByRole('tab', { name: 'Settings' }).click();
+  await expect(page.getByText(CITRA.name)).toBeVisible();
+  await expect(page.getByText(ANI.name, { exact: true })).toHaveCount(0);
+});
+
+test('language and theme change at once and are kept', async ({ page }) => {
+  await resetServer(ANI);
+  await page.goto('/');
+  await signIn(page, ANI.phone);
+  await page.getByRole('tab', { name: 'Settings' }).click();
+  await page.getByRole('radio', { name: 'Dark' }).click();
+  const scheme = () => page.evaluate(() => document.documentElement.style.colorScheme);
+  expect(await scheme()).toBe('dark');
+  await page.getByRole('radio', { name: 'Bahasa Indonesia' }).click();
+  await expect(page.getByRole('tab', { name: 'Pengaturan' })).toBeVisible();
+
+  await page.reload();
+  await expect(heading(page, 'Chat')).toBeVisible();
+  expect(await scheme()).toBe('dark');
+});
+
+test('without the server the app says so, and goes on by itself', async ({ context, page }) => {
+  const [ani] = await resetServer(ANI, BUDI);
+  await page.goto('/');
+  await phone(page).fill(ANI.phone);
+  await context.setOffline(true);
+  await page.getByRole('button', { name: 'Send code' }).click();
+  await expect(page.getByRole('alert')).toHaveText('Cannot reach the server.');
+  await context.setOffline(false);
+  await signIn(page, ANI.phone);
+
+  const notice = page.getByText('Not connected to the server.');
+  await context.setOffline(true);
+  await control('/stream', { do: 'drop' });
+  await expect(notice).toBeVisible({ timeout: 20_000 });
+  await control('/person', { id: BUDI.phone, do: 'say', to: ani!.id, text: 'Are you there?' });
+  await context.setOffline(false);
+  await expect(page.getByText('Are you there?')).toBeVisible({ timeout: 30_000 });
+  await expect(notice).toHaveCount(0);
+});
+
+test('the links of the consent work from the keyboard', async ({ context, page }) => {
+  await resetServer();
+  await page.goto('/');
+  const opened = context.waitForEvent('page');
+  await page.getByRole('link', { name: 'Privacy Policy' }).press('Enter');
+  await expect((await opened).getByRole('heading')).toHaveText('Privacy policy');
+});

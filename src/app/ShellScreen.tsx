@@ -1,0 +1,66 @@
+/** Runs the shell for as long as it is on screen, and shows what fits its phase. */
+import { useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useT } from '../i18n/t';
+import { Logo } from '../ui/Logo';
+import { Spinner } from '../ui/Spinner';
+import { useTheme } from '../ui/theme';
+import { AuthScreen } from './AuthScreen';
+import { useHeld } from './held';
+import { MainScreen } from './MainScreen';
+import { createShell, ShellProvider, useShell } from './shell';
+
+export function ShellScreen() {
+  const [shell] = useState(createShell);
+  useEffect(() => shell.start(), [shell]);
+  return (
+    <ShellProvider value={shell}>
+      <Phase />
+    </ShellProvider>
+  );
+}
+
+function Phase() {
+  const { phase } = useHeld(useShell().session.state);
+  if (phase === 'ready') return <MainScreen />;
+  return phase === 'auth' ? <SignIn /> : <Loading />;
+}
+
+function SignIn() {
+  const { session, startDemo } = useShell();
+  const { signInRun, needsName } = useHeld(session.state);
+  const { c } = useTheme();
+  return (
+    <View style={[styles.screen, { backgroundColor: c.surface }]}>
+      <View style={styles.column}>
+        <AuthScreen
+          key={signInRun}
+          initialStep={needsName ? 'name' : undefined}
+          onDone={session.finishSignIn}
+          onDemo={startDemo}
+        />
+      </View>
+    </View>
+  );
+}
+
+function Loading() {
+  const t = useT();
+  const { c } = useTheme();
+  return (
+    <View
+      aria-busy
+      aria-label={t('shared.ui.loading')}
+      style={[styles.screen, styles.loading, { backgroundColor: c.surface }]}
+    >
+      <Logo size={72} />
+      <Spinner color={c.accent} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1, alignItems: 'center' },
+  column: { flex: 1, width: '100%', maxWidth: 480 },
+  loading: { justifyContent: 'center', gap: 24 },
+});

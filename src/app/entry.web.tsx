@@ -1,0 +1,29 @@
+/** The browser's way in: the same root, once the entries that modules read while loading are at hand. */
+import { createRoot } from 'react-dom/client';
+import { getLocale, subscribeLocale } from '../i18n/locale';
+import { preloadPlatform } from '../platform/preload';
+import { OtherWindow } from './OtherWindow';
+
+async function start() {
+  const page = createRoot(document.getElementById('root')!);
+  await preloadPlatform(() => page.render(<OtherWindow />));
+  // Screen readers pronounce the page by it.
+  subscribeLocale(() => {
+    document.documentElement.lang = getLocale();
+  });
+  const { Root } = await import('./Root');
+  page.render(<Root />);
+}
+
+/** Every control and message in each of its states, to look at while building: `/#gallery`. */
+async function showGallery() {
+  const { GalleryScreen } = await import('../ui/GalleryScreen');
+  const { BubbleGallery } = await import('../chat/BubbleGallery');
+  createRoot(document.getElementById('root')!).render(
+    <GalleryScreen>
+      <BubbleGallery />
+    </GalleryScreen>,
+  );
+}
+
+void (__DEV__ && location.hash === '#gallery' ? showGallery() : start());

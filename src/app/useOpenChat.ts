@@ -1,0 +1,11 @@
+import type { ChatRow } from '../model/records';
+import { useHeldPart } from './held';
+import { hasScreen } from './listedChats';
+import { useShell } from './shell';
+
+/** The row of the open chat, once it is listed. */
+export function useOpenChat(): ChatRow | undefined {
+  const { chats, navigation } = useShell();
+  const openId = useHeldPart(navigation.state, (state) => state.openId);
+  return useHeldPart(chats, (rows) => rows.find((row) => row.id === openId && hasScreen(row)));
+}

@@ -1,0 +1,126 @@
+/** What stands above the text field: the message that is answered or edited, and the counter. */
+import { StyleSheet, View } from 'react-native';
+import { useT } from '../i18n/t';
+import { MAX_BODY } from '../model/limits';
+import { authorOf, previewOf } from '../model/previewOf';
+
+import { AppText } from '../ui/AppText';
+import { Icon, type IconName } from '../ui/Icon';
+import { IconButton } from '../ui/IconButton';
+import { Tap } from '../ui/Tap';
+import { useTheme } from '../ui/theme';
+import { useChatState } from './chatState';
+import type { ChatView } from './chatView';
+import { lengthLabel, shownLength } from './composing';
+import type { ChatScreenProps } from './types';
+
+export function TargetBar({ view: { state, composing, props } }: { view: ChatView }) {
+  const t = useT();
+  const editing = useChatState(state, (now) => now.editing);
+  const replyTo = useChatState(state, (now) => now.replyTo);
+  if (editing) {
+    return (
+      <Bar
+        icon="edit"
+        heading={t('mob.chat.editMessage')}
+        line={editing.text || (editing.fileName ?? '')}
+        closeLabel={t('mob.chat.cancelEdit')}
+        onClose={composing.stopEditing}
+      />
+    );
+  }
+  if (!replyTo) return null;
+  const name = replyTo.from === 'me' ? t('mob.chat.yourself') : authorOf(replyTo, props().chat);
+  return (
+    <Bar
+      icon="reply"
+      heading={t('mob.chat.replyingTo', { name })}
+      line={previewOf(replyTo)}
+      closeLabel={t('mob.chat.cancelReply')}
+      onClose={composing.cancelReply}
+    />
+  );
+}
+
+interface BarProps {
+  icon: IconName;
+  heading: string;
+  line: string;
+  closeLabel: string;
+  onClose(): void;
+}
+
+function Bar({ icon, heading, line, closeLabel, onClose }: BarProps) {
+  const { c } = useTheme();
+  return (
+    <View style={styles.bar}>
+      <Icon name={icon} size={18} color={c.accent} />
+      <View style={styles.lines}>
+        <AppText size="small" tone="accent" weight="600" numberOfLines={1}>
+          {heading}
+        </AppText>
+        <AppText size="small" tone="fg-2" numberOfLines={1}>
+          {line.replace(/\s+/g, ' ')}
+        </AppText>
+      </View>
+      <IconButton icon="close" size={18} label={closeLabel} onPress={onClose} />
+    </View>
+  );
+}
+
+/** Shows near the limit, and offers another way out beyond it. */
+export function LengthRow({ view, inputs }: { view: ChatView; inputs: ChatScreenProps }) {
+  const t = useT();
+  const length = useChatState(view.state, ({ text }) => shownLength(text));
+  const isEditing = useChatState(view.state, ({ editing }) => editing !== undefined);
+  if (length === undefined) return null;
+  const isTooLong = length > MAX_BODY;
+  return (
+    <View style={styles.length}>
+      {isTooLong && !isEditing && inputs.onSendText && (
+        <Tap role="button" onPress={view.composing.sendAsFile} style={styles.asFile}>
+          <AppText size="small" tone="accent" weight="600">
+            {t('shared.preview.asFile')}
+          </AppText>
+        </Tap>
+      )}
+      <AppText
+        size="small"
+        tone={isTooLong ? 'danger' : 'fg-2'}
+        aria-live="polite"
+        aria-label={lengthLabel(length)}
+        style={styles.count}
+      >
+        {`${length}/${MAX_BODY}`}
+      </AppText>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    paddingLeft: 16,
+    paddingRight: 2,
+    paddingTop: 4,
+  },
+  lines: { flex: 1, minWidth: 0 },
+  length: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+    gap: 8,
+    minHeight: 28,
+    paddingHorizontal: 12,
+  },
+  asFile: {
+    minHeight: 44,
+    justifyContent: 'center',
+    paddingHorizontal: 12,
+    borderRadius: 22,
+    overflow: 'hidden',
+  },
+  count: { fontVariant: ['tabular-nums'] },
+});

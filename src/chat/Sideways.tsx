@@ -1,0 +1,36 @@
+/**
+ * Scrolls wide content sideways inside a message. While a finger moves it, `onHold` keeps the
+ * message from taking the same movement for a swipe.
+ */
+import { type ReactNode, useRef } from 'react';
+import { type LayoutChangeEvent, ScrollView, StyleSheet } from 'react-native';
+
+export interface SidewaysProps {
+  onHold?(isHeld: boolean): void;
+  children: ReactNode;
+}
+
+export function Sideways({ onHold, children }: SidewaysProps) {
+  const width = useRef({ seen: 0, content: 0 }).current;
+  const release = () => onHold?.(false);
+  return (
+    <ScrollView
+      horizontal
+      nestedScrollEnabled
+      style={styles.scroller}
+      onLayout={({ nativeEvent }: LayoutChangeEvent) => {
+        width.seen = nativeEvent.layout.width;
+      }}
+      onContentSizeChange={(content) => {
+        width.content = content;
+      }}
+      onTouchStart={() => width.content > width.seen + 1 && onHold?.(true)}
+      onTouchEnd={release}
+      onTouchCancel={release}
+    >
+      {children}
+    </ScrollView>
+  );
+}
+
+const styles = StyleSheet.create({ scroller: { flexGrow: 0 } });

@@ -1,0 +1,218 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ChatRow, MessageRow } from '../model/records';
+import { dialogs } from '../ui/dialogs';
+import { createChatView } from './chatView';
+import { shownLength, suggestionsFor } from './composing';
+import { drafts } from './drafts';
+import { messageActions } from './messageActions';
+import { forgetSeenMarks, seenMarks } from './seenMarks';
+import type { ChatScreenProps } from './types';
+
+const message: MessageRow = {
+  id: 'm1',
+  from: 'me',
+  kind: 'text',
+  text: 'Hello',
+  day: 'Today',
+  time: '09:00',
+  seq: 7,
+  status: 'sent',
+};
+const chat = {
+  id: 'c',
+  name: 'Sari',
+  type: 'private',
+  live: true,
+  unread: 0,
+  memberIds: ['p1'],
+  messages: [message],
+} as unknown as ChatRow;
+
+function open(more: Partial<ChatScreenProps> = {}) {
+  const props = {
+    chat,
+    onBack: vi.fn(),
+    onSend: vi.fn(),
+    onReact: vi.fn(),
+    onEdit: vi.fn(),
+    onTyping: vi.fn(),
+    onStopTyping: vi.fn(),
+    ...more,
+  };
+  return { props, view: createChatView(props) };
+}
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  drafts.clear();
+  forgetSeenMarks();
+  vi.useRealTimers();
+});
+
+test('what is typed stays as a draft until it is sent, with the message it answers', () => {
+  const { view, props } = open();
+  view.act.reply(message);
+  view.composing.type('  Yes ');
+  expect(drafts.get('c')).toBe('  Yes ');
+  expect(open().view.state.get().text).toBe('  Yes ');
+  view.composing.send();
+  expect(props.onSend).toHaveBeenCalledWith('Yes', 'm1');
+  expect(view.state.get()).toMatchObject({ text: '', replyTo: undefined });
+  expect(drafts.any()).toBe(false);
+  view.composing.type('   ');
+  view.composing.send();
+  expect(props.onSend).toHaveBeenCalledTimes(1);
+  expect(props.onTyping).toHaveBeenCalledTimes(1);
+  expect(props.onStopTyping).toHaveBeenCalledTimes(2);
+});
+
+test('an edit leaves the draft alone and is saved only when the text changed', () => {
+  const { view, props } = open();
+  view.composing.type('Draft');
+  view.composing.edit(message);
+  view.composing.send();
+  expect(props.onEdit).not.toHaveBeenCalled();
+  view.composing.edit(message);
+  view.composing.type('Hello!');
+  expect(drafts.get('c')).toBe('Draft');
+  view.composing.send();
+  expect(props.onEdit).toHaveBeenCalledWith('m1', 'Hello!');
+  expect(view.state.get()).toMatchObject({ text: 'Draft', editing: undefined });
+  expect(props.onSend).not.toHaveBeenCalled();
+});
+
+test('only a caption can be emptied', () => {
+  const { view, props } = open();
+  view.composing.edit(message);
+  view.composing.type(' ');
+  view.composing.send();
+  expect(view.state.get().editing).toBe(message);
+  view.composing.edit({ ...message, kind: 'image', mediaId: 'p' });
+  view.composing.type('');
+  view.composing.send();
+  expect(props.onEdit).toHaveBeenCalledWith('m1', '');
+});
+
+test('4000 characters can be sent, more of them only as a file', () => {
+  const accepts = vi.fn(() => true);
+  const { view, props } = open({ onSendText: accepts });
+  const emoji = '😀';
+  expect([3800, 3801, 4001].map((length) => shownLength(emoji.repeat(length)))).toEqual([
+    undefined,
+    3801,
+    4001,
+  ]);
+  view.composing.type(emoji.repeat(4001));
+  view.composing.send();
+  expect(props.onSend).not.toHaveBeenCalled();
+  accepts.mockReturnValueOnce(false);
+  view.composing.sendAsFile();
+  expect(view.state.get().text).not.toBe('');
+  view.composing.type(` ["${'x'.repeat(5000)}"] `);
+  view.composing.sendAsFile();
+  view.composing.type(`[${'x'.repeat(5000)}`);
+  view.composing.sendAsFile();
+  expect(accepts.mock.calls.map((call: unknown[]) => call[1])).toEqual([
+    'message.txt',
+    'message.json',
+    'message.txt',
+  ]);
+  expect(view.state.get().text).toBe('');
+});
+
+test('back ends the selection, then the edit, asking only when its text changed', () => {
+  const stop = dialogs.watch(() => {});
+  const { view } = open();
+  view.composing.type('Draft');
+  view.composing.edit(message);
+  view.state.patch({ picked: [] });
+  expect(view.stepBack()).toBe(true);
+  expect(view.state.get()).toMatchObject({ picked: undefined, editing: message });
+  view.composing.type('Other');
+  expect(view.stepBack()).toBe(true);
+  expect(view.state.get().editing).toBe(message);
+  const question = dialogs.first()!;
+  dialogs.close(question.id);
+  question.buttons[0]!.onPress?.();
+  view.composing.type(' Hello ');
+  expect(view.stepBack()).toBe(true);
+  expect(view.state.get()).toMatchObject({ editing: undefined, text: 'Draft' });
+  expect(view.stepBack()).toBe(false);
+  stop();
+});
+
+test('a closed screen remembers how far it showed the chat, for its own account only', () => {
+  const { view } = open();
+  open().view.close();
+  expect(seenMarks().get('c')).toBe(7);
+  forgetSeenMarks();
+  view.close();
+  expect(seenMarks().size).toBe(0);
+});
+
+const group = { ...chat, type: 'group' as const };
+const received = { ...message, from: 'sari' };
+const all = {
+  onDelete: vi.fn(),
+  onDeleteForEveryone: vi.fn(),
+  onDiscard: vi.fn(),
+  onForward: vi.fn(),
+  onPin: vi.fn(),
+  onRetry: vi.fn(),
+};
+const ALWAYS = ['Reply', 'Copy text'];
+
+test.each<[string, Partial<ChatScreenProps>, MessageRow, string[]]>([
+  [
+    'an own message',
+    all,
+    message,
+    ['Reply', 'Edit', 'Copy text', 'Forward', 'Select', 'Pin', 'Delete for everyone'],
+  ],
+  ['a received one', all, received, [...ALWAYS, 'Forward', 'Select', 'Pin']],
+  [
+    'a received one that lies on devices only',
+    { ...all, chat: { ...group, deviceOnly: true } },
+    received,
+    [...ALWAYS, 'Forward', 'Select', 'Delete from this device'],
+  ],
+  [
+    'a protected chat',
+    { ...all, chat: { ...chat, protect: { own: true, effective: true } } },
+    { ...received, text: 'https://example.com' },
+    ['Reply', 'Open link', 'Pin'],
+  ],
+  [
+    'a message that was refused',
+    all,
+    { ...message, seq: undefined, status: 'failed', rejected: true },
+    ['Copy text', 'Forward', 'Select', 'Discard message'],
+  ],
+  ['a screen without callbacks', { onEdit: undefined }, message, ALWAYS],
+])('the menu of %s', (_name, inputs, of, labels) => {
+  const { view, props } = open(inputs);
+  const isProtected = Boolean(props.chat.protect?.effective);
+  const context = { props, isProtected, state: view.state, composing: view.composing };
+  expect(messageActions(context, of).map(({ label }) => label)).toEqual(labels);
+});
+
+test('only live groups suggest names', () => {
+  const typed = { text: 'Hi @', cursor: 4 };
+  const admin = { ...group, admins: ['me'] };
+  expect(suggestionsFor(admin, typed).map(({ name }) => name)).toEqual(['all']);
+  expect(suggestionsFor({ ...admin, live: undefined }, typed)).toEqual([]);
+});
+
+test('a keyboard completes a name; its way back closes the names, then the reply', () => {
+  const { view } = open({ chat: { ...group, admins: ['me'] } });
+  const { composing, state, act } = view;
+  act.reply(message);
+  composing.type('Hi @a');
+  expect([composing.dismiss(), composing.complete()]).toEqual([true, false]);
+  expect(state.get()).toMatchObject({ text: 'Hi @a', replyTo: message });
+  composing.type('Hi @al');
+  expect(composing.complete()).toBe(true);
+  expect(state.get().text).toBe('Hi @all ');
+  expect([composing.dismiss(), composing.dismiss()]).toEqual([true, false]);
+  expect(state.get().replyTo).toBeUndefined();
+});

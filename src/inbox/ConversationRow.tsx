@@ -1,0 +1,143 @@
+/**
+ * One chat in the list. It is drawn again only when one of its inputs is another object, so
+ * callers hand every row the same functions for as long as they live.
+ */
+import { memo, useMemo } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useT } from '../i18n/t';
+import type { ChatRow, MessageStatus } from '../model/records';
+import { AppText } from '../ui/AppText';
+import { Avatar } from '../ui/Avatar';
+import { Icon, type IconName } from '../ui/Icon';
+import type { SheetAction } from '../ui/MessageSheet';
+import { Tap } from '../ui/Tap';
+import { useTheme } from '../ui/theme';
+import type { ColorToken } from '../ui/tokens';
+import { AVATAR_SIZE, rowStyles } from './listLayout';
+import { type RowLine, rowLine, spokenRow } from './rowLine';
+
+export interface ConversationRowProps {
+  chat: ChatRow;
+  /** Unsent text; empty when there is none. */
+  draft: string;
+  height: number;
+  /** Shown beside the list. */
+  isOpen: boolean;
+  onOpen(chatId: string): void;
+  /** Asks for the row's menu. */
+  onMenu?(chatId: string): void;
+  /** What the menu holds, offered to screen readers without it. */
+  actionsOf?(chat: ChatRow): readonly SheetAction[];
+}
+
+/** The phone's word for it, and the browser's. */
+const OPEN = { 'aria-selected': true, 'aria-current': true };
+
+const MENU_AFTER_MS = 350;
+const BADGE_CAP = 99;
+
+export const ConversationRow = memo(function ConversationRow(props: ConversationRowProps) {
+  const { chat, draft, height, isOpen, onOpen, onMenu, actionsOf } = props;
+  const t = useT();
+  const { c } = useTheme();
+  const actions = useMemo(() => actionsOf?.(chat), [chat, actionsOf]);
+  const line = rowLine(chat, draft);
+  return (
+    <Tap
+      role="button"
+      aria-label={spokenRow(chat, line)}
+      accessibilityHint={onMenu && t('mob.rowMenu.hint')}
+      accessibilityActions={actions?.map(({ label }) => ({ name: label, label }))}
+      onAccessibilityAction={({ nativeEvent }) =>
+        actions?.find(({ label }) => label === nativeEvent.actionName)?.onPress()
+      }
+      onPress={() => onOpen(chat.id)}
+      onLongPress={onMenu && (() => onMenu(chat.id))}
+      delayLongPress={MENU_AFTER_MS}
+      {...(isOpen && OPEN)}
+      style={[rowStyles.row, { height }, isOpen && { backgroundColor: c['accent-soft'] }]}
+    >
+      <Avatar
+        name={chat.name}
+        hue={chat.hue}
+        size={AVATAR_SIZE}
+        online={chat.online}
+        photo={chat.photo}
+      />
+      <View style={rowStyles.texts}>
+        <View style={styles.line}>
+          <AppText size="lead" weight="600" numberOfLines={1} style={styles.fill}>
+            {chat.name}
+          </AppText>
+          <AppText
+            size="meta"
+            cap="chrome"
+            tone={chat.unread > 0 && !chat.muted ? 'accent' : 'fg-3'}
+          >
+            {chat.listTime}
+          </AppText>
+        </View>
+        <View style={styles.line}>
+          <Preview line={line} />
+          <Marks chat={chat} />
+        </View>
+      </View>
+    </Tap>
+  );
+});
+
+const LINE_TONES = { message: 'fg-2', typing: 'accent', draft: 'danger' } as const;
+
+const STATUS_MARKS: Record<MessageStatus, { icon: IconName; tone: ColorToken }> = {
+  read: { icon: 'checkDouble', tone: 'accent' },
+  delivered: { icon: 'checkDouble', tone: 'fg-3' },
+  sent: { icon: 'check', tone: 'fg-3' },
+  sending: { icon: 'clock', tone: 'fg-3' },
+  failed: { icon: 'alertCircle', tone: 'danger' },
+};
+
+function Preview({ line: { kind, text, author, status } }: { line: RowLine }) {
+  const { c } = useTheme();
+  const mark = status && STATUS_MARKS[status];
+  return (
+    <View style={styles.preview}>
+      {mark && <Icon name={mark.icon} size={16} color={c[mark.tone]} />}
+      <AppText numberOfLines={1} tone={LINE_TONES[kind]} style={styles.fill}>
+        {!!author && <AppText tone="fg-3">{author}</AppText>}
+        {text}
+      </AppText>
+    </View>
+  );
+}
+
+function Marks({ chat: { pinned, muted, unread } }: { chat: ChatRow }) {
+  const { c } = useTheme();
+  return (
+    <>
+      {pinned && unread === 0 && <Icon name="pin" size={16} color={c['fg-3']} />}
+      {muted && <Icon name="bellOff" size={16} color={c['fg-3']} />}
+      {unread > 0 && (
+        <View style={[styles.badge, { backgroundColor: c[muted ? 'fg-3' : 'accent'] }]}>
+          <AppText size="caption" weight="700" cap="chrome" tone="accent-fg" style={styles.count}>
+            {unread > BADGE_CAP ? `${BADGE_CAP}+` : unread}
+          </AppText>
+        </View>
+      )}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  line: { flexDirection: 'row', alignItems: 'center', gap: 8 },
+  preview: { flex: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: 4 },
+  fill: { flex: 1 },
+  badge: {
+    minWidth: 20,
+    minHeight: 20,
+    paddingHorizontal: 6,
+    borderRadius: 10,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  count: { fontVariant: ['tabular-nums'] },
+});

@@ -1,0 +1,76 @@
+/** Which chats the list shows and in which order, and what it says when it shows none. */
+import type { ChatRow } from '../model/records';
+import type { SyncState } from './types';
+
+export type Filter = 'all' | 'unread' | 'groups' | 'channels' | 'archived';
+
+interface FilterRule {
+  id: Filter;
+  label: string;
+  lists(chat: ChatRow): boolean;
+  /** Offered only while it lists something … */
+  onDemand?: true;
+  /** … or is selected. */
+  staysSelected?: true;
+}
+
+/** In the order of their chips. */
+const FILTERS: readonly FilterRule[] = [
+  { id: 'all', label: 'mob.inbox.filterAll', lists: () => true },
+  { id: 'unread', label: 'mob.inbox.filterUnread', lists: (chat) => chat.unread > 0 },
+  { id: 'groups', label: 'mob.inbox.filterGroups', lists: (chat) => chat.type === 'group' },
+  {
+    id: 'channels',
+    label: 'mob.inbox.filterChannels',
+    lists: (chat) => chat.type === 'channel',
+    onDemand: true,
+  },
+  {
+    id: 'archived',
+    label: 'mob.inbox.filterArchived',
+    lists: (chat) => Boolean(chat.archived),
+    onDemand: true,
+    staysSelected: true,
+  },
+];
+
+export const offeredFilters = (chats: readonly ChatRow[], selected: Filter) =>
+  FILTERS.filter(
+    ({ id, onDemand, staysSelected, lists }) =>
+      !onDemand || (staysSelected && id === selected) || chats.some(lists),
+  );
+
+export const unreadCount = (chats: readonly ChatRow[]) =>
+  chats.filter((chat) => chat.unread > 0).length;
+
+/** Archived chats show under their own filter only. */
+export function listedChats(
+  chats: readonly ChatRow[],
+  filter: Filter,
+  typed: string,
+): readonly ChatRow[] {
+  const { lists } = FILTERS.find(({ id }) => id === filter)!;
+  const wantsArchived = filter === 'archived';
+  return chats
+    .filter((chat) => Boolean(chat.archived) === wantsArchived && lists(chat))
+    .filter(nameHas(typed))
+    .sort(pinnedThenNewest);
+}
+
+/** Names that hold the typed text anywhere, in any case; all of them for a blank one. */
+export function nameHas(typed: string): (named: { name: string }) => boolean {
+  const wanted = typed.trim().toLowerCase();
+  return ({ name }) => wanted === '' || name.toLowerCase().includes(wanted);
+}
+
+const pinnedThenNewest = (a: ChatRow, b: ChatRow) =>
+  Number(Boolean(b.pinned)) - Number(Boolean(a.pinned)) || b.activity - a.activity;
+
+export type EmptyReason = 'loading' | 'noMatch' | 'nothingInFilter' | 'newcomer';
+
+/** Why a list without rows is empty. */
+export function emptyReason(filter: Filter, typed: string, sync?: SyncState): EmptyReason {
+  if (typed.trim()) return 'noMatch';
+  if (filter !== 'all') return 'nothingInFilter';
+  return sync === 'first' ? 'loading' : 'newcomer';
+}

@@ -1,0 +1,60 @@
+/** The second line of a chat's row, and the whole row as a screen reader says it. */
+import { typingLine } from '../chat/chatStatus';
+import { draftLine } from '../chat/drafts';
+import { exitLast } from '../engine/removedChats';
+import { t } from '../i18n/t';
+import { PEOPLE } from '../model/people';
+import { previewOf } from '../model/previewOf';
+import type { ChatRow, MessageRow, MessageStatus } from '../model/records';
+
+export interface RowLine {
+  kind: 'message' | 'typing' | 'draft';
+  text: string;
+  /** Who wrote it, as the beginning of the line. */
+  author: string;
+  /** Of the user's own last message. */
+  status?: MessageStatus;
+}
+
+export function rowLine(chat: ChatRow, draft: string): RowLine {
+  const last = chat.messages.at(-1);
+  const line = (kind: RowLine['kind'], text: string) => ({ kind, text: oneLine(text), author: '' });
+  if (chat.removed) return line('message', previewOf(exitLast(chat)) || t('mob.removed.preview'));
+  if (chat.typing) return line('typing', typingLine(chat.typing));
+  if (draft.trim()) return line('draft', t('mob.row.draft', { text: draftLine(draft) }));
+  return {
+    ...line('message', previewOf(last)),
+    author: last ? authorPrefix(last, chat) : '',
+    status: last && isOwn(last) ? last.status : undefined,
+  };
+}
+
+const isOwn = ({ from, kind }: MessageRow) => from === 'me' && kind !== 'system';
+
+/** The phone would show the first line of several and hide that there is more. */
+const oneLine = (text: string) => text.replace(/\s+/g, ' ');
+
+function authorPrefix(last: MessageRow, { type }: ChatRow): string {
+  if (isOwn(last)) return t('web.chat.youPrefix');
+  const name = type === 'group' && last.kind !== 'system' && PEOPLE.get(last.from)?.name;
+  return name ? t('web.chat.senderPrefix', { name }) : '';
+}
+
+const SPOKEN: Partial<Record<MessageStatus, string>> = {
+  failed: 'web.chat.status.failed',
+  sending: 'web.chat.status.sending',
+};
+
+export function spokenRow(chat: ChatRow, { text, author, status }: RowLine): string {
+  const spokenStatus = status && SPOKEN[status];
+  return [
+    chat.name,
+    author + text,
+    spokenStatus && t(spokenStatus),
+    chat.listTime,
+    chat.unread > 0 && t('mob.row.unread', { count: chat.unread }),
+    chat.muted && t('mob.row.muted'),
+  ]
+    .filter(Boolean)
+    .join(', ');
+}

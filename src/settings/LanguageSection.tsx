@@ -1,0 +1,43 @@
+/** The app's language: the device's, or one of its own. */
+import {
+  chooseLocale,
+  detectLocale,
+  followDeviceLocale,
+  LOCALES,
+  type LocaleCode,
+  localeName,
+  useFollowsDeviceLocale,
+  useLocale,
+} from '../i18n/locale';
+import { useT } from '../i18n/t';
+import { deviceLanguages, mobileLocaleStorage } from '../ui/localePref';
+import { OptionList } from '../ui/OptionList';
+import { Section } from './Section';
+
+type Choice = LocaleCode | 'device';
+
+export function LanguageSection() {
+  const t = useT();
+  const language = useLocale();
+  const followsDevice = useFollowsDeviceLocale();
+  const ofDevice = localeName(detectLocale(deviceLanguages()));
+  const options: { value: Choice; label: string }[] = [
+    { value: 'device', label: t('shared.lang.device', { language: ofDevice }) },
+    ...LOCALES.map(({ code, name }) => ({ value: code, label: name })),
+  ];
+  function choose(choice: Choice) {
+    if (choice !== 'device') void chooseLocale(mobileLocaleStorage, choice);
+    else if (!followsDevice) void followDeviceLocale(mobileLocaleStorage, deviceLanguages());
+  }
+  return (
+    <Section title={t('mob.settings.language')} note={t('mob.settings.languageNote')}>
+      <OptionList
+        label={t('mob.settings.language')}
+        options={options}
+        value={followsDevice ? 'device' : language}
+        onChange={choose}
+        inset={14}
+      />
+    </Section>
+  );
+}

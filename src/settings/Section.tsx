@@ -1,0 +1,40 @@
+/** Settings that belong together: a heading, a card with the settings, and a note below. */
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { AppText } from '../ui/AppText';
+import { useTheme } from '../ui/theme';
+import { radius } from '../ui/tokens';
+
+export interface SectionProps {
+  title: string;
+  note?: string;
+  children: ReactNode;
+}
+
+export function Section({ title, note, children }: SectionProps) {
+  return (
+    <View style={styles.section}>
+      <AppText role="heading" size="meta" weight="700" tone="fg-3" style={styles.title}>
+        {title}
+      </AppText>
+      <SectionCard>{children}</SectionCard>
+      {note && (
+        <AppText size="meta" tone="fg-3" cap="none" style={styles.note}>
+          {note}
+        </AppText>
+      )}
+    </View>
+  );
+}
+
+export function SectionCard({ children }: { children: ReactNode }) {
+  const { c } = useTheme();
+  return <View style={[styles.card, { backgroundColor: c['surface-2'] }]}>{children}</View>;
+}
+
+const styles = StyleSheet.create({
+  section: { gap: 8 },
+  title: { paddingHorizontal: 4, textTransform: 'uppercase', letterSpacing: 0.5 },
+  card: { borderRadius: radius.lg, overflow: 'hidden' },
+  note: { paddingHorizontal: 4, lineHeight: 18 },
+});

@@ -1,0 +1,85 @@
+/** The settings tab: who is signed in, how the app looks and speaks, and the way out. */
+import { ScrollView, StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useT } from '../i18n/t';
+import { forgetAppLock } from '../lock/appLock';
+import { hasOtherSession } from '../net/serverMarks';
+import { AppText } from '../ui/AppText';
+import { Button } from '../ui/Button';
+import { confirmAsk } from '../ui/dialogs';
+import { Icon } from '../ui/Icon';
+import { Screen } from '../ui/Screen';
+import { Tap } from '../ui/Tap';
+import { useTheme } from '../ui/theme';
+import { LanguageSection } from './LanguageSection';
+import { type Profile, ProfileCard } from './ProfileCard';
+import { Section, SectionCard } from './Section';
+import { ThemeSection } from './ThemeSection';
+
+export interface SettingsScreenProps {
+  profile: Profile;
+  /** The phone number or e-mail address of the account; missing in the demo. */
+  phone?: string;
+  onLogout(): Promise<void>;
+  /** In the demo. */
+  onExitDemo?(): void;
+}
+
+export function SettingsScreen({ profile, phone, onLogout, onExitDemo }: SettingsScreenProps) {
+  const t = useT();
+  const { bottom } = useSafeAreaInsets();
+  return (
+    <Screen title={t('mob.settings.title')}>
+      <ScrollView contentContainerStyle={[styles.content, { paddingBottom: bottom + 24 }]}>
+        <ProfileCard profile={profile} phone={phone} />
+        <ThemeSection />
+        <LanguageSection />
+        {phone !== undefined && <SignOut onLogout={onLogout} />}
+        {onExitDemo && <DemoNote onExitDemo={onExitDemo} />}
+      </ScrollView>
+    </Screen>
+  );
+}
+
+function SignOut({ onLogout }: Pick<SettingsScreenProps, 'onLogout'>) {
+  const t = useT();
+  const { c } = useTheme();
+  async function ask() {
+    const [title, body] = [t('mob.settings.logoutTitle'), t('mob.settings.logoutBody')];
+    if (!(await confirmAsk(title, body, t('mob.settings.logout'), { destructive: true }))) return;
+    // The lock still guards the accounts of other servers.
+    if (!hasOtherSession()) void forgetAppLock();
+    await onLogout();
+  }
+  return (
+    <Section title={t('mob.settings.account')}>
+      <Tap role="button" onPress={ask} style={styles.signOut}>
+        <Icon name="logout" color={c.danger} />
+        <AppText size="input" weight="600" tone="danger">
+          {t('mob.settings.logout')}
+        </AppText>
+      </Tap>
+    </Section>
+  );
+}
+
+function DemoNote({ onExitDemo }: { onExitDemo(): void }) {
+  const t = useT();
+  return (
+    <SectionCard>
+      <View style={styles.demo}>
+        <AppText size="body" tone="fg-2" cap="none" style={styles.note}>
+          {t('mob.settings.demoNote')}
+        </AppText>
+        <Button label={t('mob.settings.demoSignIn')} onPress={onExitDemo} />
+      </View>
+    </SectionCard>
+  );
+}
+
+const styles = StyleSheet.create({
+  content: { paddingHorizontal: 16, gap: 22 },
+  signOut: { minHeight: 52, flexDirection: 'row', alignItems: 'center', gap: 12, padding: 14 },
+  demo: { gap: 14, padding: 16 },
+  note: { lineHeight: 21 },
+});

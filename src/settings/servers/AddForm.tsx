@@ -1,0 +1,106 @@
+/** Adds a server by its address, once it was seen that one of this system answers there. */
+import { useEffect, useRef, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { SERVER_NAME_MAX, type ServerEntry } from '../../base/serverList';
+import { useT } from '../../i18n/t';
+import { serverErrorText } from '../../net/serverAddress';
+import { addPhoneServer } from '../../net/serverSwitch';
+import { AppText } from '../../ui/AppText';
+import { Button } from '../../ui/Button';
+import { FieldLabel } from '../../ui/FieldLabel';
+import { TextField } from '../../ui/TextField';
+
+export interface AddFormProps {
+  onAdded(server: ServerEntry): void;
+  onCancel(): void;
+}
+
+export function AddForm({ onAdded, onCancel }: AddFormProps) {
+  const t = useT();
+  const [address, setAddress] = useState('');
+  const [name, setName] = useState('');
+  const [isBusy, setBusy] = useState(false);
+  const [error, setError] = useState<string>();
+  const isClosed = useRef(false);
+  useEffect(() => {
+    isClosed.current = false;
+    return () => {
+      isClosed.current = true;
+    };
+  }, []);
+
+  async function submit() {
+    if (isBusy || !address.trim()) return;
+    setBusy(true);
+    setError(undefined);
+    const added = await addPhoneServer(name, address, () => isClosed.current);
+    if (isClosed.current || !added) return;
+    setBusy(false);
+    if (typeof added === 'string') setError(serverErrorText(added));
+    else onAdded(added);
+  }
+
+  return (
+    <View>
+      <FieldLabel>{t('shared.server.urlLabel')}</FieldLabel>
+      <TextField
+        autoFocus
+        autoCapitalize="none"
+        autoCorrect={false}
+        autoComplete="off"
+        // Not the kind "url": a browser would then refuse addresses without a scheme.
+        inputMode="text"
+        keyboardType="url"
+        returnKeyType="done"
+        blurOnSubmit={false}
+        editable={!isBusy}
+        aria-label={t('shared.server.urlLabel')}
+        placeholder={t('shared.server.urlPlaceholder')}
+        value={address}
+        invalid={!!error}
+        onChangeText={(text) => {
+          setAddress(text);
+          setError(undefined);
+        }}
+        onSubmitEditing={submit}
+      />
+      <FieldLabel n={name.length} max={SERVER_NAME_MAX}>
+        {t('shared.server.nameLabel')}
+      </FieldLabel>
+      <TextField
+        autoComplete="off"
+        returnKeyType="done"
+        blurOnSubmit={false}
+        maxLength={SERVER_NAME_MAX}
+        editable={!isBusy}
+        aria-label={t('shared.server.nameLabel')}
+        value={name}
+        onChangeText={setName}
+        onSubmitEditing={submit}
+      />
+      <AppText
+        size="small"
+        tone={error ? 'danger' : 'fg-3'}
+        role={error ? 'alert' : undefined}
+        aria-live="polite"
+        style={styles.message}
+      >
+        {error ?? (isBusy ? t('shared.server.checking') : '')}
+      </AppText>
+      <View style={styles.buttons}>
+        <Button quiet label={t('shared.server.cancel')} onPress={onCancel} />
+        <Button
+          label={t('shared.server.submit')}
+          busy={isBusy}
+          disabled={!address.trim()}
+          onPress={submit}
+        />
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  message: { minHeight: 36, marginTop: 8 },
+  buttons: { flexDirection: 'row', gap: 10, marginTop: 8 },
+});

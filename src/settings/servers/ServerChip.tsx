@@ -1,0 +1,83 @@
+/** Names the server that one is about to sign in to, and opens the list of them. */
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { SERVER } from '../../base/serverList';
+import { useT } from '../../i18n/t';
+import { serverHost } from '../../net/serverAddress';
+import { AppText } from '../../ui/AppText';
+import { Icon } from '../../ui/Icon';
+import { Sheet } from '../../ui/Sheet';
+import { Tap } from '../../ui/Tap';
+import { useTheme } from '../../ui/theme';
+import { ServerListView } from './ServerListView';
+import { activeServerName } from './useServers';
+
+export function ServerChip() {
+  const t = useT();
+  const { c } = useTheme();
+  const [isOpen, setOpen] = useState(false);
+  const [adding, setAdding] = useState(false);
+  const name = activeServerName();
+  const host = SERVER && serverHost(SERVER.url);
+  const title = t('shared.server.title');
+  const spoken = [`${title}: ${name}`, host].filter(Boolean).join(', ');
+  return (
+    <>
+      <Tap
+        role="button"
+        aria-label={`${spoken}. ${t('shared.server.change')}`}
+        onPress={() => {
+          setAdding(false);
+          setOpen(true);
+        }}
+        style={[styles.chip, { borderColor: c['line-strong'] }]}
+      >
+        <Icon name="server" size={18} color={c['fg-3']} />
+        <View style={styles.names}>
+          <AppText size="small" tone="fg-2" numberOfLines={1}>
+            {`${title}: `}
+            <AppText size="small" weight="600">
+              {name}
+            </AppText>
+          </AppText>
+          {!!host && (
+            <AppText size="caption" tone="fg-3" numberOfLines={1}>
+              {host}
+            </AppText>
+          )}
+        </View>
+        <Icon name="chevronDown" size={16} color={c['fg-3']} />
+      </Tap>
+      {isOpen && (
+        <Sheet
+          title={adding ? t('shared.server.add') : title}
+          sticky={adding}
+          onClose={() => (adding ? setAdding(false) : setOpen(false))}
+        >
+          <View style={styles.sheet}>
+            <ServerListView inSheet adding={adding} setAdding={setAdding} />
+          </View>
+        </Sheet>
+      )}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  chip: {
+    maxWidth: '100%',
+    minHeight: 44,
+    flexDirection: 'row',
+    alignSelf: 'center',
+    alignItems: 'center',
+    gap: 8,
+    marginTop: 20,
+    paddingHorizontal: 16,
+    paddingVertical: 6,
+    borderWidth: 1,
+    borderRadius: 22,
+    overflow: 'hidden',
+  },
+  names: { flexShrink: 1 },
+  sheet: { paddingHorizontal: 18, paddingTop: 4 },
+});

@@ -1,0 +1,8 @@
+/** The servers as a part of the settings. */
+import { useState } from 'react';
+import { ServerListView } from './ServerListView';
+
+export function ServerSettings() {
+  const [adding, setAdding] = useState(false);
+  return <ServerListView inSheet={false} adding={adding} setAdding={setAdding} />;
+}

@@ -1,0 +1,50 @@
+/** Says on an added server, before a secret is typed, that its safety depends on who runs it. */
+import { StyleSheet, View } from 'react-native';
+import { SERVER } from '../../base/serverList';
+import { useT } from '../../i18n/t';
+import { serverHost } from '../../net/serverAddress';
+import { AppText } from '../../ui/AppText';
+import { Icon } from '../../ui/Icon';
+import { useTheme } from '../../ui/theme';
+import { radius } from '../../ui/tokens';
+
+export interface ServerWarningProps {
+  /** What is about to be typed; `link`: the code for another contact of the account. */
+  about: 'code' | 'password' | 'link';
+}
+
+export function ServerWarning({ about }: ServerWarningProps) {
+  const t = useT();
+  const { c } = useTheme();
+  if (!SERVER) return null;
+  const secret = about === 'password' ? 'shared.server.selfPassword' : 'shared.server.selfCode';
+  return (
+    <View style={[styles.box, { borderColor: c.line, backgroundColor: c['surface-2'] }]}>
+      <View style={styles.row}>
+        <Icon name="info" size={18} color={c.accent} />
+        <AppText weight="600" style={styles.text}>
+          {t('shared.server.selfTitle', { host: serverHost(SERVER.url) })}
+        </AppText>
+      </View>
+      <AppText size="small" tone="fg-2">
+        {t('shared.server.selfIntro')}
+      </AppText>
+      {['shared.server.selfData', 'shared.server.selfTrust', secret].map((key) => (
+        <View key={key} style={styles.row}>
+          <AppText size="small" tone="fg-3" aria-hidden>
+            •
+          </AppText>
+          <AppText size="small" tone="fg-2" style={styles.text}>
+            {t(key)}
+          </AppText>
+        </View>
+      ))}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  box: { marginTop: 16, padding: 14, gap: 6, borderWidth: 1, borderRadius: radius.md },
+  row: { flexDirection: 'row', gap: 8 },
+  text: { flex: 1 },
+});
