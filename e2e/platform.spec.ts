@@ -81,6 +81,40 @@ test('secrets and rows outlive a reload and lie sealed in the browser', async ({
   expect(everything).not.toContain('SQLite format 3');
 });
 
+test('a transaction larger than the page cache is there whole or not at all', async ({ page }) => {
+  await openPage(page);
+  const key = `PRAGMA key = "x'${'5c'.repeat(32)}'"`;
+  const failure = await page.evaluate(async (keyStatement) => {
+    const { preloadPlatform, sql } = window.platform;
+    await preloadPlatform();
+    const db = await sql.open('large.db');
+    await db.exec(keyStatement);
+    await db.exec('CREATE TABLE files (n INTEGER PRIMARY KEY, bytes BLOB)');
+    const put = (n: number) => ({
+      sql: 'INSERT INTO files VALUES (?, randomblob(1000000))',
+      values: [n],
+    });
+    const numbers = Array.from({ length: 20 }, (_, n) => n);
+    await db.atomic(numbers.map(put));
+    const change = 'UPDATE files SET bytes = randomblob(1000000) WHERE n < ?';
+    for (const below of [5, 20, 20]) await db.run(change, [below]);
+    return db.atomic([...numbers.map((n) => put(100 + n)), put(0)]).catch(String);
+  }, key);
+  expect(failure).toContain('UNIQUE');
+
+  await page.reload();
+  await page.waitForFunction(() => window.platform);
+  const read = await page.evaluate(async (keyStatement) => {
+    const { preloadPlatform, sql } = window.platform;
+    await preloadPlatform();
+    const db = await sql.open('large.db');
+    await db.exec(keyStatement);
+    const [files] = await db.all('SELECT count(*) AS count, max(n) AS last FROM files');
+    return [files, ...(await db.all('PRAGMA integrity_check'))];
+  }, key);
+  expect(read).toEqual([{ count: 20, last: 19 }, { integrity_check: 'ok' }]);
+});
+
 test('a second window says so and waits until the first has closed', async ({ context, page }) => {
   await openPage(page);
   await page.evaluate(() => window.platform.preloadPlatform());

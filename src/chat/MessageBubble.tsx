@@ -45,7 +45,8 @@ export function MessageBubble(props: MessageBubbleProps) {
         {...swipe.handlers}
         style={[
           isMine ? styles.mine : styles.theirs,
-          { transform: [{ translateX: swipe.offset }] },
+          // Hundreds of shifted rows would cost every frame of scrolling.
+          swipe.isSwiping && { transform: [{ translateX: swipe.offset }] },
         ]}
       >
         <View
