@@ -1,13 +1,14 @@
 /**
  * Every change of a choice about a chat goes through here: when it changes what is in force, the
- * notices are written and the devices concerned pull again.
+ * notices are written and the devices concerned pull again. False: nothing did, and nobody was told.
  */
 import { changed } from './events';
 import { isProtected, retentionOf, storageOf } from './inForce';
 import { notice } from './posting';
 import type { Account, Chat, Member, State } from './types';
 
-export function changeChoices(state: State, chat: Chat, by: Account, change: () => void): void {
+export function changeChoices(state: State, chat: Chat, by: Account, change: () => void): boolean {
+  const { rev } = chat;
   const members = [...chat.members.values()];
   const before = { retention: retentionOf(state, chat), protect: isProtected(chat) };
   const storageBefore = members.map((member) => storageOf(state, chat, member));
@@ -27,6 +28,7 @@ export function changeChoices(state: State, chat: Chat, by: Account, change: () 
     setRefetch(state, chat, member, storage === 'device');
   }
   if (moved) changed(state, chat, { history: false });
+  return moved || chat.rev > rev;
 }
 
 /** A device may hold newer messages than it misses: it has to pull everything again. */

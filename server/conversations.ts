@@ -1,5 +1,5 @@
 /** The list of chats and each chat as a whole: making, reading, clearing, deleting. */
-import { lastSeqFor, makeStub } from './copies';
+import { isFor, lastSeqFor, makeStub } from './copies';
 import { changed, tell } from './events';
 import { flag, folded, list, newId, oneOf, queryNumber, text, wholeNumber } from './input';
 import { dropMediaOf } from './mediaStore';
@@ -40,12 +40,18 @@ export const conversationRoutes = [
   route('POST /v1/conversations/:chat/typing', typing),
 ];
 
+/** By the newest message of each, also where only the devices still have it. */
 function listChats(call: Call) {
   const { state, me } = call;
-  const conversations = [...state.chats.values()]
-    .filter((chat) => chat.members.has(me.id))
-    .map((chat) => conversationView(state, chat, call))
-    .sort((a, b) => Date.parse((b.last ?? b).createdAt) - Date.parse((a.last ?? a).createdAt));
+  const activity = new Map<Chat, number>();
+  for (const chat of state.chats.values()) {
+    const mine = chat.members.get(me.id);
+    const last = mine && chat.messages.findLast((message) => isFor(mine, message));
+    if (mine) activity.set(chat, (last ?? chat).createdAt);
+  }
+  const conversations = [...activity]
+    .sort(([, a], [, b]) => b - a)
+    .map(([chat]) => conversationView(state, chat, call));
   return { conversations, canCreateChannels: true };
 }
 

@@ -104,3 +104,29 @@ test('a device that signs out is owed nothing: what waited only for it goes', as
   const next = await signIn(service, { phone: budisPhone, device: 'dNew' });
   expect(await bodies(next)).toEqual(['are you there?']);
 });
+
+test('a chat keeps its place in the list when only devices have its messages', async () => {
+  const { service, ani, budi, chat, say, keepOnDevice } = await deviceKeptChat();
+  await service.clock.advance(1000);
+  const citra = await signIn(service, { name: 'Citra' });
+  await budi.get('POST /v1/conversations', { kind: 'direct', memberIds: [citra.id] });
+  await service.clock.advance(1000);
+  await keepOnDevice(budi);
+  await say('newest');
+  await budi.get(`POST ${chat}/ack`, { seq: 1 });
+  const { conversations } = await budi.get('GET /v1/conversations');
+  expect(conversations[0]).toMatchObject({ lastSeq: 1, unread: 1 });
+  expect(conversations[0]).not.toHaveProperty('last');
+
+  // What was cleared can't be read any more.
+  await ani.get(`POST ${chat}/clear`);
+  expect((await budi.get(`GET ${chat}`)).conversation).toMatchObject({ unread: 0, clearedSeq: 1 });
+});
+
+test('a choice that changes nothing in force still reaches the other devices of its maker', async () => {
+  const { ani, chat } = await deviceKeptChat();
+  const hears = await ani.events();
+  await hears.next();
+  await ani.get(`PUT ${chat}/settings`, { retention: null, storage: 'server' });
+  expect(await hears.next()).toMatchObject({ name: 'conv' });
+});

@@ -34,17 +34,32 @@ export const withKeys = (account: Account): DeviceWithKeys[] =>
 export function checkKeys(state: State, chat: Chat, people: Account[]): void {
   const userIds = people.filter((one) => withKeys(one).length === 0).map((one) => one.id);
   if (userIds.length > 0) refuse('members_without_keys', { beside: { userIds } });
+  const ids = new Set([...chat.members.keys(), ...people.map((one) => one.id)]);
+  if (devicesOf(state, ids) > state.limits.encryptedGroupDevices) refuse('group_too_large');
+}
+
+function devicesOf(state: State, userIds: Iterable<string>): number {
   let devices = 0;
-  for (const id of new Set([...chat.members.keys(), ...people.map((one) => one.id)])) {
+  for (const id of userIds) {
     const account = state.accounts.get(id);
     if (account) devices += withKeys(account).length;
   }
-  if (devices > state.limits.encryptedGroupDevices) refuse('group_too_large');
+  return devices;
+}
+
+/** Every message of an encrypted group is sealed for each device in it. */
+function checkGroupRoom(state: State, me: Account): void {
+  for (const chat of state.chats.values()) {
+    if (!chat.e2ee || chat.kind !== 'group' || !chat.members.has(me.id)) continue;
+    const devices = devicesOf(state, chat.members.keys());
+    if (devices >= state.limits.encryptedGroupDevices) refuse('group_device_limit');
+  }
 }
 
 /** Adds the new one-time prekeys to the stock; another identity starts a new one. */
-function publish({ device, body }: Call) {
+function publish({ state, me, device, body }: Call) {
   if (!device) return refuse('invalid_request', { message: 'X-Device is missing' });
+  if (!device.keys) checkGroupRoom(state, me);
   const identityDH = text(body, 'identityDH', 200);
   const signed = record(body.signedPrekey, 'signedPrekey');
   const old = device.keys?.identityDH === identityDH ? device.keys : undefined;

@@ -87,6 +87,7 @@ export function removeMember(state: State, chat: Chat, account: Account, by: Acc
   if (chat.members.size === 0 || (chat.kind === 'channel' && staff.length === 0)) {
     noteLoss(state, chat, account, leaves);
     removeChat(state, chat);
+    tell(state, [account.id], { name: 'conv', data: { c: chat.id } });
     return;
   }
   const heir = staff[0] ?? [...chat.members.values()][0];

@@ -62,3 +62,16 @@ test('a sealed message carries one copy for every device, and each device gets i
     userIds: [budi.id],
   });
 });
+
+test('an encrypted group that is full takes no further device of its members', async () => {
+  const service = createService({ limits: { encryptedGroupDevices: 1 } });
+  const phone = '+628118888888';
+  const ani = await signIn(service, { name: 'Ani', phone, device: 'dAni' });
+  await publish(ani);
+  const group = { kind: 'group', memberIds: [], title: 'Arisan' };
+  const { id } = await ani.get('POST /v1/conversations', group);
+  await ani.get(`PUT /v1/conversations/${id}/e2ee`, { on: true });
+  await publish(ani);
+  const tablet = await signIn(service, { phone, device: 'dTablet' });
+  await expect(publish(tablet)).rejects.toThrow('group_device_limit');
+});

@@ -6,7 +6,7 @@ import { deviceKey } from './copies';
 import { type Body, list, record, text } from './input';
 import { withKeys } from './keys';
 import { refuse } from './refusal';
-import type { Chat, Message, State } from './types';
+import type { Account, Chat, Message, State } from './types';
 import type { Viewer } from './views';
 
 export function sealedCopies(
@@ -25,7 +25,7 @@ export function sealedCopies(
     copies.set(deviceKey(text(copy, 'userId', 64), text(copy, 'device', 64)), sealed);
   }
 
-  const wanted = receivers(state, chat).filter(
+  const wanted = receivers(state, chat, me).filter(
     (one) => one.userId !== me.id || one.deviceId !== device.id,
   );
   const isExact =
@@ -36,11 +36,11 @@ export function sealedCopies(
 }
 
 /** In a direct chat the other person must have a device: the message would look sent for ever. */
-function receivers(state: State, chat: Chat) {
+function receivers(state: State, chat: Chat, me: Account) {
   return [...chat.members.keys()].flatMap((userId) => {
     const account = state.accounts.get(userId);
     const devices = account ? withKeys(account) : [];
-    if (chat.kind === 'direct' && devices.length === 0) {
+    if (chat.kind === 'direct' && account !== me && devices.length === 0) {
       refuse('members_without_keys', { beside: { userIds: [userId] } });
     }
     return devices.map((device) => ({ userId, deviceId: device.id }));

@@ -1,6 +1,6 @@
 /** Period, storage, protection and encryption of a chat. */
 import { changeChoices } from './choices';
-import { changed } from './events';
+import { changed, tell } from './events';
 import { flag, oneOf, wholeNumber } from './input';
 import { checkKeys } from './keys';
 import { chatOf, chatToChange, decides } from './membership';
@@ -28,13 +28,15 @@ function setPeriodAndStorage(call: Call) {
   const { chat, member } = chatOf(call);
   const storage = body.storage === null ? null : oneOf(body, 'storage', ['device', 'server']);
   const retention = body.retention === null ? null : wholeNumber(body, 'retention');
-  changeChoices(state, chat, me, () => {
+  const isTold = changeChoices(state, chat, me, () => {
     member.storage = storage;
     // A plain member sends the period along as they last read it; it isn't theirs to set.
     if (!decides(chat, member)) return;
     if (chat.kind === 'direct') member.retention = retention;
     else chat.retention = retention ?? me.privacy.retention;
   });
+  // What is in force stayed; the user's other devices show the choice itself.
+  if (!isTold) tell(state, [me.id], { name: 'conv', data: { c: chat.id } });
   return undefined;
 }
 
@@ -43,13 +45,12 @@ function protect(call: Call) {
   const on = flag(call.body, 'on');
   const before = chat.kind === 'direct' ? member.protect : chat.protect;
   if (before === on) return undefined;
-  const rev = chat.rev;
-  changeChoices(call.state, chat, call.me, () => {
+  const isTold = changeChoices(call.state, chat, call.me, () => {
     if (chat.kind === 'direct') member.protect = on;
     else chat.protect = on;
   });
   // The other person's own protection may keep what is in force as it was.
-  if (chat.rev === rev) changed(call.state, chat);
+  if (!isTold) changed(call.state, chat);
   return undefined;
 }
 

@@ -121,7 +121,7 @@ function listedMembers(chat: Chat, me: Account): Member[] {
 
 function unreadOf(chat: Chat, mine: Member): number {
   let unread = 0;
-  for (const message of chat.messages.slice(mine.lastReadSeq)) {
+  for (const message of chat.messages.slice(Math.max(mine.lastReadSeq, chat.clearedSeq))) {
     const counts = message.kind !== 'system' && message.kind !== 'op' && !message.silent;
     if (counts && message.authorId !== mine.userId && isFor(mine, message)) unread += 1;
   }

@@ -54,7 +54,7 @@ export function fromHex(text: string): Uint8Array {
 }
 
 /** More arguments than this in one call overflow the stack. */
-const CHARS_AT_ONCE = 32_768;
+const CHARS_AT_ONCE = 4096;
 
 /** Also fit for whole files. */
 export function toB64(bytes: Uint8Array): string {

@@ -10,7 +10,7 @@ const SHORT_DAY: Intl.DateTimeFormatOptions = {
   day: 'numeric',
   month: 'short',
 };
-const SHORT_DAY_WITH_YEAR: Intl.DateTimeFormatOptions = { dateStyle: 'medium' };
+const SHORT_DAY_WITH_YEAR: Intl.DateTimeFormatOptions = { ...SHORT_DAY, year: 'numeric' };
 
 /** Making a formatter is slow, and every row of a list shows a date. */
 const dateFormats = new Map<string, Intl.DateTimeFormat>();

@@ -5,8 +5,20 @@ import * as SplashScreen from 'expo-splash-screen';
 import { defineTask } from 'expo-task-manager';
 import { type AppStateStatus, BackHandler, Linking, AppState as System } from 'react-native';
 import type { AppLife, AppState } from './appLife.types';
+import { sql } from './sql';
 
 const ignore = () => {};
+const CLOSING_MS = 2000;
+
+/**
+ * The process goes on, and so do connections that nobody closed: one left within a transaction
+ * would keep the restarted app from writing.
+ */
+async function reload(reason: string) {
+  const closed = sql.closeAll().catch(ignore);
+  await Promise.race([closed, new Promise((resolve) => setTimeout(resolve, CLOSING_MS))]);
+  await reloadAppAsync(reason);
+}
 
 const stateOf = (status: AppStateStatus): AppState =>
   status === 'active' || status === 'inactive' ? status : 'background';
@@ -22,7 +34,7 @@ export const appLife: AppLife = {
     const subscription = Linking.addEventListener('url', ({ url }) => listener(url));
     return () => subscription.remove();
   },
-  reload: (reason) => void reloadAppAsync(reason),
+  reload: (reason) => void reload(reason).catch(ignore),
   registerTask(name, run) {
     defineTask(name, async () => {
       await run();

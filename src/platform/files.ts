@@ -58,7 +58,10 @@ export const files: Files = {
     return file.exists ? file.bytes() : null;
   },
   async write(path, bytes) {
-    writable(path).write(bytes);
+    const file = writable(path);
+    file.write(bytes);
+    // A disk that fills up on the way ends the writing without a word.
+    if (file.size !== bytes.length) throw new Error('the file could not be written whole');
   },
   async list(folder) {
     const directory = folderAt(folder);

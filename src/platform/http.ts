@@ -1,12 +1,52 @@
-/** HTTP on the phone: Expo's client, whose bodies stream, and the system's own upload of a file. */
+/**
+ * HTTP on the phone: Expo's client, whose bodies stream, and the system's own upload of a file.
+ * What a browser does by itself for every request is made up for here.
+ */
 import { fetch as expoFetch } from 'expo/fetch';
 import { File, UploadType } from 'expo-file-system';
 import type { Fetch, Uploader } from './http.types';
 
+function headersOf(init?: RequestInit): Headers {
+  const headers = new Headers(init?.headers);
+  // The client heeds no `cache` option: without this the system keeps every answer on disk, unsealed.
+  headers.set('Cache-Control', 'no-store');
+  // A part of a packed body can't be unpacked.
+  if (headers.has('Range')) headers.set('Accept-Encoding', 'identity');
+  return headers;
+}
+
+/** The client's own `arrayBuffer` passes a body that broke off for a whole one; its stream fails. */
+async function wholeBody({ body, headers }: Response): Promise<ArrayBuffer> {
+  const pieces: Uint8Array[] = [];
+  let length = 0;
+  for (const reader = body!.getReader(); ; ) {
+    const { done, value } = await reader.read();
+    if (done) break;
+    pieces.push(value);
+    length += value.length;
+  }
+  // It may have broken off before the first piece was asked for.
+  if (Number(headers.get('Content-Length') ?? length) !== length) {
+    throw new TypeError('the answer broke off');
+  }
+  const whole = new Uint8Array(length);
+  let at = 0;
+  for (const piece of pieces) {
+    whole.set(piece, at);
+    at += piece.length;
+  }
+  return whole.buffer;
+}
+
+const isDeviceFile = (address: string) => /^(file|content):\/\//.test(address);
+
 const fetch: Fetch = async (input, init) => {
+  // The client misses names with blanks in them, and would give "File not found" as their bytes.
+  if (isDeviceFile(input)) return new Response(await new File(input).bytes());
   try {
-    const answer = await expoFetch(input, init as Parameters<typeof expoFetch>[1]);
-    return answer as unknown as Response;
+    const options = { ...init, headers: headersOf(init) } as Parameters<typeof expoFetch>[1];
+    const answer = (await expoFetch(input, options)) as unknown as Response;
+    return Object.assign(answer, { arrayBuffer: () => wholeBody(answer) });
   } catch (error) {
     // The client wraps the reason; callers compare it with their own.
     throw init?.signal?.aborted ? init.signal.reason : error;
@@ -14,7 +54,7 @@ const fetch: Fetch = async (input, init) => {
 };
 
 const upload: Uploader = async (url, fileUri, headers, { signal, onProgress }) => {
-  if (!fileUri.startsWith('file://')) return null;
+  if (!isDeviceFile(fileUri)) return null;
   const answer = await new File(fileUri).upload(url, {
     httpMethod: 'POST',
     uploadType: UploadType.BINARY_CONTENT,

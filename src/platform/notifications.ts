@@ -63,7 +63,8 @@ export const notifications: Notifications | null = {
   showWhileOpen,
   permission: async () => permissionOf(await Expo.getPermissionsAsync()),
   ask: async () => permissionOf(await Expo.requestPermissionsAsync()),
-  async channel(id, { importance, ...options }) {
+  async channel(id, { importance, sound: _, ...options }) {
+    // The library takes a sound for the name of a file; without one the system's own is played.
     await Expo.setNotificationChannelAsync(id, { ...options, importance: IMPORTANCE[importance] });
   },
   deviceToken: async () => tokenOf(await Expo.getDevicePushTokenAsync()),

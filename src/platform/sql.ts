@@ -8,10 +8,12 @@ const folder = () => new Directory(Paths.document, 'SQLite');
 
 async function prepare(database: SQLiteDatabase, sql: string): Promise<Statement> {
   const statement = await database.prepareAsync(sql);
+  // One without columns has ended with its first step, and every call is a way there and back.
+  const hasRows = (await statement.getColumnNamesAsync()).length > 0;
   return {
     async run(values) {
       const result = await statement.executeAsync(values);
-      await result.resetAsync();
+      if (hasRows) await result.resetAsync();
       return { changes: result.changes };
     },
     async all(values) {
@@ -22,7 +24,8 @@ async function prepare(database: SQLiteDatabase, sql: string): Promise<Statement
         await result.resetAsync();
       }
     },
-    finalize: () => statement.finalizeAsync(),
+    // Ends the statement in any case, and reports the failure of its last run a second time.
+    finalize: () => statement.finalizeAsync().catch(() => {}),
   };
 }
 

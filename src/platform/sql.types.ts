@@ -24,4 +24,6 @@ export interface SqlEngine {
   remove(name: string): Promise<void>;
   /** Names of the database files that exist. */
   names(): Promise<string[]>;
+  /** After what is under way. Whoever still holds a file can do nothing more with it. */
+  closeAll(): Promise<void>;
 }

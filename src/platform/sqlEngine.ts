@@ -145,5 +145,11 @@ export function createSqlEngine(driver: SqlDriver): SqlEngine {
         await driver.remove(name);
       }),
     names: () => queue(() => driver.names()),
+    closeAll: () =>
+      queue(async () => {
+        const files = [...openFiles.values()];
+        openFiles.clear();
+        for (const file of files) await closeFile(file).catch(() => {});
+      }),
   };
 }
