@@ -133,6 +133,18 @@ test('without the server the app says so, and goes on by itself', async ({ conte
   await expect(notice).toHaveCount(0);
 });
 
+test('a screen that cannot be drawn gives way to one that leads back', async ({ page }) => {
+  await resetServer(ANI);
+  await page.goto('/');
+  await signIn(page, ANI.phone);
+  // No browser says this, and the settings don't expect it.
+  await page.evaluate(() => Object.defineProperty(navigator, 'languages', { value: [1] }));
+  await page.getByRole('tab', { name: 'Settings' }).click();
+  await expect(page.getByRole('alert')).toContainText('This screen could not be shown');
+  await page.getByRole('button', { name: 'Reload' }).click();
+  await expect(heading(page, 'Chats')).toBeVisible();
+});
+
 test('the links of the consent work from the keyboard', async ({ context, page }) => {
   await resetServer();
   await page.goto('/');

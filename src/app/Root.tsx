@@ -3,8 +3,8 @@ import { useEffect, useState } from 'react';
 import { useLocale } from '../i18n/locale';
 import { appLife } from '../platform/appLife';
 import { App } from './App';
-import { CrashBoundary } from './CrashBoundary';
 import { readPreferences } from './preferences';
+import { RootBoundary } from './RootBoundary';
 
 const SPLASH_MS = 5000;
 
@@ -19,9 +19,9 @@ export function Root() {
   }, []);
   if (!isReady) return null;
   return (
-    <CrashBoundary>
+    <RootBoundary>
       {/* A new language builds everything anew: texts stand in many places that nobody redraws. */}
       <App key={language} />
-    </CrashBoundary>
+    </RootBoundary>
   );
 }

@@ -8,7 +8,7 @@ import { appearance } from '../platform/appearance';
 import { appLife } from '../platform/appLife';
 import { colors, fontSize, radius } from '../ui/tokens';
 
-export class CrashBoundary extends Component<{ children: ReactNode }, { hasFailed: boolean }> {
+export class RootBoundary extends Component<{ children: ReactNode }, { hasFailed: boolean }> {
   override state = { hasFailed: false };
 
   static getDerivedStateFromError() {

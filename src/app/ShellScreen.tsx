@@ -21,8 +21,9 @@ export function ShellScreen() {
 }
 
 function Phase() {
-  const { phase } = useHeld(useShell().session.state);
-  if (phase === 'ready') return <MainScreen />;
+  const { phase, userId } = useHeld(useShell().session.state);
+  // Another account finds no screen as the one before it left it.
+  if (phase === 'ready') return <MainScreen key={userId} />;
   return phase === 'auth' ? <SignIn /> : <Loading />;
 }
 

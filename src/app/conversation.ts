@@ -15,7 +15,7 @@ import { Alert } from '../ui/dialogs';
 import { reactInDemo, sendInDemo } from './demoMessages';
 import { createEndings } from './endings';
 import { forwardMessage } from './forward';
-import { revealMessage } from './reveal';
+import { reveal } from './reveal';
 import type { Shell } from './shell';
 
 const PAGE = 50;
@@ -77,12 +77,17 @@ export function createConversation(shell: Shell, chatId: string) {
     onDeleteForEveryone: deleteForAll,
     onDiscard: (id) => void live.removeLocal(chatId, id).catch(() => {}),
     onLoadOlder: (signal) => live.loadOlder(chatId, PAGE, signal),
-    onReveal: (id) => revealMessage(chats, live.loadOlder, chatId, id),
+    onReveal: (id) => reveal(chats, live.loadOlder, chatId, id),
   };
   const onEdit = (id: string, text: string) => live.edit(chatId, id, text);
   const onPin = (id: string) => live.pin(chatId, id, row()?.pinnedMessageId, sayNotPinned);
   const settings = { onMute: (muted: boolean) => live.setMuted(chatId, muted) };
-  const groupMenu = { onLeave: () => void (row() && endings.leave(row()!)) };
+  const groupMenu = {
+    onLeave() {
+      const chat = row();
+      if (chat) void endings.leave(chat);
+    },
+  };
 
   return {
     /** What this chat allows as it stands now. */

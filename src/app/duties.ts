@@ -27,6 +27,7 @@ export function startShellDuties(engine: Engine): Off {
   void purgeRemovedServers();
   void push.retryLeftToken();
   const away = createAwayGate(engine);
+  away.update(appLife.state(), false);
   const offs = [
     onActive(() => void push.retryLeftToken()),
     appLife.onState((state: AppState) => away.update(state, false)),

@@ -7,7 +7,7 @@ import { leavingEndsChannel } from '../model/channels';
 import type { ChatRow } from '../model/records';
 import { confirmAsk } from '../ui/dialogs';
 import type { SheetAction } from '../ui/MessageSheet';
-import { sayFailed, sayNotDone } from './failures';
+import { sayFailed } from './failures';
 import type { Shell } from './shell';
 
 const DESTRUCTIVE = { destructive: true };
@@ -18,7 +18,7 @@ export function createEndings({ navigation, engine }: Shell) {
   async function hide({ id }: ChatRow) {
     await navigation
       .leave(id, () => live.hideChat(id))
-      .catch(() => sayNotDone(t('shared.rowMenu.hideFailed')));
+      .catch((error) => sayFailed(error, t('shared.rowMenu.hideFailed')));
   }
 
   async function leave(chat: ChatRow) {
@@ -40,7 +40,7 @@ export function createEndings({ navigation, engine }: Shell) {
     if (!(await confirmAsk(t(`${texts}.deleteTitle`), body, ok, DESTRUCTIVE))) return;
     await navigation
       .leave(id, () => live.deleteGroup(id))
-      .catch(() => sayNotDone(t(`${texts}.deleteFailed`)));
+      .catch((error) => sayFailed(error, t(`${texts}.deleteFailed`)));
   }
 
   /** A group that the user is no longer in, kept here until now. */
@@ -50,7 +50,7 @@ export function createEndings({ navigation, engine }: Shell) {
     if (!(await confirmAsk(t('mob.removed.deleteTitle'), body, ok, DESTRUCTIVE))) return;
     // Its screen goes before its data does.
     navigation.closeIfOpen(id);
-    await live.forgetRemoved(id).catch(() => sayNotDone(t('mob.rowMenu.failedBody')));
+    await live.forgetRemoved(id).catch(sayFailed);
   }
 
   const action = (label: string, onPress: () => void, look: Partial<SheetAction>): SheetAction => ({

@@ -4,9 +4,10 @@ import { t } from '../i18n/t';
 import { saveFailedText } from '../inbox/saveFailedText';
 import { Alert } from '../ui/dialogs';
 
-export const sayNotDone = (body: string) => Alert.alert(t('mob.rowMenu.failedTitle'), body);
-
 /** Says nothing when the account changed meanwhile: the action was not the new user's. */
-export function sayFailed(error: unknown): void {
-  if (!isAbortError(error)) sayNotDone(saveFailedText(error, t('mob.rowMenu.failedBody')));
+export function sayFailed(
+  error: unknown,
+  body = saveFailedText(error, t('mob.rowMenu.failedBody')),
+): void {
+  if (!isAbortError(error)) Alert.alert(t('mob.rowMenu.failedTitle'), body);
 }

@@ -22,7 +22,9 @@ const file: MessageRow = { ...text, kind: 'file', text: ' ', mediaId: 'f1' };
 
 function setUp() {
   const chats = createHeld([chat('live', true), chat('demo')]);
-  const operations = { send: vi.fn(async () => {}), sendFile: vi.fn(() => true) };
+  // Without a connection a message is on its way for minutes; the next one must not wait for it.
+  const send = vi.fn(() => new Promise<void>(() => {}));
+  const operations = { send, sendFile: vi.fn(() => true) };
   const media = { mediaBytes: async () => new Uint8Array(5) };
   const forward = (message: MessageRow, to: string) =>
     forwardMessage({ chats, operations, media }, message, to);

@@ -23,7 +23,8 @@ export async function forwardMessage(
   if (!plan) return;
   const isLive = chats.get().find(({ id }) => id === chatId)?.live;
   if (plan.kind === 'text') {
-    if (isLive) await operations.send(chatId, plan.text, undefined, { forwarded: true });
+    // The engine sends in the order of these calls and goes on after a restart.
+    if (isLive) void operations.send(chatId, plan.text, undefined, { forwarded: true });
     else sendInDemo(chats, chatId, plan.text, { forwarded: true });
     return;
   }

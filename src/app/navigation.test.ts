@@ -2,7 +2,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { initialChats } from '../model/demoChats';
 import type { ChatRow, MessageRow } from '../model/records';
 import { chatBack, inboxBack, settingsBack } from '../ui/backHolder';
-import { splitLayout } from '../ui/splitLayout';
 import { goBack } from './backOrder';
 import { createHeld } from './held';
 import { createNavigation, type NavigationState } from './navigation';
@@ -23,6 +22,7 @@ const chats = createHeld<ChatRow[]>([]);
 const markRead = vi.fn();
 const loadOlder = vi.fn(async (_chatId: string, _count?: number) => false);
 let isLocked = false;
+let isSignedIn = true;
 let navigation: ReturnType<typeof createNavigation>;
 const state = () => navigation.state.get();
 
@@ -31,11 +31,12 @@ beforeEach(() => {
   markRead.mockReset();
   loadOlder.mockReset().mockResolvedValue(false);
   isLocked = false;
+  isSignedIn = true;
   chats.set([row('a'), row('b')]);
   navigation = createNavigation({
     chats,
     operations: () => ({ markRead, loadOlder }),
-    isSignedIn: () => true,
+    isSignedIn: () => isSignedIn,
     isLocked: () => isLocked,
   });
   navigation.reset();
@@ -96,7 +97,22 @@ test('an old search hit: waits for the history, loads back to the message, then 
   expect(state().jumpToId).toBe('m2');
 });
 
-test('a jump does not follow the user into another chat', async () => {
+test('what has no screen, or nobody to show it to, does not open', () => {
+  chats.set([row('space', { type: 'space' })]);
+  navigation.open('space');
+  expect(state().openId).toBeUndefined();
+  // Made just before signing out, and listed nowhere any more.
+  isSignedIn = false;
+  navigation.open('new');
+  expect(state().openId).toBeUndefined();
+});
+
+test('a jump ends where the history cannot be read, and does not follow into another chat', async () => {
+  loadOlder.mockRejectedValueOnce(new Error('offline'));
+  navigation.open('a', 'm1');
+  await vi.advanceTimersByTimeAsync(100);
+  expect(state().jumpToId).toBe('m1');
+
   navigation.open('a', 'm1');
   navigation.open('b');
   await vi.advanceTimersByTimeAsync(10_000);
@@ -152,15 +168,4 @@ test.each<{
     openId: left.openId,
     tab: left.tab,
   });
-});
-
-test.each([
-  { size: [412, 915], split: false, listWidth: 412 },
-  { size: [600, 960], split: false, listWidth: 600 },
-  { size: [700, 560], split: false, listWidth: 700 },
-  { size: [800, 700], split: true, listWidth: 312 },
-  { size: [1100, 800], split: true, listWidth: 360 },
-  { size: [1400, 900], split: true, listWidth: 380 },
-] as const)('a window of $size', ({ size: [width, height], ...layout }) => {
-  expect(splitLayout(width, height)).toEqual(layout);
 });

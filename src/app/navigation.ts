@@ -10,7 +10,8 @@ import type { ChatRow } from '../model/records';
 import type { ZoomTarget } from '../ui/PhotoZoom';
 import type { TabId } from '../ui/TabBar';
 import { createHeld, type Held, patch } from './held';
-import { revealMessage } from './reveal';
+import { hasScreen } from './listedChats';
+import { reveal } from './reveal';
 
 export interface NavigationState {
   tab: TabId;
@@ -71,7 +72,7 @@ export function createNavigation({ chats, operations, isSignedIn, isLocked }: Na
   }
 
   async function jump(chatId: string, messageId: string) {
-    await revealMessage(chats, operations().loadOlder, chatId, messageId);
+    await reveal(chats, operations().loadOlder, chatId, messageId);
     if (state.get().openId === chatId) patch(state, { jumpToId: messageId });
   }
 
@@ -83,7 +84,10 @@ export function createNavigation({ chats, operations, isSignedIn, isLocked }: Na
   return {
     state,
     open(chatId: string, messageId?: string) {
-      const unreadAtOpen = rowOf(chatId)?.unread ?? 0;
+      const row = rowOf(chatId);
+      // Not listed: made a moment ago, unless who made it has signed out since.
+      if (row ? !hasScreen(row) : !isSignedIn()) return;
+      const unreadAtOpen = row?.unread ?? 0;
       markRead(chatId);
       // What the chat before it was says nothing about this one.
       wasLive = false;

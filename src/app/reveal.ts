@@ -17,8 +17,8 @@ export async function whenListed(chats: Held<ChatRow[]>, chatId: string): Promis
   return chatId;
 }
 
-/** Loads older pages until the message is among the rows, or there is nothing more to load. */
-export async function revealMessage(
+/** Loads older pages until the message is among the rows, or nothing more comes. */
+export async function reveal(
   chats: Held<ChatRow[]>,
   loadOlder: ChatOperations['loadOlder'],
   chatId: string,
@@ -33,7 +33,7 @@ export async function revealMessage(
   for (let pages = 0; pages < PAGES.most; pages += 1) {
     const chat = row();
     if (!chat || chat.messages.some(({ id }) => id === messageId)) return;
-    if (!(await loadOlder(chatId, PAGES.messages))) return;
+    if (!(await loadOlder(chatId, PAGES.messages).catch(() => false))) return;
     await sleep(PAGES.pauseMs);
   }
 }

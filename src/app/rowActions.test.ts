@@ -11,7 +11,13 @@ import type { Shell } from './shell';
 const row = (part: Partial<ChatRow>): ChatRow => ({ ...initialChats[0]!, unread: 0, ...part });
 
 const chats = createHeld<ChatRow[]>([]);
-const operations = { leave: vi.fn(), setArchived: vi.fn(), markRead: vi.fn(), loadOlder: vi.fn() };
+const operations = {
+  leave: vi.fn(),
+  hideChat: vi.fn(),
+  setArchived: vi.fn(),
+  markRead: vi.fn(),
+  loadOlder: vi.fn(),
+};
 const engine = { snapshot: () => operations };
 let navigation: ReturnType<typeof createNavigation>;
 let actionsOf: ReturnType<typeof createRowActions>;
@@ -71,8 +77,11 @@ test('leaving asks first; a channel without another admin goes with the user', a
 
 test('a refused change says how long to wait; one of an account that left says nothing', async () => {
   const chat = row({ live: true });
-  operations.setArchived.mockRejectedValueOnce(new DOMException('gone', 'AbortError'));
+  for (const operation of [operations.setArchived, operations.hideChat]) {
+    operation.mockRejectedValueOnce(new DOMException('gone', 'AbortError'));
+  }
   press(chat, 'Archive conversation');
+  press(chat, 'Hide chat');
   operations.setArchived.mockRejectedValueOnce(new ApiError(429, 'rate_limited', '', 90));
   press(chat, 'Archive conversation');
   await vi.waitFor(() => expect(dialogs.first()).toBeDefined());

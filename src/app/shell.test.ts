@@ -64,6 +64,18 @@ test('after signing out nothing of the account is left for the next one', async 
   await shell.session.signOut();
 });
 
+test('a shell that has gone stays quiet, whatever changed in its last moment', async () => {
+  await signIn('+628155555555', 'Eka');
+  shell.navigation.toTab('contacts');
+  stop();
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(shell.engine.snapshot().live).toBe(false);
+  expect(shell.account.objects.get()).toEqual({});
+  stop = shell.start();
+  await until(() => expect(shell.engine.snapshot().live).toBe(true));
+  await shell.session.signOut();
+});
+
 test('a wiped phone publishes new keys at once, and goes on', async () => {
   await signIn('+628144444444', 'Dewi');
   const published = () => chatApi.userKeys(session().userId!);

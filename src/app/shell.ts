@@ -19,7 +19,7 @@ import type { Account } from './accountObjects';
 import { goBack } from './backOrder';
 import { startAccountDuties, startShellDuties } from './duties';
 import { engineInput } from './engineInput';
-import { isPainted } from './firstPaint';
+import { whenPainted } from './firstPaint';
 import { afterChanges, createHeld, type Held, whileKey } from './held';
 import { createNavigation, type Navigation } from './navigation';
 import { accountOfDevice, sessionOfDevice } from './ofDevice';
@@ -117,15 +117,16 @@ function startShell(shell: ShellParts, updateEngine: () => void): Off {
   const { chats, account, navigation, session, engine, taps } = shell;
   const { state } = session;
   const operations = engine.snapshot();
-  const update = afterChanges(updateEngine);
-  const paint = afterChanges(() => {
-    if (isPainted(shell)) appLife.splash.hide();
+  let isOn = true;
+  // A change of the last moment must not start the engine of a shell that has gone.
+  const update = afterChanges(() => {
+    if (isOn) updateEngine();
   });
   setScheduleSender(operations.sendDueScheduled);
   const offs = [
     state.subscribe(() => account.enter(state.get().userId)),
     ...[state, account.objects, navigation.state].map((held) => held.subscribe(update)),
-    ...[state, chats, taps.state, engine].map((held) => held.subscribe(paint)),
+    whenPainted(shell, appLife.splash.hide),
     ...[chats, engine].map((held) => held.subscribe(taps.follow)),
     appLife.onBack(() => goBack(navigation, state.get().phase === 'ready')),
     startShellDuties(operations),
@@ -142,8 +143,10 @@ function startShell(shell: ShellParts, updateEngine: () => void): Off {
     session.start(),
   ];
   return () => {
+    isOn = false;
     for (const off of offs) off();
     setScheduleSender();
     engine.stop();
+    account.enter();
   };
 }

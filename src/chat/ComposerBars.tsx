@@ -3,7 +3,6 @@ import { StyleSheet, View } from 'react-native';
 import { useT } from '../i18n/t';
 import { MAX_BODY } from '../model/limits';
 import { authorOf, previewOf } from '../model/previewOf';
-
 import { AppText } from '../ui/AppText';
 import { Icon, type IconName } from '../ui/Icon';
 import { IconButton } from '../ui/IconButton';
@@ -11,7 +10,7 @@ import { Tap } from '../ui/Tap';
 import { useTheme } from '../ui/theme';
 import { useChatState } from './chatState';
 import type { ChatView } from './chatView';
-import { lengthLabel, shownLength } from './composing';
+import { shownLength } from './composing';
 import type { ChatScreenProps } from './types';
 
 export function TargetBar({ view: { state, composing, props } }: { view: ChatView }) {
@@ -88,7 +87,11 @@ export function LengthRow({ view, inputs }: { view: ChatView; inputs: ChatScreen
         size="small"
         tone={isTooLong ? 'danger' : 'fg-2'}
         aria-live="polite"
-        aria-label={lengthLabel(length)}
+        aria-label={
+          isTooLong
+            ? t('shared.message.tooLong', { max: MAX_BODY })
+            : t('mob.chat.charCount', { n: length, max: MAX_BODY })
+        }
         style={styles.count}
       >
         {`${length}/${MAX_BODY}`}

@@ -2,6 +2,7 @@
 import { useEffect, useState } from 'react';
 import { FlatList, StyleSheet, useWindowDimensions } from 'react-native';
 import { useT } from '../i18n/t';
+import { nameHas } from '../inbox/chatLists';
 import { forwardTargets } from '../model/forwarding';
 import type { ChatRow } from '../model/records';
 import { AppModal, overWindow } from '../ui/AppModal';
@@ -38,9 +39,8 @@ export function ForwardSheet(props: ForwardSheetProps) {
   useEffect(() => {
     if (visible) setSearch('');
   }, [visible]);
-  const wanted = search.trim().toLowerCase();
   const targets = forwardTargets(chats);
-  const shown = targets.filter((chat) => chat.name.toLowerCase().includes(wanted));
+  const shown = targets.filter(nameHas(search));
   const heading = title ?? t('web.chat.forwardTitle', { count });
   const maxHeight = height * 0.8;
   // The field one types in must not move when fewer chats match.
@@ -72,7 +72,7 @@ export function ForwardSheet(props: ForwardSheetProps) {
             renderItem={({ item }) => <Target chat={item} onPick={onPick} />}
             ListEmptyComponent={
               <AppText tone="fg-2" style={styles.empty}>
-                {t(wanted ? 'web.chat.noMatchingChats' : 'mob.inbox.empty')}
+                {t(search.trim() ? 'web.chat.noMatchingChats' : 'mob.inbox.empty')}
               </AppText>
             }
           />

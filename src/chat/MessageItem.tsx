@@ -44,11 +44,11 @@ export const MessageItem = memo(function MessageItem(props: MessageItemProps) {
   return (
     <View {...messageRow}>
       {unreadCount > 0 && <UnreadDivider count={unreadCount} />}
+      {row.newDay && <DayChip day={row.m.day} />}
       {row.m.kind === 'system' ? (
         <SystemNotice text={row.m.text} />
       ) : (
         <View style={(isPicked || isFlashed) && { backgroundColor: c['accent-soft'] }}>
-          {row.newDay && <DayChip day={row.m.day} />}
           <View style={isPicking && styles.indented}>
             <MessageBubble {...bubbleProps(props)} />
           </View>

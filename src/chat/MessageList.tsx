@@ -58,7 +58,7 @@ function useRows(messages: readonly MessageRow[]): readonly BubbleRow[] {
   }, [messages, names]);
 }
 
-/** The list goes along with what the user sends, and at first with the unread divider. */
+/** The list goes along with its rows, and at first with the unread divider. */
 function useFollowing(
   { position }: ChatView,
   rows: readonly BubbleRow[],
@@ -66,11 +66,6 @@ function useFollowing(
   isLoaded: boolean,
 ) {
   useEffect(() => position.setRows(rows), [position, rows]);
-  const newest = rows[0]?.m;
-  const sendingId = newest?.from === 'me' && newest.status === 'sending' ? newest.id : undefined;
-  useEffect(() => {
-    if (sendingId) position.toBottom();
-  }, [position, sendingId]);
   useEffect(
     () => position.followDivider(isLoaded ? dividerId : undefined),
     [position, dividerId, isLoaded],
@@ -135,7 +130,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
     );
   }
   return (
-    <View style={styles.fill} {...listTouch(position.touched)} {...listKeys}>
+    <View style={styles.fill} {...listTouch(position.touched, position.dragged)} {...listKeys}>
       <FlatList
         ref={position.attach}
         data={rows}

@@ -27,7 +27,9 @@ export function PinnedBar({ view, inputs }: { view: ChatView; inputs: ChatScreen
 
   async function unpin() {
     const title = t('mob.chat.unpin');
-    if (id && (await confirmAsk(title, t('mob.chat.unpinAsk'), title))) onPin?.(id);
+    const isMeant = await confirmAsk(title, t('mob.chat.unpinAsk'), title);
+    // Somebody may have pinned another one meanwhile: then this would pin the old one again.
+    if (isMeant && id && view.props().chat.pinnedMessageId === id) onPin?.(id);
   }
 
   return (

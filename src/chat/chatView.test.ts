@@ -5,6 +5,7 @@ import { createChatView } from './chatView';
 import { shownLength, suggestionsFor } from './composing';
 import { drafts } from './drafts';
 import { messageActions } from './messageActions';
+import { selectionText } from './SelectionBar';
 import { forgetSeenMarks, seenMarks } from './seenMarks';
 import type { ChatScreenProps } from './types';
 
@@ -120,7 +121,7 @@ test('4000 characters can be sent, more of them only as a file', () => {
   expect(view.state.get().text).toBe('');
 });
 
-test('back ends the selection, then the edit, asking only when its text changed', () => {
+test('back ends the selection, then the edit, asking only when its text changed', async () => {
   const stop = dialogs.watch(() => {});
   const { view } = open();
   view.composing.type('Draft');
@@ -129,11 +130,15 @@ test('back ends the selection, then the edit, asking only when its text changed'
   expect(view.stepBack()).toBe(true);
   expect(view.state.get()).toMatchObject({ picked: undefined, editing: message });
   view.composing.type('Other');
-  expect(view.stepBack()).toBe(true);
-  expect(view.state.get().editing).toBe(message);
-  const question = dialogs.first()!;
-  dialogs.close(question.id);
-  question.buttons[0]!.onPress?.();
+  for (const [answer, editing] of [message, undefined].entries()) {
+    expect(view.stepBack()).toBe(true);
+    const question = dialogs.first()!;
+    dialogs.close(question.id);
+    question.buttons[answer]!.onPress?.();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(view.state.get().editing).toBe(editing);
+  }
+  view.composing.edit(message);
   view.composing.type(' Hello ');
   expect(view.stepBack()).toBe(true);
   expect(view.state.get()).toMatchObject({ editing: undefined, text: 'Draft' });
@@ -194,6 +199,17 @@ test.each<[string, Partial<ChatScreenProps>, MessageRow, string[]]>([
   const isProtected = Boolean(props.chat.protect?.effective);
   const context = { props, isProtected, state: view.state, composing: view.composing };
   expect(messageActions(context, of).map(({ label }) => label)).toEqual(labels);
+});
+
+test('selected texts are copied as the chat has them: in its order, captions among them', () => {
+  const messages: MessageRow[] = [
+    { ...message, id: 'm1', text: ' First ' },
+    { ...message, id: 'm2', kind: 'image', mediaId: 'p', text: 'Caption' },
+    { ...message, id: 'm3', kind: 'image', mediaId: 'p', text: '' },
+    { ...message, id: 'm4', deleted: true },
+    { ...message, id: 'm5', kind: 'sticker' },
+  ];
+  expect(selectionText(messages, ['m5', 'm4', 'm3', 'm2', 'm1'])).toBe('First\n\nCaption');
 });
 
 test('only live groups suggest names', () => {

@@ -2,7 +2,6 @@
  * Writing: the composer's text with its draft, replies, edits, and the ways in which a text leaves.
  * While a sent message is edited, the draft stays as it was and comes back afterwards.
  */
-import { t } from '../i18n/t';
 import { formatJson } from '../model/formatJson';
 import { bodyTooLong, codePointCount, MAX_BODY } from '../model/limits';
 import { insertMention, mentionAt, mentionSuggestions } from '../model/mentionInput';
@@ -163,9 +162,3 @@ export function createComposing(
     stop: () => clearTimeout(focusTimer),
   };
 }
-
-/** What a screen reader says of the counter. */
-export const lengthLabel = (length: number) =>
-  length > MAX_BODY
-    ? t('shared.message.tooLong', { max: MAX_BODY })
-    : t('mob.chat.charCount', { n: length, max: MAX_BODY });

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { BubbleRow } from '../model/messageRows';
+import type { MessageStatus } from '../model/records';
 import { createChatState } from './chatState';
 import { createListPosition } from './listPosition';
 
@@ -67,6 +68,23 @@ test('the list follows the unread divider until the user moves it', () => {
   expect(list.scrollToIndex).toHaveBeenCalledTimes(1);
 });
 
+test('a jump of the user takes the place of one to the divider that is still due', () => {
+  const { position, list } = openList(true);
+  position.followDivider('m5');
+  position.jumpTo('m99');
+  vi.advanceTimersByTime(1000);
+  expect(list.scrollToIndex).not.toHaveBeenCalled();
+});
+
+test('a list that the user drags is not taken back to where it jumped', () => {
+  const { position, list } = openList(true);
+  position.followDivider('m5');
+  vi.advanceTimersByTime(300);
+  position.dragged();
+  vi.advanceTimersByTime(1000);
+  expect(list.scrollToIndex).toHaveBeenCalledTimes(1);
+});
+
 test('going to the newest message ends a jump that still settles', () => {
   const { state, position, list } = openList();
   position.jumpTo('m30');
@@ -74,6 +92,17 @@ test('going to the newest message ends a jump that still settles', () => {
   vi.advanceTimersByTime(1000);
   expect(list.scrollToIndex).toHaveBeenCalledTimes(1);
   expect(state.get().isAway).toBe(false);
+});
+
+test('goes along with a message of the user when it is sent, not when it is sent again', () => {
+  const { position, list } = openList();
+  const own = (status: MessageStatus) =>
+    position.setRows([{ m: { id: 'own', from: 'me', status } } as BubbleRow, ...rows]);
+  own('sending');
+  expect(list.scrollToOffset).toHaveBeenCalledWith({ offset: 0, animated: false });
+  own('failed');
+  own('sending');
+  expect(list.scrollToOffset).toHaveBeenCalledTimes(1);
 });
 
 test('only a distance of more than 40 from the newest end counts as away', () => {

@@ -47,13 +47,18 @@ export function createListPosition(state: ChatStateHolder, isAutoJumpDue = false
   const indexOf = (messageId: string) => rows.findIndex((row) => row.m.id === messageId);
   const isAway = () => metrics.offset > AWAY_FROM;
 
+  function unfollow() {
+    followsDivider = false;
+    timers.stop('divider');
+  }
+
   function endFarJump() {
-    timers.stop('settle', 'farJump');
+    timers.stop('settle', 'measure', 'farJump');
     state.patch({ isFarJump: false });
   }
 
   function jump(messageId: string, isAutomatic: boolean) {
-    if (!isAutomatic) followsDivider = false;
+    if (!isAutomatic) unfollow();
     const index = indexOf(messageId);
     if (index < 0) return;
     endFarJump();
@@ -89,8 +94,7 @@ export function createListPosition(state: ChatStateHolder, isAutoJumpDue = false
   }
 
   function touched() {
-    followsDivider = false;
-    timers.stop('divider');
+    unfollow();
     endGlide();
   }
 
@@ -108,9 +112,14 @@ export function createListPosition(state: ChatStateHolder, isAutoJumpDue = false
     attach(handle: ListHandle | null) {
       list = handle;
     },
-    /** Newest first, as the list has them. */
+    /** Newest first, as the list has them. It goes along with what the user sends. */
     setRows(next: readonly BubbleRow[]) {
+      const before = rows[0]?.m;
       rows = next;
+      const newest = rows[0]?.m;
+      // A message that is sent again finds the user reading elsewhere.
+      const isAnother = before !== undefined && newest?.id !== before.id;
+      if (isAnother && newest?.from === 'me' && newest.status === 'sending') toNewest(false);
     },
     moved(change: Partial<ScrollMetrics>) {
       Object.assign(metrics, change);
@@ -132,9 +141,10 @@ export function createListPosition(state: ChatStateHolder, isAutoJumpDue = false
       timers.start('measure', MEASURE_MS, () => scrollAgain());
     },
     touched,
+    /** A jump that still settles would take the list out of the user's hand. */
     dragged() {
       touched();
-      if (state.get().isFarJump) endFarJump();
+      endFarJump();
     },
     toBottom: () => toNewest(false),
     glideToBottom: () => toNewest(!appearance.reducedMotion()),

@@ -8,16 +8,18 @@ import { radius } from '../ui/tokens';
 export interface SectionProps {
   title: string;
   note?: string;
+  /** The content brings its own frame. */
+  isBare?: boolean;
   children: ReactNode;
 }
 
-export function Section({ title, note, children }: SectionProps) {
+export function Section({ title, note, isBare, children }: SectionProps) {
   return (
     <View style={styles.section}>
       <AppText role="heading" size="meta" weight="700" tone="fg-3" style={styles.title}>
         {title}
       </AppText>
-      <SectionCard>{children}</SectionCard>
+      {isBare ? children : <SectionCard>{children}</SectionCard>}
       {note && (
         <AppText size="meta" tone="fg-3" cap="none" style={styles.note}>
           {note}

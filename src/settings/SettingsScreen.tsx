@@ -1,4 +1,5 @@
 /** The settings tab: who is signed in, how the app looks and speaks, and the way out. */
+import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useT } from '../i18n/t';
@@ -9,11 +10,14 @@ import { Button } from '../ui/Button';
 import { confirmAsk } from '../ui/dialogs';
 import { Icon } from '../ui/Icon';
 import { Screen } from '../ui/Screen';
+import { Spinner } from '../ui/Spinner';
 import { Tap } from '../ui/Tap';
 import { useTheme } from '../ui/theme';
 import { LanguageSection } from './LanguageSection';
 import { type Profile, ProfileCard } from './ProfileCard';
 import { Section, SectionCard } from './Section';
+import { ServerSettings } from './servers/ServerSettings';
+import { useServerPicker } from './servers/serverPicker';
 import { ThemeSection } from './ThemeSection';
 
 export interface SettingsScreenProps {
@@ -34,6 +38,7 @@ export function SettingsScreen({ profile, phone, onLogout, onExitDemo }: Setting
         <ProfileCard profile={profile} phone={phone} />
         <ThemeSection />
         <LanguageSection />
+        <Servers />
         {phone !== undefined && <SignOut onLogout={onLogout} />}
         {onExitDemo && <DemoNote onExitDemo={onExitDemo} />}
       </ScrollView>
@@ -41,20 +46,45 @@ export function SettingsScreen({ profile, phone, onLogout, onExitDemo }: Setting
   );
 }
 
+function Servers() {
+  const t = useT();
+  const isOffered = useServerPicker();
+  if (!isOffered) return null;
+  return (
+    <Section isBare title={t('mob.settings.server')}>
+      <ServerSettings />
+    </Section>
+  );
+}
+
 function SignOut({ onLogout }: Pick<SettingsScreenProps, 'onLogout'>) {
   const t = useT();
   const { c } = useTheme();
+  /** The server is told first, which takes a moment. */
+  const [isLeaving, setLeaving] = useState(false);
   async function ask() {
     const [title, body] = [t('mob.settings.logoutTitle'), t('mob.settings.logoutBody')];
     if (!(await confirmAsk(title, body, t('mob.settings.logout'), { destructive: true }))) return;
     // The lock still guards the accounts of other servers.
     if (!hasOtherSession()) void forgetAppLock();
+    setLeaving(true);
     await onLogout();
+    setLeaving(false);
   }
   return (
     <Section title={t('mob.settings.account')}>
-      <Tap role="button" onPress={ask} style={styles.signOut}>
-        <Icon name="logout" color={c.danger} />
+      <Tap
+        role="button"
+        aria-busy={isLeaving}
+        disabled={isLeaving}
+        onPress={ask}
+        style={styles.signOut}
+      >
+        {isLeaving ? (
+          <Spinner size={22} color={c.danger} />
+        ) : (
+          <Icon name="logout" color={c.danger} />
+        )}
         <AppText size="input" weight="600" tone="danger">
           {t('mob.settings.logout')}
         </AppText>

@@ -10,8 +10,8 @@ import { auth } from '../net/clients';
 import type { AccountUser, MediaSource } from '../net/types';
 
 let lastToken: string | null = null;
-auth.onChange((user) => {
-  if (!user) lastToken = null;
+auth.onSessionEnd(() => {
+  lastToken = null;
 });
 
 export function usePhotoSource(photo: PhotoRef | undefined): MediaSource | undefined {

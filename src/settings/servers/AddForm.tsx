@@ -48,8 +48,6 @@ export function AddForm({ onAdded, onCancel }: AddFormProps) {
         autoCapitalize="none"
         autoCorrect={false}
         autoComplete="off"
-        // Not the kind "url": a browser would then refuse addresses without a scheme.
-        inputMode="text"
         keyboardType="url"
         returnKeyType="done"
         blurOnSubmit={false}

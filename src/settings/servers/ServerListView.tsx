@@ -36,7 +36,7 @@ export function ServerListView({ inSheet, adding, setAdding }: ServerListViewPro
       <View
         role="radiogroup"
         aria-label={t('shared.server.title')}
-        style={[styles.group, { borderColor: c.line, backgroundColor: c.surface }]}
+        style={[styles.group, { backgroundColor: c['surface-2'] }]}
       >
         {servers.rows.map((row) => (
           <ServerItem
@@ -64,7 +64,7 @@ export function ServerListView({ inSheet, adding, setAdding }: ServerListViewPro
         </Tap>
       </View>
       {!!servers.error && (
-        <AppText size="small" tone="danger" role="alert" aria-live="polite">
+        <AppText size="small" tone="danger" role="alert" aria-live="polite" style={styles.note}>
           {servers.error}
         </AppText>
       )}
@@ -80,7 +80,7 @@ export function ServerListView({ inSheet, adding, setAdding }: ServerListViewPro
 }
 
 const Note = ({ text }: { text: string }) => (
-  <AppText size="meta" tone="fg-3" cap="none">
+  <AppText size="meta" tone="fg-3" cap="none" style={styles.note}>
     {text}
   </AppText>
 );
@@ -158,7 +158,7 @@ function ServerItem({ row, isBusy, onUse, onRemove }: ServerItemProps) {
 const styles = StyleSheet.create({
   view: { gap: 10 },
   sheet: { paddingHorizontal: 18 },
-  group: { borderWidth: 1, borderRadius: radius.lg, overflow: 'hidden' },
+  group: { borderRadius: radius.lg, overflow: 'hidden' },
   item: { flexDirection: 'row', alignItems: 'center', borderBottomWidth: 1 },
   use: {
     flex: 1,
@@ -170,6 +170,7 @@ const styles = StyleSheet.create({
     paddingVertical: 8,
   },
   names: { flex: 1 },
+  note: { paddingHorizontal: 4, lineHeight: 18 },
   mark: { width: 22, height: 22, alignItems: 'center', justifyContent: 'center' },
   ring: { borderWidth: 1.5, borderRadius: 11 },
   badge: { paddingHorizontal: 8, paddingVertical: 2, borderRadius: 10 },
