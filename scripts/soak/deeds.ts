@@ -22,6 +22,8 @@ export interface Sent {
   text: string;
   /** It was written down here: from then on it must arrive. */
   isKept: boolean;
+  /** The user cleared the chat, or signed out, perhaps before it was sent. */
+  isGivenUp?: boolean;
 }
 
 export interface Figures {
@@ -73,7 +75,7 @@ function write(soak: Soak, device: Device, chat: SoakChat) {
   const { life } = device;
   const at = Date.now();
   setTimeout(() => {
-    sent.isKept = device.life === life && device.storeFailedAt < at;
+    sent.isKept = device.life === life && device.storeFailedAt < at && !sent.isGivenUp;
   }, KEPT_AFTER_MS);
 }
 
@@ -140,15 +142,16 @@ function removeHere(soak: Soak, device: Device, chat: SoakChat) {
 }
 
 /** What the app had not sent yet goes with the chat's content. */
-function giveUpUnsent({ sent }: Soak, userId: string, chatId: string) {
+function giveUpUnsent({ sent }: Soak, device: Device, chatId?: string) {
   for (const one of sent.values()) {
-    if (one.chatId === chatId && one.sender.userId === userId) one.isKept = false;
+    const isMeant = one.sender === device && (!chatId || one.chatId === chatId);
+    if (isMeant) Object.assign(one, { isKept: false, isGivenUp: true });
   }
 }
 
 function clearHere(soak: Soak, device: Device, chat: SoakChat) {
   if (!device.row(chat.id)?.deviceOnly) return;
-  giveUpUnsent(soak, device.userId, chat.id);
+  giveUpUnsent(soak, device, chat.id);
   soak.figures.clears += 1;
   device.chats.clearLocal(chat.id).catch(nobodyMinds);
 }
@@ -164,7 +167,7 @@ function signOut(soak: Soak, device: Device) {
   if (isPhone(device)) return;
   soak.figures.signOuts += 1;
   soak.devices = soak.devices.filter((other) => other !== device);
-  for (const one of soak.sent.values()) if (one.sender === device) one.isKept = false;
+  giveUpUnsent(soak, device);
   device.signOut().catch(nobodyMinds);
 }
 

@@ -23,18 +23,18 @@ const reactionsText = (reactions: Reactions | undefined, meId: string) =>
 const contentOf = ({ deleted, fileName, text }: MessageRow) =>
   deleted ? DELETED : (fileName ?? text);
 
-/** What the service has for this person, but for what was removed on this very device. */
-async function owedTo(device: Device, chat: Chat): Promise<Message[]> {
-  const member = chat.members.get(device.userId)!;
-  const cleared = await readClearedThrough(device.store, chat.id);
-  const gone = await goneHere(device.store, chat.id);
-  return chat.messages.filter(
-    (message) =>
-      isFor(member, message) &&
-      message.kind !== 'system' &&
-      !message.silent &&
-      message.seq > Math.max(cleared, chat.clearedSeq) &&
-      !gone.has(message.id),
+/** What was removed on this very device, or cleared for everybody. */
+async function removalsOn({ store }: Device, chat: Chat) {
+  const cleared = Math.max(await readClearedThrough(store, chat.id), chat.clearedSeq);
+  const gone = await goneHere(store, chat.id);
+  return ({ id, seq }: Message) => seq <= cleared || gone.has(id);
+}
+
+/** What the service meant for this person. */
+function meantFor({ userId }: Device, { members, messages }: Chat): Message[] {
+  const member = members.get(userId)!;
+  return messages.filter(
+    (message) => isFor(member, message) && message.kind !== 'system' && !message.silent,
   );
 }
 
@@ -45,48 +45,52 @@ function contentAt(service: Message, written: string | undefined): string | unde
   return service.keptFor.size > 0 ? service.body : undefined;
 }
 
-function compare(soak: Soak, device: Device, chat: SoakChat, shown: MessageRow[], owed: Message[]) {
-  const { messages } = soak.world.service.state;
-  const name = (id: string) => soak.sent.get(id)?.text ?? id;
-  const rows = new Map(shown.map((row) => [row.id, row]));
+/** Each message once, in the order of the service, and none that should not be there. */
+function comparePlaces(
+  { world, sent }: Soak,
+  chat: SoakChat,
+  shown: MessageRow[],
+  owed: Message[],
+  isRemoved: (message: Message) => boolean,
+): Problems {
+  const { messages } = world.service.state;
+  const name = (id: string) => sent.get(id)?.text ?? id;
   const ids = shown.map(({ id }) => id);
-  const onServer = shown.filter(({ id }) => messages.has(id));
-  const problems: Problems = {
-    missing: owed.filter(({ id }) => !rows.has(id)).map(({ id }) => name(id)),
+  const taken = ids.flatMap((id) => messages.get(id) ?? []);
+  const unsent = shown.filter(({ id }) => !messages.has(id) && !chat.isVisited);
+  return {
+    missing: owed.filter(({ id }) => !ids.includes(id)).map(({ id }) => name(id)),
     'shown twice': ids.filter((id, at) => ids.indexOf(id) !== at).map(name),
-    'never sent': chat.isVisited
-      ? []
-      : shown.filter((row) => !messages.has(row.id)).map((row) => `${row.status} ${row.text}`),
-    'out of order': onServer
-      .filter(
-        ({ id }, at) =>
-          messages.get(id)!.seq < (messages.get(onServer[at - 1]?.id ?? '')?.seq ?? 0),
-      )
+    'never sent': unsent.map(({ status, text }) => `${status} ${text}`),
+    'came back': taken.filter(isRemoved).map(({ id }) => name(id)),
+    'out of order': taken
+      .filter(({ seq }, at) => seq < (taken[at - 1]?.seq ?? 0))
       .map(({ id }) => name(id)),
-    'other content': [],
-    'other reactions': [],
-    'other status': [],
   };
+}
+
+function compareContents({ sent }: Soak, device: Device, shown: MessageRow[], owed: Message[]) {
+  const rows = new Map(shown.map((row) => [row.id, row]));
+  const contents: string[] = [];
+  const reactions: string[] = [];
   for (const message of owed) {
-    // What changed while the chat lay with the server does not reach what only the device has.
-    if (chat.isMoved && !message.keptFor.has(device.userId)) continue;
     const row = rows.get(message.id);
-    const content = contentAt(message, soak.sent.get(message.id)?.text);
-    if (!row) continue;
-    if (content !== undefined && contentOf(row) !== content) {
-      problems['other content']!.push(`${contentOf(row)} for ${content}`);
+    const origin = sent.get(message.id);
+    const written = origin?.text;
+    // Its device could not write it down, and nobody else has the text for that device.
+    const isForgotten = row?.locked && origin?.sender === device && !origin.isKept;
+    if (!row || isForgotten) continue;
+    const content = contentAt(message, written) ?? contentOf(row);
+    const isUnsent = row.status === 'sending' || row.status === 'failed';
+    if (contentOf(row) !== content || isUnsent) {
+      contents.push(`${row.status ?? ''} ${contentOf(row)} for ${content}`);
     }
-    if (row.status === 'sending' || row.status === 'failed') {
-      problems['other status']!.push(`${row.status} ${name(row.id)}`);
-    }
-    const reactions = reactionsText(Object.fromEntries(message.reactions), device.userId);
+    const mine = reactionsText(row.reactions, device.userId);
+    const known = reactionsText(Object.fromEntries(message.reactions), device.userId);
     const isKnown = !message.sealed && message.keptFor.size > 0;
-    if (isKnown && reactionsText(row.reactions, device.userId) !== reactions) {
-      const mine = reactionsText(row.reactions, device.userId);
-      problems['other reactions']!.push(`${name(row.id)} (${mine} for ${reactions})`);
-    }
+    if (isKnown && mine !== known) reactions.push(`${written} (${mine} for ${known})`);
   }
-  return problems;
+  return { 'other content': contents, 'other reactions': reactions };
 }
 
 /** Reactions on sealed messages are known to devices alone: they must agree. */
@@ -102,7 +106,7 @@ function disagreements(first: MessageRow[], device: Device, shown: MessageRow[],
 }
 
 /** What was written down on a device and never reached the service. */
-export function lostMessages({ world, sent, chats }: Soak): string[] {
+function lostMessages({ world, sent, chats }: Soak): string[] {
   const visited = new Set(chats.filter(({ isVisited }) => isVisited).map(({ id }) => id));
   return [...sent]
     .filter(([id, { isKept, chatId }]) => {
@@ -132,16 +136,22 @@ export async function judge(
     let first: { rows: MessageRow[]; userId: string } | undefined;
     for (const device of soak.devices.filter(({ userId }) => service.members.has(userId))) {
       const rows = await readThrough(device, chat.id);
-      const owed = await owedTo(device, service);
-      const found = compare(soak, device, chat, rows, owed);
       first ??= { rows, userId: device.userId };
-      // Nobody tells a returning member what happened to older messages meanwhile.
-      const ids = new Set(owed.map(({ id }) => id));
-      const both = chat.isMoved ? [] : rows.filter(({ id }) => ids.has(id));
-      found.disagreement = disagreements(first.rows, device, both, first.userId);
+      const isRemoved = await removalsOn(device, service);
+      const owed = meantFor(device, service).filter((message) => !isRemoved(message));
+      // What changed while the chat lay with the server does not reach what only the device has.
+      const followed = owed.filter(({ keptFor }) => !chat.isMoved || keptFor.has(device.userId));
+      // Nor does a returning member hear what happened to older messages meanwhile.
+      const ids = new Set(followed.filter(({ sealed }) => sealed).map(({ id }) => id));
+      const secret = rows.filter(({ id }) => ids.has(id));
+      const found: Problems = {
+        ...comparePlaces(soak, chat, rows, owed, isRemoved),
+        ...compareContents(soak, device, rows, followed),
+        disagreement: disagreements(first.rows, device, secret, first.userId),
+      };
       for (const [what, which] of Object.entries(found)) {
-        if (which.length > 0)
-          problems.push(`${chat.title}, ${device.name}: ${what}: ${which.join(', ')}`);
+        const where = `${chat.title}, ${device.name}`;
+        if (which.length > 0) problems.push(`${where}: ${what}: ${which.join(', ')}`);
       }
     }
   }

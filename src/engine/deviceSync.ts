@@ -171,20 +171,25 @@ async function syncDevice(engine: Engine, run: SyncRun, store: LocalStore, chat:
     store,
     ack: api.ack,
     opener: heard?.opener,
-    saveMedia: mediaKeeper(chat.id, store, (id) => api.mediaRaw(id, run.signal)),
+    saveMedia: mediaKeeper(chat.id, store, (id) => {
+      if (isFull(run, chat.id)) throw new NotKeptError('no room a moment ago');
+      return api.mediaRaw(id, run.signal);
+    }),
     onReaction: (message) => {
       engine.showStored(chat.id, message);
       reacted = true;
     },
+    async onStored(message) {
+      for (const { id, error } of heard?.failed ?? []) {
+        if (reportable(error, input.meId!)) engine.unopened.note(chat.id, id, error.device!);
+      }
+      if (message && message.seq > (await readClearedThrough(store, chat.id))) {
+        const preview = state.devicePreviews.get(chat.id);
+        setPreview(engine, chat.id, preview && preview.seq > message.seq ? preview : message);
+      }
+      await applyReports(engine, store, chat.id, heard?.controls ?? []);
+    },
   });
-  if (newest && newest.seq > (await readClearedThrough(store, chat.id))) {
-    const preview = state.devicePreviews.get(chat.id);
-    setPreview(engine, chat.id, preview && preview.seq > newest.seq ? preview : newest);
-  }
-  for (const { id, error } of heard?.failed ?? []) {
-    if (reportable(error, input.meId!)) engine.unopened.note(chat.id, id, error.device!);
-  }
-  await applyReports(engine, store, chat.id, heard?.controls ?? []);
   await learnLastControl(engine, store, chat);
 
   const top = rows.reduce((seq, row) => Math.max(seq, row.seq), 0);
@@ -207,32 +212,47 @@ async function learnLastControl(engine: Engine, store: LocalStore, chat: Convers
 async function syncChanges(engine: Engine, run: SyncRun, store: LocalStore, chat: Conversation) {
   if (!chat.changes) return false;
   const { api } = engine.input;
-  const batch = await api.changes(chat.id, run.signal);
-  const mayDelete = mayDeleteIn(chat);
-  const messages = await applyChanges(chat.id, batch, { store, ack: api.ackChanges, mayDelete });
-  if (messages.length === 0) return false;
-  const changed = new Map(messages.map((message) => [message.id, message]));
-  const { historyPages, devicePreviews } = engine.state;
-  const cache = historyPages.get(chat.id);
-  if (cache) historyPages.set(chat.id, withReplaced(cache, changed));
-  const preview = devicePreviews.get(chat.id);
-  setPreview(engine, chat.id, (preview && changed.get(preview.id)) ?? preview);
-  return true;
+  const { changes, upto } = await api.changes(chat.id, run.signal);
+  const messages = await applyChanges(store, chat.id, changes, mayDeleteIn(chat));
+  if (messages.length > 0) showChanged(engine, chat.id, messages);
+  // Last: when its answer gets lost, these changes do not come again.
+  if (upto > 0) await api.ackChanges(chat.id, upto);
+  return messages.length > 0;
 }
 
-function noteFailure(engine: Engine, run: SyncRun, chatId: string, error: unknown) {
-  const n = (run.deviceFailures.get(chatId)?.n ?? 0) + 1;
-  const isFull = error instanceof NotKeptError;
-  if (isFull && !run.notKeptShown) {
+function showChanged(engine: Engine, chatId: string, messages: KeptMessage[]) {
+  const changed = new Map(messages.map((message) => [message.id, message]));
+  const { historyPages, devicePreviews } = engine.state;
+  const cache = historyPages.get(chatId);
+  if (cache) historyPages.set(chatId, withReplaced(cache, changed));
+  const preview = devicePreviews.get(chatId);
+  setPreview(engine, chatId, (preview && changed.get(preview.id)) ?? preview);
+}
+
+function noteFailure(engine: Engine, run: SyncRun, { id, lastSeq }: Conversation, error: unknown) {
+  const before = run.deviceFailures.get(id);
+  const n = (before?.n ?? 0) + 1;
+  const isNotKept = error instanceof NotKeptError;
+  if (isNotKept && !run.notKeptShown) {
     run.notKeptShown = true;
     engine.notice(t('shared.file.notKept'));
   }
-  const wait = isFull ? NOT_KEPT_MS : Math.min(FAILED_MAX_MS, 3000 * 2 ** (n - 1));
-  run.deviceFailures.set(chatId, { n, at: Date.now() + wait });
+  const wait = isNotKept ? NOT_KEPT_MS : Math.min(FAILED_MAX_MS, 3000 * 2 ** (n - 1));
+  const at = isNotKept && isFull(run, id) ? before!.at : Date.now() + wait;
+  run.deviceFailures.set(id, { n, at, isFull: isNotKept, lastSeq });
 }
 
-export const isHeldBack = (run: SyncRun, chatId: string) =>
-  Date.now() < (run.deviceFailures.get(chatId)?.at ?? 0);
+function isFull(run: SyncRun, chatId: string): boolean {
+  const failure = run.deviceFailures.get(chatId);
+  return failure?.isFull === true && Date.now() < failure.at;
+}
+
+/** Where only an attachment found no room, new messages come all the same. */
+export function isHeldBack(run: SyncRun, { id, lastSeq }: Conversation): boolean {
+  const failure = run.deviceFailures.get(id);
+  if (!failure || Date.now() >= failure.at) return false;
+  return !failure.isFull || lastSeq <= failure.lastSeq;
+}
 
 /**
  * Pulls and applies what the server keeps for this device. A chat that fails waits, the others go
@@ -250,7 +270,9 @@ export async function syncKeptChat(
     run.deviceFailures.delete(chat.id);
     return hasNews || hasChanges;
   } catch (error) {
-    if (!run.signal.aborted) noteFailure(engine, run, chat.id, error);
+    if (!run.signal.aborted) noteFailure(engine, run, chat, error);
+    // Some of it may have been stored.
+    engine.state.forceMerge = true;
     return 'failed';
   }
 }

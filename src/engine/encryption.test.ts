@@ -35,6 +35,22 @@ test('the move to the devices does not undo a change that the user makes meanwhi
   expect(chat!.settings).toMatchObject({ retention: 86_400, storage: 'device' });
 });
 
+test('who comes back to an encrypted group can read what is written then', async () => {
+  const { world, during } = people;
+  const { ani, budi } = await people.pair();
+  const group = await during(ani.chats.createGroup('Trip', [budi.userId]));
+  await during(ani.chats.enableE2EE(group));
+  await world.pass(5000);
+  await during(ani.chats.removeMember(group, budi.userId));
+  await world.pass(5000);
+  await during(ani.chats.addMembers(group, [budi.userId]));
+  await world.pass(5000);
+  await during(ani.chats.send(group, 'Welcome back'));
+  budi.open(group);
+  await world.pass(5000);
+  expect(texts(budi, group)).toEqual(['Welcome back']);
+});
+
 test('an accepted message counts as sent though the store failed for a moment', async () => {
   const { world, during } = people;
   const { ani, chatId } = await people.pair();
@@ -49,19 +65,35 @@ test('an accepted message counts as sent though the store failed for a moment', 
   expect((await ani.store.list(chatId)).at(-1)).toMatchObject({ body: 'Kept', secure: true });
 });
 
-test('what others did to a message before its sender heard of it stays', async () => {
+/** Ani's message has arrived, but she hears of it only after some seconds. */
+async function messageOnItsWay() {
   const { world, during } = people;
-  const { ani, budi, chatId } = await people.pair();
+  const pair = await people.pair();
+  const { ani, budi, chatId } = pair;
   await during(ani.chats.enableE2EE(chatId));
   for (const device of [ani, budi]) device.open(chatId);
   await during(ani.chats.send(chatId, 'From now on we know our devices'));
   await world.pass(4000);
   const fault = { method: 'POST', path: `/v1/conversations/${chatId}/messages` };
   await world.service.control('/fault', { ...fault, lose: true });
-  // Long enough for the reaction to arrive before the second try.
   await world.service.control('/fault', { ...fault, status: 429, retryAfter: 8 });
   void ani.chats.send(chatId, 'Hello');
   await world.pass(3000);
+  return pair;
+}
+
+test('what was cleared for everybody does not come back with a late answer', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await messageOnItsWay();
+  await during(budi.chats.clearAll(chatId));
+  await world.pass(20_000);
+  expect((await ani.store.list(chatId)).map(({ kind }) => kind)).toEqual(['system']);
+  expect(texts(ani, chatId)).toEqual([]);
+});
+
+test('what others did to a message before its sender heard of it stays', async () => {
+  const { world } = people;
+  const { ani, budi, chatId } = await messageOnItsWay();
   const { id, seq } = budi.row(chatId)!.messages.find(({ text }) => text === 'Hello')!;
   budi.chats.react(chatId, id, '👍', seq);
   await world.pass(20_000);

@@ -40,7 +40,6 @@ export async function forgetChat(
   keepRow: boolean,
 ): Promise<void> {
   const { store } = work;
-  engine.parts.texts.giveUp(chatId);
   if (store) {
     await withRows(chatId, () => store.clear(chatId));
     work.check();

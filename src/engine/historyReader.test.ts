@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { Conversation, KeptMessage, ServerMessage } from '../model/records';
 import type { ChatApi } from '../net/types';
 import { openLocalStore } from '../store/openLocalStore';
+import { clearedThroughKey } from './checkpoints';
 import { removeOnDevice } from './goneHere';
 import { createPageReader } from './historyReader';
 
@@ -58,6 +59,14 @@ test('what only the device still has stands between what the server has', async 
   expect(messages.map(({ onlyHere }) => onlyHere === true)).toEqual(
     messages.map(({ seq }) => seq % 5 !== 0),
   );
+});
+
+test('what was cleared here stays away when the chat lies with the server again', async () => {
+  const store = openLocalStore('reader', 'cleared');
+  await store.setMeta(clearedThroughKey('c1'), '93');
+  const read = createPageReader({ api: serverWith(1), store, chat, size: SIZE });
+  const { messages, end } = await read(0);
+  expect([messages.map(({ seq }) => seq), end]).toEqual([[94, 95, 96, 97, 98, 99, 100], true]);
 });
 
 test("the server's deletion reaches the stored copy", async () => {

@@ -86,16 +86,23 @@ const joined =
     return { messages: messages.sort((a, b) => a.seq - b.seq), floor };
   };
 
+/** What the user removed or cleared on this device. */
+interface Removals {
+  gone: ReadonlySet<string>;
+  clearedThrough: number;
+}
+
 /** Reads on until the page is full or the source has no more. */
-function fullPages(source: Source, size: number, gone: () => Promise<Set<string>>): PageReader {
+function fullPages(source: Source, size: number, removals: () => Promise<Removals>): PageReader {
   return async (before): Promise<HistoryPage> => {
-    const hidden = await gone();
+    const { gone, clearedThrough } = await removals();
+    const isShown = ({ id, seq }: KeptMessage) => seq > clearedThrough && !gone.has(id);
     let messages: KeptMessage[] = [];
     for (let cursor = before; ; ) {
       const reading = await source(cursor, size);
-      messages = [...reading.messages.filter(({ id }) => !hidden.has(id)), ...messages];
+      messages = [...reading.messages.filter(isShown), ...messages];
       if (messages.length > size) return { messages: messages.slice(-size), end: false };
-      if (reading.floor === 0) return { messages, end: true };
+      if (reading.floor <= clearedThrough) return { messages, end: true };
       if (messages.length === size) return { messages, end: false };
       cursor = reading.floor;
     }
@@ -112,10 +119,13 @@ export interface ReaderOptions {
 
 export function createPageReader({ api, store, chat, size, signal }: ReaderOptions): PageReader {
   const server = fromApi(api, chat, signal);
-  if (!store) return fullPages(server, size, async () => new Set());
-  const gone = () => goneHere(store, chat.id);
-  const fromServerPages = fullPages(joined(store, chat.id, server), size, gone);
+  if (!store) return fullPages(server, size, async () => ({ gone: new Set(), clearedThrough: 0 }));
+  const removals = async () => ({
+    gone: await goneHere(store, chat.id),
+    clearedThrough: await readClearedThrough(store, chat.id).catch(() => 0),
+  });
+  const fromServerPages = fullPages(joined(store, chat.id, server), size, removals);
   if (!isDeviceKept(chat)) return fromServerPages;
-  const stored = fullPages(fromStore(store, chat.id), size, gone);
+  const stored = fullPages(fromStore(store, chat.id), size, removals);
   return (before) => stored(before).catch(() => fromServerPages(before));
 }

@@ -34,7 +34,7 @@ export function createLocalClearing(engine: Engine): LocalClearing {
     void input.api.clearMediaCache();
     parts.files.discard(messageId);
     parts.texts.dropHold(messageId);
-    parts.texts.giveUp(chatId, messageId);
+    parts.texts.giveUp(messageId);
     const newest = work.store && (await removeOnDevice(work.store, chatId, messageId));
     work.check();
     await work.outbox?.remove(messageId);
@@ -107,7 +107,9 @@ export function createLocalClearing(engine: Engine): LocalClearing {
       engine.kickPass();
     }
     engine.changeChat(chatId, (row) => ({ ...row, messages: [], unread: 0 }));
-    parts.texts.giveUp(chatId);
+    for (const [id, unsent] of state.unsentRetry) {
+      if (unsent.chatId === chatId) state.unsentRetry.delete(id);
+    }
     await work.outbox?.dropChat(chatId);
     work.check();
     await work.box?.dropChat(chatId);

@@ -46,6 +46,20 @@ test('a deletion leaves its mark everywhere, the stored copy included', async ()
   expect(stored).toMatchObject({ seq: message.seq, body: '', deleted: true });
 });
 
+test('a change is shown though the answer to its acknowledgement got lost', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await sentMessage(true);
+  await during(budi.chats.send(chatId, 'Hi'));
+  await world.pass(4000);
+  const path = `/v1/conversations/${chatId}`;
+  // The first pass reads the chat without the change, the second one can't acknowledge it.
+  await world.service.control('/fault', { path: `${path}/changes`, lose: true });
+  await world.service.control('/fault', { path: `${path}/ack`, lose: true });
+  budi.chats.edit(chatId, messages(budi, chatId)[1]!.id, 'Hi there');
+  await world.pass(60_000);
+  expect(messages(ani, chatId)).toMatchObject([{}, { text: 'Hi there', edited: true }]);
+});
+
 test('a refused deletion is the caller’s to tell, and the message comes back', async () => {
   const { world } = people;
   const { ani, chatId, message } = await sentMessage();

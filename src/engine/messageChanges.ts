@@ -56,7 +56,7 @@ export function createMessageChanges(engine: Engine): Pick<ChatOperations, 'edit
     if (!owner.valid()) return;
     const { api } = engine.input;
     // A copy that waits to be sent must not bring the message back.
-    engine.parts.texts.giveUp(chatId, id);
+    engine.parts.texts.giveUp(id);
     engine.queues.outbox?.remove(id).catch(() => {});
     engine.changeMessage(chatId, id, deletedRow);
     try {

@@ -10,21 +10,25 @@ import { withRows } from '../store/withRows';
 import { storeFailed } from './chatErrors';
 import { readClearedThrough } from './checkpoints';
 import { fetchedOf, setFetched } from './fetched';
+import { goneHere } from './goneHere';
 import { isDeviceKept } from './keptView';
 import { storedAt } from './storedReactions';
 import type { Engine, ReadMedia } from './types';
 
-/** Nothing above the clear point may be written; nothing comes back for what lies at or below it. */
-const aboveClear = <T>(
+/** Nothing is written of what was removed or cleared meanwhile, here or for everybody. */
+const unlessRemoved = <T>(
+  { state }: Engine,
   store: LocalStore,
-  message: KeptMessage,
+  { id, seq, conversationId }: KeptMessage,
   write: () => Promise<T>,
   check: Check,
 ) =>
-  withRows(message.conversationId, async () => {
-    const cleared = await readClearedThrough(store, message.conversationId);
+  withRows(conversationId, async () => {
+    const here = await readClearedThrough(store, conversationId);
+    const gone = await goneHere(store, conversationId);
     check();
-    return message.seq > cleared ? write() : undefined;
+    const cleared = Math.max(here, state.knownChats.get(conversationId)?.clearedSeq ?? 0);
+    return seq > cleared && !gone.has(id) ? write() : undefined;
   });
 
 /**
@@ -52,10 +56,9 @@ async function keep(
   check();
   const store = engine.input.local;
   const isWanted = message.secure || isDeviceKept(engine.state.knownChats.get(chatId));
-  const isGone = engine.state.goneLists.get(chatId)?.has(message.id);
-  if (!store || !isWanted || isGone) return;
+  if (!store || !isWanted) return;
   const fetched = await fetchedOf(engine, store, chatId);
-  const own = await aboveClear(store, message, () => putOwn(store, message), check);
+  const own = await unlessRemoved(engine, store, message, () => putOwn(store, message), check);
   check();
   if (!own) return;
   if (readMedia && message.media && !own.deleted) {
@@ -65,7 +68,7 @@ async function keep(
     const write = async () => {
       if (content) await store.putMedia(chatId, { mediaId, seq, createdAt, ...content });
     };
-    await aboveClear(store, message, write, check);
+    await unlessRemoved(engine, store, message, write, check);
   }
   const cleared = await readClearedThrough(store, chatId);
   check();

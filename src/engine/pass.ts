@@ -144,6 +144,8 @@ function startNewChatsClean({ engine, run, previous, list }: Pass) {
 function moveEncryptedToDevice({ engine, list }: Pass) {
   const { deviceSwitchAsked } = engine.state;
   for (const chat of list) {
+    // Whoever comes back to a group finds their choice forgotten: then it is asked for again.
+    if (isDeviceKept(chat)) deviceSwitchAsked.delete(chat.id);
     if (!chat.e2ee || isDeviceKept(chat) || deviceSwitchAsked.has(chat.id)) continue;
     deviceSwitchAsked.add(chat.id);
     saveSettings(engine, chat.id, { storage: 'device' }).then(
@@ -168,7 +170,7 @@ async function syncStores(pass: Pass) {
     if (run.signal.aborted) return;
     if (needsClear(engine, chat)) await applyClear(engine, store, chat).catch(() => {});
     if (isDeviceKept(chat) && !isInStep(engine, run, chat)) {
-      if (isHeldBack(run, chat.id)) continue;
+      if (isHeldBack(run, chat)) continue;
       const result = await syncKeptChat(engine, run, store, chat);
       if (result === 'failed') continue;
       if (result) pass.forced = true;

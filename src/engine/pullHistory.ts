@@ -69,6 +69,11 @@ export interface PullOptions {
   saveMedia?(message: KeptMessage): Promise<void>;
   /** A reaction in the batch changed this stored message. */
   onReaction?(message: KeptMessage): void;
+  /**
+   * All of it is kept. What follows from that is done in here: when the answer to the
+   * acknowledgement gets lost, this batch does not come again.
+   */
+  onStored?(newest: KeptMessage | undefined): Promise<void>;
 }
 
 const newest = (rows: readonly KeptMessage[]) =>
@@ -199,9 +204,11 @@ export async function storeThenAck(
     await forgetControls(store, chatId, done.newControls).catch(() => {});
     throw error;
   }
+  const last = newest(done.messages);
+  await options.onStored?.(last);
   if (done.wanted.length > 0 && options.saveMedia) {
     await saveAttachments(chatId, done.messages, options);
   }
   await ack(chatId, top.seq);
-  return newest(done.messages);
+  return last;
 }

@@ -22,7 +22,7 @@ async function shownSeq(engine: Engine, chat: Conversation): Promise<number> {
 const isStuck = (engine: Engine, run: SyncRun, chat: Conversation) =>
   engine.input.local !== undefined &&
   isDeviceKept(chat) &&
-  (isHeldBack(run, chat.id) || (chat.e2ee === true && !engine.input.e2ee));
+  (isHeldBack(run, chat) || (chat.e2ee === true && !engine.input.e2ee));
 
 export async function markOpenChat(engine: Engine, run: SyncRun, reloadFailed: boolean) {
   const { activeId } = engine.input;

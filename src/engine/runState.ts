@@ -47,7 +47,7 @@ export interface SyncRun {
 
   lastPrune: Map<string, number>;
   removedPreviewLoaded: Set<string>;
-  deviceFailures: Map<string, { n: number; at: number }>;
+  deviceFailures: Map<string, DeviceFailure>;
   previewRecheckUntil: Map<string, number>;
   notKeptShown: boolean;
 
@@ -62,6 +62,18 @@ export interface SyncRun {
 }
 
 export const today = () => new Date().toDateString();
+
+/** A chat that could not be pulled, or not with everything that belongs to it. */
+export interface DeviceFailure {
+  /** In a row. */
+  n: number;
+  /** Not again before this time. */
+  at: number;
+  /** An attachment found no room. */
+  isFull: boolean;
+  /** The chat's last sequence number then. */
+  lastSeq: number;
+}
 
 type Fixed = 'owner' | 'signal' | 'retryHold' | 'loop' | 'readSender';
 

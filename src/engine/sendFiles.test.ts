@@ -165,6 +165,26 @@ test('a source that goes right after the upload does not make the sent message f
   expect(new TextDecoder().decode(kept!.bytes)).toBe('secret');
 });
 
+test('a device without room for an attachment still gets every message', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(budi.chats.setStorage(chatId, 'device'));
+  const { store } = budi;
+  const keep = store.putMedia;
+  store.putMedia = () => Promise.reject(new Error('disk full'));
+  ani.chats.sendFile(chatId, file('a.txt'));
+  await world.pass(10_000);
+  await during(ani.chats.send(chatId, 'After it'));
+  await during(ani.chats.send(chatId, 'And then'));
+  budi.open(chatId);
+  await world.pass(10_000);
+  expect(files(budi, chatId).map(({ text }) => text)).toEqual(['', 'After it', 'And then']);
+  expect([budi.notices.length, (await people.requests(/GET .*\/media/)).length]).toEqual([1, 1]);
+  store.putMedia = keep;
+  await world.pass(31 * 60_000);
+  expect(await store.hasMedia(files(budi, chatId)[0]!.mediaId!)).toBe(true);
+});
+
 test.each([
   ['the app ends', true],
   ['every try fails', false],

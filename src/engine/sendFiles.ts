@@ -331,7 +331,9 @@ export function createFileSending(engine: Engine): FileSending {
     },
     releasePreview: previews.release,
     releaseChat(chatId) {
-      for (const job of [...jobs.values()]) if (job.chatId === chatId) end(job);
+      for (const job of [...jobs.values()]) {
+        if (job.chatId === chatId && !job.uploaded) end(job);
+      }
       previews.releaseChat(chatId);
     },
     cancelAll() {

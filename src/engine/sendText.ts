@@ -309,15 +309,10 @@ export function createTextSending(engine: Engine): TextSending {
     if (!isWritten && engine.state.unsentRetry.has(id)) await writeDown(entry);
   };
 
-  const giveUp: TextSending['giveUp'] = (chatId, messageId) => {
-    for (const [id, delivery] of inFlight) {
-      const isMeant = messageId === undefined ? delivery.chatId === chatId : id === messageId;
-      if (isMeant) delivery.isGivenUp = true;
-    }
-    for (const [id, unsent] of engine.state.unsentRetry) {
-      const isMeant = messageId === undefined ? unsent.chatId === chatId : id === messageId;
-      if (isMeant) engine.state.unsentRetry.delete(id);
-    }
+  const giveUp: TextSending['giveUp'] = (id) => {
+    const delivery = inFlight.get(id);
+    if (delivery) delivery.isGivenUp = true;
+    engine.state.unsentRetry.delete(id);
   };
 
   function resendLater(failures: number) {

@@ -52,8 +52,10 @@ function tellNews(pass: Pass, shown: Conversation[]) {
     const conversation = shown[at]!;
     const message = chat.last ?? conversation.last;
     const isNew = isNews(pass, chat, message);
+    const seen = state.seenLastSeq.get(chat.id) ?? 0;
     // The stored message that the chat shows may be newer than the list.
-    state.seenLastSeq.set(chat.id, isNew ? Math.max(chat.lastSeq, message.seq) : chat.lastSeq);
+    const told = isNew ? message.seq : 0;
+    state.seenLastSeq.set(chat.id, Math.max(seen, told, chat.lastSeq));
     if (!isNew) return;
     parts.typing.note(chat.id, message.senderId, false);
     input.onIncoming?.({ chatId: chat.id, message, conversation });

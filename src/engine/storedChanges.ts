@@ -1,9 +1,9 @@
 /**
  * What happened to messages after this device stored them: the server hands deletions, reactions
- * and edits over as a list, which is acknowledged once it stands in the store.
+ * and edits over as a list, which may be acknowledged once it stands in the store.
  */
 import type { Conversation, KeptMessage } from '../model/records';
-import type { ChangeBatch, MessageChange } from '../net/types';
+import type { MessageChange } from '../net/types';
 import type { LocalStore } from '../store/types';
 import { withRows } from '../store/withRows';
 import { storedAt, withReaction } from './storedReactions';
@@ -41,30 +41,24 @@ function changed(message: KeptMessage, change: MessageChange, mayDelete: MayDele
     const allowed = !message.deleted && mayDelete(change.userId, message);
     return allowed ? deletedCopy(message) : message;
   }
+  // Pulled when it was deleted already: what came before that is on the list all the same.
+  if (message.deleted) return message;
   // Reactions and edits of sealed messages travel sealed: anything else is not from their people.
   if (message.enc) return message;
   if (change.kind === 'react' && change.emoji) {
     return withReaction(message, change.userId, change.emoji, change.on === true);
   }
-  if (change.kind === 'edit' && !message.deleted) {
-    return { ...message, body: change.body ?? '', edited: true };
-  }
-  return message;
-}
-
-export interface ApplyOptions {
-  store: Pick<LocalStore, 'list' | 'put' | 'removeById'>;
-  ack(chatId: string, upto: number): Promise<unknown>;
-  mayDelete: MayDelete;
+  return change.kind === 'edit' ? { ...message, body: change.body ?? '', edited: true } : message;
 }
 
 /** Gives the stored messages that the batch speaks of, as they are now. */
-export async function applyChanges(
+export function applyChanges(
+  store: Pick<LocalStore, 'list' | 'put' | 'removeById'>,
   chatId: string,
-  { changes, upto }: ChangeBatch,
-  { store, ack, mayDelete }: ApplyOptions,
+  changes: readonly MessageChange[],
+  mayDelete: MayDelete,
 ): Promise<KeptMessage[]> {
-  const touched = await withRows(chatId, async () => {
+  return withRows(chatId, async () => {
     const messages = new Map<number, KeptMessage>();
     for (const change of changes.toSorted((a, b) => a.seq - b.seq)) {
       const target =
@@ -80,6 +74,4 @@ export async function applyChanges(
     if (rows.length > 0) await store.put(chatId, rows);
     return rows;
   });
-  if (upto > 0) await ack(chatId, upto);
-  return touched;
 }

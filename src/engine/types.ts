@@ -544,8 +544,8 @@ export interface TextSending {
   retryDelay(error: unknown, attempt: number, id: string): number | undefined;
   /** Forgets the wait that the server asked for. */
   dropHold(id: string): void;
-  /** The user removed this unsent message, or all of the chat: it must not go out any more. */
-  giveUp(chatId: string, messageId?: string): void;
+  /** The user removed this message: if it was not sent yet, it must not go out any more. */
+  giveUp(messageId: string): void;
   /** The run ends: waits and counts start anew. */
   reset(): void;
 }
@@ -558,7 +558,7 @@ export interface FileSending {
   /** The message goes from this device: ends its upload and frees its preview. */
   discard(messageId: string): void;
   releasePreview(messageId: string): void;
-  /** The chat's content goes from this device: what was not sent yet is given up. */
+  /** The chat's content goes from this device: what was not uploaded yet is given up. */
   releaseChat(chatId: string): void;
   /** The account changed or the engine ends. */
   cancelAll(): void;

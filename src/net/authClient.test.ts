@@ -56,13 +56,16 @@ test('a refused token is renewed once in 20 seconds, and the request still fails
   expect(await askedFor('/v1/auth/refresh')).toHaveLength(1);
 });
 
-test('passing trouble is waited out, longer each time, also over a restart', async () => {
+test.each([
+  ['a lost connection', { lose: true }, 'NetworkError', 60],
+  ['a server in trouble', { status: 503, code: 'unavailable' }, 'ApiError', 1800],
+])('%s is waited out, longer each time, also over a restart', async (_, fault, name, longest) => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const { store, client } = await restarted();
-  await service.control('/fault', { path: '/v1/auth/refresh', times: 99, lose: true });
+  await service.control('/fault', { path: '/v1/auth/refresh', times: 99, ...fault });
   const waits: number[] = [];
   for (let n = 0; n < 7; n++) {
-    await expect(client.auth.getAccessToken()).rejects.toMatchObject({ name: 'NetworkError' });
+    await expect(client.auth.getAccessToken()).rejects.toMatchObject({ name });
     const { retryAt } = JSON.parse(store.text ?? '').refreshRetry;
     waits.push((retryAt - Date.now()) / 1000);
     await expect(headlessClient(BASE, { store }).auth.getAccessToken()).rejects.toMatchObject({
@@ -73,7 +76,7 @@ test('passing trouble is waited out, longer each time, also over a restart', asy
     });
     vi.setSystemTime(retryAt);
   }
-  expect(waits).toEqual([2, 4, 8, 16, 32, 1800, 2]);
+  expect(waits).toEqual([2, 4, 8, 16, 32, longest, 2]);
   expect(await askedFor('/v1/auth/refresh')).toHaveLength(7);
 });
 

@@ -10,6 +10,8 @@ import { isFresh, type RefreshHold, type StoredSession, sessionFrom } from './to
 
 const MAX_FAILURES = 6;
 const LONG_WAIT_MS = 1_800_000;
+/** Without a network nobody is spared by waiting longer, and the user is back the sooner. */
+const UNANSWERED_WAIT_MS = 60_000;
 const NEVER = Number.MAX_SAFE_INTEGER;
 
 function holdAfter(error: unknown, previous?: RefreshHold): RefreshHold {
@@ -20,7 +22,9 @@ function holdAfter(error: unknown, previous?: RefreshHold): RefreshHold {
     error instanceof BodyParseError ||
     (error instanceof ApiError && error.status === 408);
   const now = Date.now();
-  const step = failures === MAX_FAILURES ? LONG_WAIT_MS : 2000 * 2 ** (failures - 1);
+  const wasAnswered = error instanceof ApiError || error instanceof BodyParseError;
+  const longest = wasAnswered ? LONG_WAIT_MS : UNANSWERED_WAIT_MS;
+  const step = failures === MAX_FAILURES ? longest : 2000 * 2 ** (failures - 1);
   const serverWait = Math.max(0, serverRetryAt(error, now) - now);
   const delay = isPassing ? Math.max(serverWait, step) : LONG_WAIT_MS;
   return {
