@@ -3,7 +3,7 @@
  * server answers from memory and the store is a map, so that only the engine's own work counts.
  */
 import { createLiveChats } from '../src/engine/createLiveChats';
-import type { EngineInput } from '../src/engine/types';
+import type { EngineInput } from '../src/engine/liveChats.types';
 import type { ChatRow, Conversation } from '../src/model/records';
 import type { ChatApi, StreamEvent } from '../src/net/types';
 import type { LocalStore } from '../src/store/types';

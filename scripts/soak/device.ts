@@ -6,7 +6,7 @@ import { abortError } from '../../src/base/errors';
 import { apiDirectory } from '../../src/crypto/directory';
 import { E2EE } from '../../src/crypto/E2EE';
 import { createLiveChats, type LiveChatsEngine } from '../../src/engine/createLiveChats';
-import type { EngineInput, IncomingMessage, LiveChats } from '../../src/engine/types';
+import type { EngineInput, IncomingMessage, LiveChats } from '../../src/engine/liveChats.types';
 import type { ChatRow } from '../../src/model/records';
 import { createAuthClient } from '../../src/net/authClient';
 import { createChatApi } from '../../src/net/chatApi';

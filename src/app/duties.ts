@@ -3,7 +3,7 @@
  * goes, push, and what an earlier server left behind. Each duty gives back what ends it.
  */
 import type { Off } from '../base/listeners';
-import type { ChatOperations } from '../engine/types';
+import type { ChatOperations } from '../engine/liveChats.types';
 import { isFloating } from '../lock/appLock';
 import { createAwayGate } from '../model/awayGate';
 import { clearDelivered, push } from '../net/clients';

@@ -1,8 +1,8 @@
 /** What the engine is told about the shell, and what the shell does when the engine calls. */
 import { drafts } from '../chat/drafts';
 import { noteE2eeError } from '../crypto/notices';
+import type { EngineInput } from '../engine/liveChats.types';
 import { syncScheduleReminders, wakeForSchedule } from '../engine/scheduleReminders';
-import type { EngineInput } from '../engine/types';
 import { t } from '../i18n/t';
 import { isAppLocked, isFloating } from '../lock/appLock';
 import { chatApi } from '../net/clients';

@@ -1,5 +1,5 @@
 /** Sends a copy of a message to another chat. Its file goes out anew, so that the copy stands alone. */
-import type { ChatOperations } from '../engine/types';
+import type { ChatOperations } from '../engine/liveChats.types';
 import { t } from '../i18n/t';
 import { forwardPlan, forwardType } from '../model/forwarding';
 import type { ChatRow, MessageRow } from '../model/records';

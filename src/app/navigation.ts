@@ -3,9 +3,9 @@
  * from outside move by these operations; only the tab outlives a shell that is built anew.
  */
 import type { ProfileTarget } from '../chat/types';
+import type { ChatOperations } from '../engine/liveChats.types';
 import { watchOpenChat } from '../engine/openChatWatch';
 import { withRow } from '../engine/rows';
-import type { ChatOperations } from '../engine/types';
 import type { ChatRow } from '../model/records';
 import type { ZoomTarget } from '../ui/PhotoZoom';
 import type { TabId } from '../ui/TabBar';

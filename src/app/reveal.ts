@@ -1,6 +1,6 @@
 /** Waits for what the engine is about to put into the chat list. Each wait ends in any case. */
 import { sleep } from '../base/retry';
-import type { ChatOperations } from '../engine/types';
+import type { ChatOperations } from '../engine/liveChats.types';
 import type { ChatRow } from '../model/records';
 import type { Held } from './held';
 

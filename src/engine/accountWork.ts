@@ -3,7 +3,8 @@
  * changed, the next check throws an abort error and the work ends without a trace.
  */
 import { abortError } from '../base/errors';
-import type { AccountWork, Engine, SendOwner } from './types';
+import type { AccountWork, SendOwner } from './queues.types';
+import type { Engine } from './types';
 
 export function makeSendOwner(engine: Engine): SendOwner {
   const me = engine.input.meId;

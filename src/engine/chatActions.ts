@@ -7,9 +7,10 @@ import { t } from '../i18n/t';
 import type { Conversation } from '../model/records';
 import { type HistorySettings, saveSettings } from './chatSettings';
 import { saveText } from './chatTexts';
+import type { ChatOperations } from './liveChats.types';
 import { createFlagChanges } from './optimisticFlag';
 import { inSharedHistory, sharedHistoryMeta } from './sharedHistory';
-import type { ChatOperations, Engine } from './types';
+import type { Engine } from './types';
 
 type ChatActions = Pick<
   ChatOperations,

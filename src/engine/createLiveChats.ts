@@ -12,6 +12,7 @@ import { createEncryption } from './encryption';
 import { createEngineState } from './engineState';
 import { withReplaced } from './historyPaging';
 import { type KeyRegistration, keepRegistered } from './keyRegistration';
+import type { ChatOperations, EngineInput, LiveChats } from './liveChats.types';
 import { createLoadOlder } from './loadOlder';
 import { createLocalClearing } from './localClearing';
 import { createMessageChanges } from './messageChanges';
@@ -28,15 +29,7 @@ import { createTextSending } from './sendText';
 import { createSmallOperations } from './smallOperations';
 import { createSpaceActions } from './spaceActions';
 import { type RunHandle, startRun } from './syncRun';
-import type {
-  ChatOperations,
-  Engine,
-  EngineInput,
-  EngineParts,
-  EngineState,
-  LiveChats,
-  StoreQueues,
-} from './types';
+import type { Engine, EngineParts, EngineState, StoreQueues } from './types';
 import { createTyping } from './typing';
 
 const DUE_EVERY_MS = 10_000;

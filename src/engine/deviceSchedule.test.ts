@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { memoryMeta } from '../../scripts/memoryMeta';
 import { createDeviceSchedule, planDue } from './deviceSchedule';
-import type { DeviceScheduleEntry } from './types';
+import type { DeviceScheduleEntry } from './queues.types';
 
 const KEY = 'device-scheduled';
 const NOW = Date.parse('2026-03-02T08:00:00Z');

@@ -4,14 +4,14 @@
  * the app stops in between, it is sent, and it is sent once.
  */
 import type { ScheduledMessage } from '../net/types';
-import { createStoredList, isRecord, type Meta } from './storedList';
 import type {
   DeviceSchedule,
   DeviceScheduleEntry,
   DeviceScheduleFailure,
   HandOff,
   ScheduleTarget,
-} from './types';
+} from './queues.types';
+import { createStoredList, isRecord, type Meta } from './storedList';
 
 /** Over all chats, failed ones included. */
 export const DEVICE_SCHEDULE_LIMIT = 100;

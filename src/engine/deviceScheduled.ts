@@ -1,6 +1,6 @@
 /** Messages of encrypted chats wait on this device: their rows count them with the server's. */
 import type { ChatRow, Conversation } from '../model/records';
-import type { DeviceScheduleEntry } from './types';
+import type { DeviceScheduleEntry } from './queues.types';
 
 export function withDeviceScheduled(
   row: ChatRow,

@@ -10,8 +10,10 @@ import { markUnopened, reportableRow } from '../store/unopenedMessages';
 import { noEncryption } from './chatErrors';
 import { saveSettings } from './chatSettings';
 import { newestStored } from './goneHere';
+import type { ChatOperations } from './liveChats.types';
+import type { AccountWork } from './queues.types';
 import { keepReopened, keysStillChanged, reopenLocked } from './reopenLocked';
-import type { AccountWork, ChatOperations, Engine } from './types';
+import type { Engine } from './types';
 
 /** One acceptance: it ends with the account and with the key manager that it began with. */
 interface Acceptance {

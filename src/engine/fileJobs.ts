@@ -11,8 +11,9 @@ import type { MessageKind, MessageRow } from '../model/records';
 import { clock, parseVoiceName } from '../model/voiceName';
 import type { UploadBody } from '../net/types';
 import { http } from '../platform/http';
+import type { FileOptions, OutgoingFile } from './liveChats.types';
 import type { SendTurn } from './sendOrder';
-import type { FileOptions, OutgoingFile, UnsentMessage } from './types';
+import type { UnsentMessage } from './types';
 
 export interface FileJob extends FileOptions {
   readonly chatId: string;

@@ -10,10 +10,11 @@ import { loadGone, markGone } from './goneHere';
 import { keptView } from './keptView';
 import { outboxMessage } from './outbox';
 import { publish } from './publish';
+import type { OutboxItem } from './queues.types';
 import { inOrder, mapKeeping, withMessages, withPreviewTime } from './rows';
 import type { SyncRun } from './runState';
 import { SAVED_LIST } from './savedList';
-import type { Engine, OutboxItem } from './types';
+import type { Engine } from './types';
 
 export const SAVED_REMOVED = 'removedConversations';
 export const SAVED_CLEARED = 'clearedActivity';

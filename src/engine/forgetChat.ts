@@ -6,10 +6,11 @@ import type { Conversation } from '../model/records';
 import { withRows } from '../store/withRows';
 import { fetchedKey } from './checkpoints';
 import { forgetGone } from './goneHere';
+import type { AccountWork } from './queues.types';
 import { setRemoved } from './removedGroups';
 import { withRow } from './rows';
 import { sharedHistoryMeta } from './sharedHistory';
-import type { AccountWork, Engine } from './types';
+import type { Engine } from './types';
 
 /** What the engine remembers of a chat's history. */
 export function dropCaches(engine: Engine, chatId: string) {

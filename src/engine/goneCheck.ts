@@ -5,8 +5,9 @@
 import { ApiError, isAbortError } from '../base/errors';
 import type { LocalStore } from '../store/types';
 import { forgetChat } from './forgetChat';
+import type { AccountWork } from './queues.types';
 import type { SyncRun } from './runState';
-import type { AccountWork, Engine } from './types';
+import type { Engine } from './types';
 
 const APPLIED = 'goneApplied';
 const running = new WeakSet<SyncRun>();

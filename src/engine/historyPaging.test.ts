@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { KeptMessage } from '../model/records';
 import { emptyHistory, loadedMessages, reloadHistory, withOlderPage } from './historyPaging';
-import type { HistoryCache, PageReader } from './types';
+import type { HistoryCache, PageReader } from './queues.types';
 
 const SIZE = 60;
 

@@ -4,7 +4,7 @@
  * pages are given up. Caches are replaced, so that a reload and an older page can overlap.
  */
 import type { KeptMessage } from '../model/records';
-import type { HistoryCache, HistoryPage, PageReader } from './types';
+import type { HistoryCache, HistoryPage, PageReader } from './queues.types';
 
 /** A join waits for this many pages: a small gap is closed by reading to the old window's end. */
 const PAGES_TO_JOIN = 3;

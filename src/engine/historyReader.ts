@@ -12,7 +12,7 @@ import { withRows } from '../store/withRows';
 import { readClearedThrough } from './checkpoints';
 import { goneHere } from './goneHere';
 import { isDeviceKept, markedOnlyHere } from './keptView';
-import type { HistoryPage, PageReader } from './types';
+import type { HistoryPage, PageReader } from './queues.types';
 
 /** One read of a source: everything that it has from `floor` up to the cursor. */
 interface Reading {

@@ -3,7 +3,7 @@
  * waits is never called; one that runs watches its signal itself.
  */
 import { reasonOf } from '../net/linkedSignal';
-import type { JobQueue } from './types';
+import type { JobQueue } from './queues.types';
 
 const CANCELLED = 'queued job cancelled';
 

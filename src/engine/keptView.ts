@@ -8,7 +8,7 @@
 import type { Conversation, KeptMessage } from '../model/records';
 import type { LocalStore } from '../store/types';
 import { newestStored } from './goneHere';
-import type { ChatHistory } from './types';
+import type { ChatHistory } from './queues.types';
 
 const shownWith = new WeakMap<Conversation, Conversation>();
 const onlyHere = new WeakMap<KeptMessage, KeptMessage>();

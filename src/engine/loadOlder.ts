@@ -2,7 +2,8 @@
 import { pagingCancelled } from './chatErrors';
 import { withOlderPage } from './historyPaging';
 import { createPageReader } from './historyReader';
-import type { ChatOperations, Engine } from './types';
+import type { ChatOperations } from './liveChats.types';
+import type { Engine } from './types';
 
 const PAGE = 50;
 const PAGE_MAX = 100;

@@ -8,9 +8,11 @@ import { SAVED_CLEARED } from './firstPaint';
 import { dropCaches, forgetChat } from './forgetChat';
 import { newestStored, removeOnDevice } from './goneHere';
 import { isDeviceKept } from './keptView';
+import type { ChatOperations } from './liveChats.types';
 import { withoutLocalMessage } from './mergeChats';
+import type { AccountWork } from './queues.types';
 import { sharedHistoryMeta } from './sharedHistory';
-import type { AccountWork, ChatOperations, Engine } from './types';
+import type { Engine } from './types';
 
 type LocalClearing = Pick<
   ChatOperations,

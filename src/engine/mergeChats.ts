@@ -8,10 +8,10 @@ import { t } from '../i18n/t';
 import { toChat } from '../model/chatRow';
 import { toMessage } from '../model/messageRow';
 import type { ChatRow, Conversation, KeptMessage, MessageRow } from '../model/records';
+import type { ChatHistory } from './queues.types';
 import { exitKnown } from './removedChats';
 import { followSent, inOrder, isUnsent, mapKeeping, withMessages, withPreviewTime } from './rows';
 import { isSame } from './sameRecord';
-import type { ChatHistory } from './types';
 
 interface Source {
   chat: Conversation;

@@ -5,7 +5,8 @@
 import { ApiError } from '../base/errors';
 import { t } from '../i18n/t';
 import type { MessageRow } from '../model/records';
-import type { ChatOperations, Engine } from './types';
+import type { ChatOperations } from './liveChats.types';
+import type { Engine } from './types';
 
 function deletedRow({ reactions: _, ...row }: MessageRow): MessageRow {
   return { ...row, text: '', deleted: true };

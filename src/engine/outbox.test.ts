@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { memoryMeta } from '../../scripts/memoryMeta';
 import { createOutbox, outboxMessage } from './outbox';
-import type { OutboxItem } from './types';
+import type { OutboxItem } from './queues.types';
 
 const at = '2026-03-02T08:00:00.000Z';
 const item = (id: string, more: Partial<OutboxItem> = {}): OutboxItem => ({

@@ -8,8 +8,8 @@ import { splitPreview } from '../model/linkPreview';
 import type { MessageRow } from '../model/records';
 import { shareFields } from '../model/shareBody';
 import { fileContent } from './fileJobs';
+import type { Outbox, OutboxItem } from './queues.types';
 import { createStoredList, isRecord, type Meta } from './storedList';
-import type { Outbox, OutboxItem } from './types';
 
 /** The unsent operations of spaces lie in an outbox of their own. */
 export const SPACE_OUTBOX = 'space-outbox';

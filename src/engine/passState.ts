@@ -1,7 +1,8 @@
 /** What one pass hands from step to step. */
 import type { Conversation } from '../model/records';
+import type { ChatHistory } from './queues.types';
 import type { SyncRun } from './runState';
-import type { ChatHistory, Engine } from './types';
+import type { Engine } from './types';
 
 export interface Pass {
   readonly engine: Engine;

@@ -2,11 +2,12 @@
 import type { ChatRow, Conversation } from '../model/records';
 import { withDeviceScheduled } from './deviceScheduled';
 import { markRow, mergeKeepingRemoved } from './mergeChats';
+import type { ChatHistory } from './queues.types';
 import { withPendingReads } from './readQueue';
 import { withDevicePreviews } from './removedChats';
 import { withClearedActivity } from './rows';
 import type { SyncRun } from './runState';
-import type { ChatHistory, Engine } from './types';
+import type { Engine } from './types';
 
 const isSameList = (a: readonly ChatRow[], b: readonly ChatRow[]) =>
   a.length === b.length && a.every((row, at) => row === b[at]);

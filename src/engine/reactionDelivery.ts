@@ -10,11 +10,12 @@ import type { Conversation, KeptMessage } from '../model/records';
 import type { LocalStore } from '../store/types';
 import { NotSyncedError, noEncryption } from './chatErrors';
 import { rememberControls } from './handledControls';
+import type { AccountWork, ReactionOutbox, ReactionOutboxEntry } from './queues.types';
 import { refusedForGood } from './reactionOutbox';
 import { reactionSender } from './reactionSender';
 import { sealAndSend } from './sealAndSend';
 import { storedAt, storeReaction } from './storedReactions';
-import type { AccountWork, Engine, ReactionOutbox, ReactionOutboxEntry } from './types';
+import type { Engine } from './types';
 
 const FIRST_WAIT_MS = 3000;
 const LONGEST_WAIT_MS = 60_000;

@@ -5,8 +5,8 @@
 import { isFinalRefusal } from '../base/errors';
 import { newMessageId } from '../base/ids';
 import { E2EEError } from '../crypto/E2EEError';
+import type { ReactionOutbox, ReactionOutboxEntry, ReactionRequest } from './queues.types';
 import { createStoredList, isRecord, type Meta } from './storedList';
-import type { ReactionOutbox, ReactionOutboxEntry, ReactionRequest } from './types';
 
 const MAX_ENTRIES = 200;
 

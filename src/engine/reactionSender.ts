@@ -4,7 +4,7 @@
  */
 import { serverRetryAt, sleep } from '../base/retry';
 import { createQueue } from './jobQueue';
-import type { ReactionSender } from './types';
+import type { ReactionSender } from './queues.types';
 
 const REST_MS = 100;
 

@@ -11,11 +11,12 @@ import type { Conversation, MessageRow } from '../model/records';
 import { RETRY_TIMER_MAX } from '../net/syncLoop';
 import { withRows } from '../store/withRows';
 import { isDeviceKept } from './keptView';
+import type { AccountWork } from './queues.types';
 import { createReactionDelivery, reactionFailedText } from './reactionDelivery';
 import { reactionSender } from './reactionSender';
 import { deletedCopy } from './storedChanges';
 import { storedAt, toggleReaction } from './storedReactions';
-import type { AccountWork, Engine, Reactions } from './types';
+import type { Engine, Reactions } from './types';
 
 /** One message and emoji of a chat kept on the server, while its request loop runs. */
 interface Toggle {

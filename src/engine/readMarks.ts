@@ -6,9 +6,10 @@ import type { Conversation } from '../model/records';
 import { isHeldBack } from './deviceSync';
 import { loadedMessages } from './historyPaging';
 import { isDeviceKept } from './keptView';
+import type { DueRead } from './queues.types';
 import { readsDue } from './readQueue';
 import type { SyncRun } from './runState';
-import type { DueRead, Engine } from './types';
+import type { Engine } from './types';
 
 /** How far the open chat is shown, when that lags behind the server. */
 async function shownSeq(engine: Engine, chat: Conversation): Promise<number> {

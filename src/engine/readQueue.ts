@@ -4,9 +4,9 @@
  */
 import { createSerial, type Serial } from '../base/serial';
 import type { Conversation } from '../model/records';
+import type { ReadQueue } from './queues.types';
 import { mapKeeping } from './rows';
 import type { Meta } from './storedList';
-import type { ReadQueue } from './types';
 
 const KEY = 'pendingReads';
 

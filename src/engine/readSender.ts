@@ -5,7 +5,7 @@
 import { isFinalRefusal } from '../base/errors';
 import { backoff, serverRetryAt } from '../base/retry';
 import { createSyncLoop } from '../net/syncLoop';
-import type { DueRead, ReadSender } from './types';
+import type { DueRead, ReadSender } from './queues.types';
 
 const GAP_MS = 1000;
 const LONGEST_BACKOFF_MS = 60_000;

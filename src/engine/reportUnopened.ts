@@ -15,9 +15,10 @@ import {
   savePauses,
 } from '../store/unopenedMessages';
 import { rememberControls } from './handledControls';
+import type { SendOwner } from './queues.types';
 import type { SyncRun } from './runState';
 import { sealAndSend } from './sealAndSend';
-import type { Engine, SendOwner } from './types';
+import type { Engine } from './types';
 
 export function isReportDue(engine: Engine): string | undefined {
   const { state, input, unopened } = engine;

@@ -5,8 +5,9 @@ import type { SyncLoop } from '../net/syncLoop';
 import { createPins } from '../store/pins';
 import type { E2eePinCache } from '../store/types';
 import type { ListMemo } from './listReading';
+import type { ReadQueue, ReadSender, SendOwner } from './queues.types';
 import { createSavedList, type SavedList } from './savedList';
-import type { Engine, ReadQueue, ReadSender, SendOwner } from './types';
+import type { Engine } from './types';
 
 export interface SyncRun {
   readonly owner: SendOwner;

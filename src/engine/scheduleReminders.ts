@@ -7,7 +7,7 @@ import { createSerial } from '../base/serial';
 import { t } from '../i18n/t';
 import { notifications } from '../platform/notifications';
 import type { Notifications } from '../platform/notifications.types';
-import type { WaitingMessage } from './types';
+import type { WaitingMessage } from './liveChats.types';
 
 const PREFIX = 'qm-scheduled-';
 const REMIND_AFTER_MS = 4 * 60_000;

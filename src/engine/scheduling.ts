@@ -10,18 +10,12 @@ import type { ScheduledMessage } from '../net/types';
 import { notSynced } from './chatErrors';
 import { asScheduled, DEVICE_SCHEDULE_LIMIT } from './deviceSchedule';
 import { withDeviceScheduled } from './deviceScheduled';
+import type { ScheduleApi } from './liveChats.types';
 import { markRow } from './mergeChats';
+import type { DeviceSchedule, DeviceScheduleEntry, HandOff, ScheduleTarget } from './queues.types';
 import { mapKeeping } from './rows';
 import { scheduleProblem } from './scheduleRules';
-import type {
-  DeviceSchedule,
-  DeviceScheduleEntry,
-  Engine,
-  HandOff,
-  ScheduleApi,
-  ScheduleTarget,
-  Scheduling,
-} from './types';
+import type { Engine, Scheduling } from './types';
 
 /** One operation, bound to the account and to the queues that it began with. */
 interface ScheduleWork {

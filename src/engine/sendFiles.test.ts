@@ -3,7 +3,7 @@ import { createPeople, type People } from '../../scripts/soak/people';
 import { E2EE_MAX_FILE } from '../crypto/sealedFile';
 import { MAX_UPLOAD } from '../model/limits';
 import { sizeProblem } from './fileJobs';
-import type { OutgoingFile } from './types';
+import type { OutgoingFile } from './liveChats.types';
 import { uploadProgress } from './uploadProgress';
 
 const UPLOADS = /POST .*\/media/;

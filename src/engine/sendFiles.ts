@@ -25,9 +25,10 @@ import {
 } from './fileJobs';
 import { createQueue } from './jobQueue';
 import { createPreviewUrls } from './previewUrls';
+import type { SendOwner } from './queues.types';
 import { createSendOrder } from './sendOrder';
 import { mentionsIn } from './sendText';
-import type { Engine, FileSending, SendOwner, UnsentMessage } from './types';
+import type { Engine, FileSending, UnsentMessage } from './types';
 import { uploadProgress } from './uploadProgress';
 
 const ATTEMPTS = 4;

@@ -20,9 +20,10 @@ import { sendRefusedText } from '../model/refusals';
 import { shareFields } from '../model/shareBody';
 import { NotSyncedError, noEncryption, notSynced, storeFailed } from './chatErrors';
 import { keepOwnCopy } from './ownCopy';
+import type { Outbox, OutboxItem, SendOwner } from './queues.types';
 import { followSent, inOrder, placeAfter, withMessage, withMessages } from './rows';
 import { sealAndSend } from './sealAndSend';
-import type { Engine, Outbox, OutboxItem, SendOwner, TextSending, UnsentMessage } from './types';
+import type { Engine, TextSending, UnsentMessage } from './types';
 
 const ATTEMPTS = 5;
 const LONGEST_WAIT_MS = 15 * 60_000;

@@ -4,8 +4,9 @@ import { t } from '../i18n/t';
 import { bodyTooLong, MAX_BODY } from '../model/limits';
 import { rememberFound } from '../model/people';
 import { isDeviceKept } from './keptView';
+import type { ChatOperations } from './liveChats.types';
 import { readTarget } from './readQueue';
-import type { ChatOperations, Engine } from './types';
+import type { Engine } from './types';
 
 type SmallOperations = Pick<ChatOperations, 'markRead' | 'retry' | 'restoreContext' | 'lookup'>;
 

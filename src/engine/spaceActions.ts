@@ -1,6 +1,7 @@
 /** The members of a space and its links to groups: a call of the server, then a pass. */
 import { saveText } from './chatTexts';
-import type { ChatOperations, Engine } from './types';
+import type { ChatOperations } from './liveChats.types';
+import type { Engine } from './types';
 
 type SpaceActions = Pick<
   ChatOperations,

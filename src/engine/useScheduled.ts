@@ -5,7 +5,7 @@ import type { ChatRow } from '../model/records';
 import { createReadPolicies, failedRead, readWait } from '../net/readPolicy';
 import { createSyncLoop, type SyncLoop } from '../net/syncLoop';
 import type { ScheduledMessage } from '../net/types';
-import type { ScheduleApi } from './types';
+import type { ScheduleApi } from './liveChats.types';
 
 const GAP_MS = 1000;
 

@@ -1,0 +1,192 @@
+/**
+ * Work that belongs to one account, the queues that survive a restart, and the history that pages
+ * are read into.
+ */
+import type { E2EE } from '../crypto/types';
+import type { KeptMessage } from '../model/records';
+import type { SendSession } from '../net/types';
+import type { LocalStore } from '../store/types';
+
+/** Binds one piece of work to the account that started it. */
+export interface SendOwner {
+  api: SendSession;
+  /** Fires when the account's sign-in ends. */
+  signal: AbortSignal;
+  /** Throws an abort error once the account changed; call it after every wait. */
+  check(): void;
+  valid(): boolean;
+}
+
+/** As `SendOwner`, and bound to the store and the queues that it began with. */
+export interface AccountWork extends SendOwner {
+  /** Identifies the sign-in; the same for all work of one account session. */
+  account: AbortSignal;
+  me: string;
+  store?: LocalStore;
+  /** Undelivered reactions. */
+  box?: ReactionOutbox;
+  outbox?: Outbox;
+  reads: ReadQueue;
+  schedule?: DeviceSchedule;
+  enc?: E2EE;
+}
+
+// Queues that survive a restart
+
+/** One unsent message, or one unsent operation of a space. */
+export interface OutboxItem {
+  chatId: string;
+  id: string;
+  /** The body as it will be posted. */
+  text: string;
+  /** ISO 8601. */
+  createdAt: string;
+  replyTo?: string;
+  forwarded?: boolean;
+  /** An encrypted file that is uploaded already: the text is its payload. */
+  mediaId?: string;
+  /** Refused for good: shown, never sent again. */
+  rejected?: boolean;
+  /** The chat's last sequence number when the message was written. */
+  afterSeq?: number;
+}
+
+export interface Outbox {
+  add(item: OutboxItem): Promise<void>;
+  /** Adds unless it is there already; fails when the one there differs. */
+  keep(item: OutboxItem, check: () => void): Promise<void>;
+  remove(id: string): Promise<void>;
+  reject(id: string): Promise<void>;
+  dropChat(chatId: string): Promise<void>;
+  forget(ids: Iterable<string>): Promise<void>;
+  place(lastSeqOf: (chatId: string) => number | undefined): Promise<void>;
+  list(): Promise<OutboxItem[]>;
+}
+
+/** How far the user has read each chat, until the server knows. */
+export interface ReadQueue {
+  /** Never rejects. */
+  load(): Promise<void>;
+  mark(chatId: string, seq: number): void;
+  settle(chatId: string, seq: number): void;
+  pending(): ReadonlyMap<string, number>;
+}
+
+export interface DueRead {
+  send(signal: AbortSignal): Promise<unknown>;
+  /** False: the server refused it for good. */
+  settle(ok: boolean): void;
+}
+
+export interface ReadSender {
+  wake(): void;
+  stop(): void;
+}
+
+export interface ReactionRequest {
+  chatId: string;
+  msgId: string;
+  seq: number;
+  emoji: string;
+  on: boolean;
+  /** The chat was end-to-end encrypted when the user reacted. */
+  sealed?: true;
+}
+
+export interface ReactionOutboxEntry extends ReactionRequest {
+  /** Also the id of the sealed message that carries it; new with every change. */
+  id: string;
+  /** What the others last knew. */
+  was: boolean;
+}
+
+export interface ReactionOutbox {
+  list(): Promise<ReactionOutboxEntry[]>;
+  set(request: ReactionRequest): Promise<ReactionOutboxEntry>;
+  done(entry: ReactionOutboxEntry): Promise<void>;
+  /** False when it was gone already. */
+  drop(entry: ReactionOutboxEntry): Promise<boolean>;
+  dropChat(chatId: string): Promise<void>;
+}
+
+/** All reaction requests of one sign-in, one at a time. */
+export interface ReactionSender {
+  readonly retryAt: number;
+  /** False: not run, because the server asked to wait. */
+  send(signal: AbortSignal, job: () => Promise<void>): Promise<boolean>;
+}
+
+export type DeviceScheduleFailure = 'missed' | 'blocked' | 'frozen';
+
+export interface DeviceScheduleEntry {
+  /** The message will be sent under this id. */
+  id: string;
+  chatId: string;
+  body: string;
+  replyTo?: string;
+  /** ISO 8601. */
+  sendAt: string;
+  failed?: DeviceScheduleFailure;
+}
+
+export interface ScheduleTarget {
+  blocked: boolean;
+  frozen: boolean;
+}
+
+/** Puts the message into the outbox and gives back what starts sending it. */
+export type HandOff = (entry: DeviceScheduleEntry) => Promise<() => void>;
+
+/** Messages of encrypted chats that wait on this device for their time. */
+export interface DeviceSchedule {
+  list(): Promise<DeviceScheduleEntry[]>;
+  put(entry: DeviceScheduleEntry): Promise<void>;
+  /** A field given as undefined is removed. */
+  update(id: string, patch: Partial<DeviceScheduleEntry>): Promise<void>;
+  remove(id: string): Promise<void>;
+  dropChat(chatId: string): Promise<void>;
+  /** True when an entry was sent, failed or dropped. */
+  runDue(
+    now: () => number,
+    target: (chatId: string) => ScheduleTarget | undefined,
+    handOff: HandOff,
+    check: () => void,
+  ): Promise<boolean>;
+  /** False when the entry is gone. */
+  sendNow(id: string, handOff: HandOff, check: () => void): Promise<boolean>;
+}
+
+/** Runs jobs in order, a fixed number at a time; a waiting one can be cancelled. */
+export interface JobQueue {
+  readonly active: number;
+  readonly waiting: number;
+  run<T>(job: () => Promise<T>, signal?: AbortSignal): Promise<T>;
+}
+
+// The history of the open chat
+
+export interface HistoryCache {
+  /** Pages that the user loaded, oldest first. */
+  msgs: KeptMessage[];
+  /** The newest messages as last read, oldest first. */
+  recent: KeptMessage[];
+  /** Where `recent` begins. */
+  floor?: number;
+  /** Nothing older is left. */
+  exhausted: boolean;
+}
+
+export interface HistoryPage {
+  messages: KeptMessage[];
+  /** The source has nothing older. A page may be short, or empty, without being the last one. */
+  end: boolean;
+}
+
+/** Reads up to `size` messages below a sequence number; 0 asks for the newest. */
+export type PageReader = (before: number) => Promise<HistoryPage>;
+
+export interface ChatHistory {
+  id: string;
+  messages: KeptMessage[];
+  hasOlder?: boolean;
+}
