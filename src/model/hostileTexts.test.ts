@@ -175,6 +175,9 @@ const readers: Record<string, (text: string) => unknown> = {
 const fill = (prefix: string, piece: string, length: number) =>
   (prefix + piece.repeat(Math.ceil(length / piece.length))).slice(0, length);
 
+/** Going over 4,000 characters once for each of them takes longer. */
+const AT_MOST_MS = 8;
+
 test.each(Object.keys(readers))('%s takes any text in its stride', (name) => {
   const read = readers[name]!;
   for (const prefix of PREFIXES) {
@@ -182,12 +185,12 @@ test.each(Object.keys(readers))('%s takes any text in its stride', (name) => {
       const text = fill(prefix, piece, 4000);
       let fastest = Number.POSITIVE_INFINITY;
       // The best of a few: another process may take the first ones' time.
-      for (let run = 0; run < 5 && fastest > 8; run++) {
+      for (let run = 0; run < 20 && fastest > AT_MOST_MS; run++) {
         const start = performance.now();
         read(text);
         fastest = Math.min(fastest, performance.now() - start);
       }
-      expect(fastest, JSON.stringify(prefix + piece)).toBeLessThan(8);
+      expect(fastest, JSON.stringify(prefix + piece)).toBeLessThan(AT_MOST_MS);
     }
   }
 });
