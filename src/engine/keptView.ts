@@ -49,6 +49,13 @@ export function devicePreview(chat: Conversation, stored: KeptMessage | undefine
   return withLastShown(chat, isLeftOver ? markedOnlyHere(stored) : stored);
 }
 
+/** A last message that was not opened yet gives the chat its place in the list, but no text. */
+export function withoutSealed(chat: Conversation): Conversation {
+  const last = chat.last;
+  const isSealed = last?.enc && !last.secure;
+  return isSealed ? { ...chat, last: { ...last, goneHere: true } } : chat;
+}
+
 async function keptChat(store: LocalStore, chat: Conversation): Promise<Conversation> {
   const last = chat.last;
   if (!isDeviceKept(chat) || (last && !chat.e2ee && !last.goneHere)) return chat;

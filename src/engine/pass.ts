@@ -15,12 +15,13 @@ import {
   syncKeptChat,
 } from './deviceSync';
 import { applyGone } from './goneCheck';
-import { loadGone } from './goneHere';
+import { loadGone, markGone } from './goneHere';
 import { emptyHistory, loadedMessages, reloadHistory } from './historyPaging';
 import { createPageReader } from './historyReader';
-import { isDeviceKept } from './keptView';
+import { isDeviceKept, withoutSealed } from './keptView';
 import { readList } from './listReading';
 import type { Pass } from './passState';
+import { publish } from './publish';
 import { markOpenChat, sendReads } from './readMarks';
 import { withLast } from './removedChats';
 import {
@@ -52,6 +53,8 @@ const STEPS: readonly Step[] = [
   askMissingExits,
   startNewChatsClean,
   moveEncryptedToDevice,
+  loadGoneLists,
+  showFirstList,
   syncStores,
   syncRemovedStores,
   expireRemovedPreviews,
@@ -161,11 +164,23 @@ async function prune(engine: Engine, run: SyncRun, store: LocalStore, chat: Pass
   await pruneDevice(engine, store, chat).catch(() => {});
 }
 
+async function loadGoneLists({ engine, list }: Pass) {
+  const { local } = engine.input;
+  if (local) await loadGone(local, list, engine.state.goneLists);
+}
+
+/** On a new device no saved list stands there, and pulling hundreds of chats takes its time. */
+function showFirstList({ engine, run, previous, list }: Pass) {
+  if (run.live || run.restoredList || previous.size > 0) return;
+  const { goneLists } = engine.state;
+  const shown = list.map((chat) => withoutSealed(markGone(chat, goneLists)));
+  publish(engine, run, shown);
+}
+
 async function syncStores(pass: Pass) {
   const { engine, run, list } = pass;
   const store = engine.input.local;
   if (!store) return;
-  await loadGone(store, list, engine.state.goneLists);
   for (const chat of list) {
     if (run.signal.aborted) return;
     if (needsClear(engine, chat)) await applyClear(engine, store, chat).catch(() => {});

@@ -88,7 +88,9 @@ function leaveForNextPass(pass: Pass) {
 export async function showRows(pass: Pass): Promise<void> {
   const { engine, run, list, history } = pass;
   const { state, input } = engine;
-  const isOutdated = run.live && state.localEdits !== pass.editsAtStart;
+  // A saved list gives way in any case: whatever was read is newer.
+  const isOverSaved = !run.live && run.restoredList !== undefined;
+  const isOutdated = !isOverSaved && state.localEdits !== pass.editsAtStart;
   if (isOutdated && !run.publishPending) {
     leaveForNextPass(pass);
     return;
