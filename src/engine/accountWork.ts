@@ -6,6 +6,15 @@ import { abortError } from '../base/errors';
 import type { AccountWork, SendOwner } from './queues.types';
 import type { Engine } from './types';
 
+function passes(check: () => void): boolean {
+  try {
+    check();
+    return true;
+  } catch {
+    return false;
+  }
+}
+
 export function makeSendOwner(engine: Engine): SendOwner {
   const me = engine.input.meId;
   const api = engine.input.api.sendSession(me);
@@ -13,15 +22,7 @@ export function makeSendOwner(engine: Engine): SendOwner {
     if (!me || engine.input.meId !== me) throw abortError('send cancelled');
     api.check();
   };
-  const valid = () => {
-    try {
-      check();
-      return true;
-    } catch {
-      return false;
-    }
-  };
-  return { api, signal: api.signal, check, valid };
+  return { api, signal: api.signal, check, valid: () => passes(check) };
 }
 
 export interface WorkKeeper {
@@ -62,16 +63,9 @@ export function createWorkKeeper(engine: Engine): WorkKeeper {
         const isSame = engine.input.local === store && engine.queues.reactions === box;
         if (signal.aborted || !isSame) throw abortError('account workflow cancelled');
       };
-      const valid = () => {
-        try {
-          check();
-          return true;
-        } catch {
-          return false;
-        }
-      };
       const { api } = owner;
       const account = owner.signal;
+      const valid = () => passes(check);
       return { api, account, signal, check, valid, me, store, box, outbox, reads, schedule, enc };
     },
   };
