@@ -62,6 +62,25 @@ test('a message that met no server for minutes goes out by itself when one is ba
   expect(texts(budi, chatId)).toEqual(['From the tunnel']);
 });
 
+test('looking into the app again and again without a network uses up no tries', async () => {
+  const { world } = people;
+  const { ani, budi, chatId } = await people.pair();
+  world.weather = { ...CALM, lostRequests: 1 };
+  await world.service.control('/stream', { user: ani.userId, do: 'drop' });
+  void ani.chats.send(chatId, 'First');
+  void ani.chats.send(chatId, 'Second');
+  for (let looks = 0; looks < 4; looks++) {
+    await world.pass(60_000);
+    ani.chats.resume();
+  }
+  await world.pass(60_000);
+  world.weather = CALM;
+  await world.pass(90_000);
+  budi.open(chatId);
+  await world.pass(4000);
+  expect(texts(budi, chatId)).toEqual(['First', 'Second']);
+});
+
 test('a message that the user removes before it went out is never sent', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();

@@ -245,9 +245,12 @@ function resendAfterBackoff({ engine }: Pass) {
   return engine.state.resendBackoff ? engine.parts.texts.resendUnsent() : undefined;
 }
 
-/** The server has answered this pass, so what it didn't answer to is worth another try. */
-function resendAfterSilence({ engine }: Pass) {
-  if (engine.state.resendDue) void engine.parts.texts.resendUnsent();
+/** This pass has read from the server: what met none before is worth another try, or new ones. */
+function resendAfterSilence({ engine, run }: Pass) {
+  const { texts } = engine.parts;
+  const isBack = run.failures > 0;
+  if (isBack) texts.forgetTries();
+  if (isBack || engine.state.resendDue) void texts.resendUnsent();
 }
 
 function flushReactions({ engine }: Pass) {

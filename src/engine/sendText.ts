@@ -374,6 +374,7 @@ export function createTextSending(engine: Engine): TextSending {
     retryDelay,
     dropHold: (id) => void holds.delete(id),
     giveUp,
+    forgetTries: () => resends.clear(),
     reset() {
       holds.clear();
       resends.clear();

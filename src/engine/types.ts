@@ -132,6 +132,8 @@ export interface TextSending {
     owner?: SendOwner,
   ): Promise<void>;
   resendUnsent(): Promise<void>;
+  /** No server was there to answer them: they don't count. */
+  forgetTries(): void;
   /** Stores an accepted own message where the chat keeps its history on devices. */
   keepOwnCopy(
     chatId: string,
