@@ -51,6 +51,15 @@ test.each<[string, number, () => Promise<void>, number[]]>([
   if (times.length === 1) expect(opened).toHaveLength(1);
 });
 
+test('a wait does not last until a wrong date that was put right', async () => {
+  const { opened, run } = open(0, () => Promise.reject(new NetworkError()));
+  await vi.advanceTimersByTimeAsync(1000);
+  vi.setSystemTime(Date.now() - 86_400_000);
+  await vi.advanceTimersByTimeAsync(10_000);
+  run.abort();
+  expect(opened.length).toBeGreaterThan(2);
+});
+
 test('where streams are not supported, none is opened again', async () => {
   const { opened } = open(0, () => Promise.reject(new StreamUnsupported()));
   await vi.advanceTimersByTimeAsync(3_600_000);

@@ -74,6 +74,7 @@ export function startStreamLoop(options: Options): StreamLoop {
 
   async function run() {
     while (!stop.aborted && !state.stopped) {
+      if (Date.now() < state.heldAt) state.retryAt = 0;
       const wait = state.retryAt - Date.now();
       const resumed = rest.wait();
       if (wait > 0) await sleep(Math.min(wait, RETRY_TIMER_MAX), stop);
@@ -81,7 +82,8 @@ export function startStreamLoop(options: Options): StreamLoop {
       else {
         const delay = await connectOnce();
         if (delay === undefined) return;
-        state.retryAt = Math.max(state.retryAt, Date.now() + delay);
+        state.heldAt = Date.now();
+        state.retryAt = Math.max(state.retryAt, state.heldAt + delay);
       }
     }
   }

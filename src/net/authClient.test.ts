@@ -80,6 +80,25 @@ test.each([
   expect(await askedFor('/v1/auth/refresh')).toHaveLength(7);
 });
 
+test('a clock that was ahead and is put right stops no renewal', async () => {
+  const { store, client } = await restarted();
+  const today = Date.now();
+  const ahead = today + 300 * 86_400_000;
+  vi.useFakeTimers({ toFake: ['Date'], now: ahead });
+  await service.control('/fault', { path: '/v1/auth/refresh', times: 1, lose: true });
+  await expect(client.auth.getAccessToken()).rejects.toMatchObject({ name: 'NetworkError' });
+  vi.setSystemTime(today + 60_000);
+  const { auth } = headlessClient(BASE, { store });
+  expect(await auth.getAccessToken()).toBeTruthy();
+
+  const before = (await askedFor('/v1/auth/refresh')).length;
+  for (const time of [ahead, today + 120_000]) {
+    vi.setSystemTime(time);
+    await auth.recheck();
+  }
+  expect(await askedFor('/v1/auth/refresh')).toHaveLength(before + 2);
+});
+
 test('only a clear refusal signs out', async () => {
   const { store, client } = await restarted();
   await service.control('/fault', {

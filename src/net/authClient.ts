@@ -78,7 +78,8 @@ export function createAuthClient({ baseUrl, store, deviceLabel }: AuthOptions): 
     user: async () => (await state.load())?.user ?? null,
     getAccessToken,
     async recheck() {
-      if (Date.now() - lastRecheck < RECHECK_GAP_MS) return;
+      // Either way: the clock may have been set back.
+      if (Math.abs(Date.now() - lastRecheck) < RECHECK_GAP_MS) return;
       const session = await state.load();
       if (!session) return;
       lastRecheck = Date.now();

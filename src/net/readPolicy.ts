@@ -27,6 +27,8 @@ export const createRetryHolds = () => perOwner<RetryHold>(() => ({ retryAt: 0 })
 
 export interface StreamRetryState {
   retryAt: number;
+  /** When that was set; a clock that shows less was put right since. */
+  heldAt: number;
   attempt: number;
   stopped: boolean;
 }
@@ -34,6 +36,7 @@ export interface StreamRetryState {
 /** Outlives the loop that uses it: a stream restarted for the same account carries on waiting. */
 export const streamRetryPolicy = perOwner<StreamRetryState>(() => ({
   retryAt: 0,
+  heldAt: 0,
   attempt: 0,
   stopped: false,
 }));
@@ -80,7 +83,7 @@ export function createReadPolicies(): (owner: object, key: string) => ReadPolicy
 
 export function readWait(timing: ReadTiming, gapMs = 1000): number {
   const now = Date.now();
-  return Math.max(0, timing.notBefore - now, timing.lastRun + gapMs - now);
+  return Math.max(0, timing.notBefore - now, Math.min(timing.lastRun, now) + gapMs - now);
 }
 
 /** Whether the reader may try again, at `notBefore`. */

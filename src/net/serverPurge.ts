@@ -120,8 +120,11 @@ async function purge(server: ServerEntry) {
 }
 
 async function purgeAll() {
-  const { removed } = readServers();
-  for (const server of removed) {
+  const tried = new Set<string>();
+  // Read anew each time: the user may remove another one meanwhile.
+  const next = () => readServers().removed.find(({ id }) => !tried.has(id));
+  for (let server = next(); server; server = next()) {
+    tried.add(server.id);
     try {
       await purge(server);
       await writeServers(purgedServer(readServers(), server.id));
@@ -129,7 +132,7 @@ async function purgeAll() {
       // Stays marked.
     }
   }
-  if (removed.length > 0 && !hasAnySession()) await forgetAppLock();
+  if (tried.size > 0 && !hasAnySession()) await forgetAppLock();
 }
 
 let running: Promise<void> | undefined;

@@ -176,6 +176,21 @@ test('to a second server and back, leaving nothing behind', async () => {
   ]);
 });
 
+test('a server removed while another is being purged is purged as well', async () => {
+  const home = await start();
+  const [first, second] = ['abcdefgh', 'ijklmnop'].map((id) => ({
+    id,
+    name: id,
+    url: 'https://localhost:1',
+  }));
+  if (!first || !second) throw new Error('two servers');
+  await home.writeServers({ servers: [second], activeId: '', removed: [first] });
+  const running = home.purgeRemovedServers();
+  await home.removePhoneServer(second.id);
+  await running;
+  expect(home.readServers()).toEqual(home.emptyServerList());
+});
+
 test('an invite link is handled on one server only', async () => {
   const link = 'quelmor://join/abc';
   const home = await start();

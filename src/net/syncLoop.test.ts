@@ -53,6 +53,18 @@ test('holds', async () => {
   expect(starts).toEqual([10_000]);
 });
 
+test('a clock set back by a day costs no more than the gap', async () => {
+  vi.setSystemTime(1_000_000_000);
+  const { loop, starts } = recorded(0);
+  loop.wake();
+  await vi.advanceTimersByTimeAsync(10);
+  vi.setSystemTime(Date.now() - 86_400_000);
+  loop.wake();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(starts).toHaveLength(2);
+  expect(readWait({ notBefore: 0, lastRun: Date.now() + 86_400_000 })).toBe(1000);
+});
+
 test('a pass without a next one rests until woken; a stopped loop plans nothing', async () => {
   const { loop, starts } = recorded(100);
   loop.arm(-5);

@@ -80,7 +80,12 @@ export function createSyncLoop(
       ticker.arm(Math.min(RETRY_TIMER_MAX, Math.max(0, ms, notBefore - Date.now())));
     }
   };
-  const soon = () => Math.max(lastStart + minGapMs, heldUntil, notBefore) - Date.now();
+  const soon = () => {
+    const now = Date.now();
+    // Never more than the gap: the clock may have been set back.
+    const gapEnd = Math.min(lastStart, now) + minGapMs;
+    return Math.max(gapEnd, heldUntil, notBefore) - now;
+  };
 
   async function pass() {
     if (isStopped) return;

@@ -29,10 +29,16 @@ function holdAfter(error: unknown, previous?: RefreshHold): RefreshHold {
   const delay = isPassing ? Math.max(serverWait, step) : LONG_WAIT_MS;
   return {
     retryAt: Math.min(NEVER, now + delay),
+    since: now,
     failures,
     status: error instanceof ApiError ? error.status : 503,
     code: error instanceof ApiError ? error.code : 'unavailable',
   };
+}
+
+function waitOf({ retryAt, since = 0 }: RefreshHold): number {
+  const now = Date.now();
+  return retryAt < NEVER && now >= since ? retryAt - now : 0;
 }
 
 export function createTokenRefresh(state: SessionState, send: SendAuth) {
@@ -65,7 +71,7 @@ export function createTokenRefresh(state: SessionState, send: SendAuth) {
 
     const { refreshToken } = stored;
     const hold = holdOf(stored);
-    const waitMs = hold && hold.retryAt < NEVER ? hold.retryAt - Date.now() : 0;
+    const waitMs = hold ? waitOf(hold) : 0;
     if (hold && waitMs > 0) {
       const seconds = Math.ceil(waitMs / 1000);
       throw new ApiError(hold.status, hold.code, 'session refresh is waiting', seconds);

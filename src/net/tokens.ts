@@ -7,6 +7,8 @@ import type { AccountUser } from './types';
 export interface RefreshHold {
   /** Milliseconds since the epoch. */
   retryAt: number;
+  /** When the renewal failed; a clock that shows less was put right since. */
+  since?: number;
   /** 1 to 6. */
   failures: number;
   /** Of the failed renewal; 503 when no answer came. */
