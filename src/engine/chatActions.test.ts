@@ -42,6 +42,31 @@ test('a refused mark is taken back, unless the user has changed it again', async
   expect(ani.row(chatId)!.pinned).toBe(true);
 });
 
+test('a mark that was set and taken away without a network shows as the server has it', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  world.weather = { ...CALM, lostRequests: 1 };
+  await during(Promise.allSettled([true, false].map((on) => ani.chats.setPinned(chatId, on))));
+  expect(ani.row(chatId)!.pinned).toBeUndefined();
+});
+
+test('the last of two quick changes holds, however slow the first one was', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  for (const id of ['message00001', 'message00002']) await during(ani.api.send(chatId, id, 'Hi'));
+  for (const path of ['*/mute', '*/pin']) {
+    await world.service.control('/fault', { method: 'PUT', path, delayMs: 3000 });
+  }
+  void ani.chats.setMuted(chatId, true);
+  ani.chats.pin(chatId, 'message00001');
+  await world.pass(500);
+  void ani.chats.setMuted(chatId, false);
+  ani.chats.pin(chatId, 'message00002');
+  await world.pass(10_000);
+  expect(ani.row(chatId)!.muted).toBeFalsy();
+  expect(ani.row(chatId)!.pinnedMessageId).toBe('message00002');
+});
+
 test('a person without a chat can be blocked; the failure is the caller’s', async () => {
   const { world, during } = people;
   const { ani, budi } = await people.pair();

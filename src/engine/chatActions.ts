@@ -3,8 +3,10 @@
  * came of it. Only the marks of the chat list show before the server has answered.
  */
 import { ApiError, isAbortError } from '../base/errors';
+import { createKeyedSerial } from '../base/serial';
 import { t } from '../i18n/t';
 import type { Conversation } from '../model/records';
+import type { ChatApi } from '../net/types';
 import { type HistorySettings, saveSettings } from './chatSettings';
 import { saveText } from './chatTexts';
 import type { ChatOperations } from './liveChats.types';
@@ -46,6 +48,16 @@ const PIN_REFUSED = new Map([
 
 export function createChatActions(engine: Engine): ChatActions {
   const changeFlag = createFlagChanges(engine);
+  const serial = createKeyedSerial();
+
+  /** Two quick changes must not overtake each other; one that waited belongs to its account still. */
+  function inTurn(key: string, send: (server: ChatApi) => Promise<void>): Promise<void> {
+    const { check } = engine.sendOwner();
+    return serial(key, () => {
+      check();
+      return send(api());
+    });
+  }
 
   /** The rows follow with the next pass. */
   async function thenPass<T>(call: Promise<T>): Promise<T> {
@@ -58,9 +70,7 @@ export function createChatActions(engine: Engine): ChatActions {
 
   async function setMuted(chatId: string, muted: boolean) {
     engine.changeChat(chatId, ({ muted: _, ...row }) => (muted ? { ...row, muted } : row));
-    await api()
-      .mute(chatId, muted)
-      .catch(() => {});
+    await inTurn(`${chatId}/muted`, (server) => server.mute(chatId, muted)).catch(() => {});
     engine.countEdit();
     engine.kickPass();
   }
@@ -85,8 +95,10 @@ export function createChatActions(engine: Engine): ChatActions {
     onError?: (error: unknown) => void,
   ) {
     try {
-      await thenPass(api().pin(chatId, id === pinnedId ? '' : id));
+      const pinned = id === pinnedId ? '' : id;
+      await thenPass(inTurn(`${chatId}/message`, (server) => server.pin(chatId, pinned)));
     } catch (error) {
+      if (isAbortError(error)) return;
       if (onError) return onError(error);
       const key = error instanceof ApiError && PIN_REFUSED.get(error.status);
       if (key) engine.notice(t(key));

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { Device } from '../../scripts/soak/device';
+import { createDevice, type Device } from '../../scripts/soak/device';
 import { createPeople, type People } from '../../scripts/soak/people';
 
 let people: People;
@@ -49,6 +49,22 @@ test('who comes back to an encrypted group can read what is written then', async
   budi.open(group);
   await world.pass(5000);
   expect(texts(budi, group)).toEqual(['Welcome back']);
+});
+
+test('a new device whose store fails at first can read what is written later', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await world.pass(3000);
+  const tablet = await during(createDevice('+628110000002', 'Budi', 'tablet'));
+  tablet.breakStore(1500);
+  tablet.open(chatId);
+  tablet.start();
+  await world.pass(30_000);
+  await during(ani.chats.send(chatId, 'Hi'));
+  await world.pass(5000);
+  tablet.kill();
+  expect(texts(tablet, chatId)).toEqual(['Hi']);
 });
 
 test('an accepted message counts as sent though the store failed for a moment', async () => {

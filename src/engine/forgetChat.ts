@@ -21,6 +21,12 @@ export function dropCaches(engine: Engine, chatId: string) {
   state.loadedRev.delete(chatId);
 }
 
+/** The messages of the chat that the server has not confirmed. */
+export async function unsentIn({ outbox }: AccountWork, chatId: string): Promise<string[]> {
+  const items = (await outbox?.list().catch(() => [])) ?? [];
+  return items.filter((item) => item.chatId === chatId).map(({ id }) => id);
+}
+
 async function forgetRemovedGroup(engine: Engine, chatId: string, keepRow: boolean) {
   const { removedChats } = engine.state;
   const chat = removedChats.get(chatId);
@@ -49,6 +55,7 @@ export async function forgetChat(
     await forgetGone(store, chatId).catch(() => {});
     work.check();
   }
+  for (const id of await unsentIn(work, chatId)) engine.parts.texts.giveUp(id);
   await work.outbox?.dropChat(chatId);
   work.check();
   await work.box?.dropChat(chatId);

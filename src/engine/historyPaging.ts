@@ -89,3 +89,17 @@ export function withReplaced(
   const replace = (messages: KeptMessage[]) => messages.map((old) => changed.get(old.id) ?? old);
   return { ...cache, msgs: replace(cache.msgs), recent: replace(cache.recent) };
 }
+
+/** What the user changed or removed (nothing in its place): a pass reads only the newest again. */
+export function changeLoaded(
+  pages: Map<string, HistoryCache>,
+  chatId: string,
+  id: string,
+  change: (message: KeptMessage) => KeptMessage | undefined,
+): void {
+  const cache = pages.get(chatId);
+  if (!cache) return;
+  const apply = (messages: KeptMessage[]) =>
+    messages.flatMap((old) => (old.id === id ? (change(old) ?? []) : old));
+  pages.set(chatId, { ...cache, msgs: apply(cache.msgs), recent: apply(cache.recent) });
+}

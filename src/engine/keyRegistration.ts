@@ -6,6 +6,7 @@ import { ApiError, isTransient } from '../base/errors';
 import { backoff } from '../base/retry';
 import type { E2EE } from '../crypto/types';
 import { createTicker, RETRY_TIMER_MAX } from '../net/syncLoop';
+import { storeFailed } from './chatErrors';
 
 export interface KeyRegistration {
   stop(): void;
@@ -49,7 +50,7 @@ export function keepRegistered(enc: E2EE, onDeviceLimit: () => void): KeyRegistr
     ticker.cancel();
     isRunning = true;
     try {
-      await enc.ensureRegistered();
+      await enc.ensureRegistered().catch(storeFailed);
       isStopped = true;
     } catch (error) {
       if (!isStopped) failed(error);

@@ -1,12 +1,27 @@
 /** Loads an older page of a chat, one at a time for each chat; whoever asks meanwhile shares it. */
+import type { Conversation } from '../model/records';
 import { pagingCancelled } from './chatErrors';
-import { withOlderPage } from './historyPaging';
+import { loadedMessages, withOlderPage } from './historyPaging';
 import { createPageReader } from './historyReader';
 import type { ChatOperations } from './liveChats.types';
+import { withStored } from './mergeChats';
+import type { HistoryCache } from './queues.types';
+import { withRow } from './rows';
 import type { Engine } from './types';
 
 const PAGE = 50;
 const PAGE_MAX = 100;
+
+/** At once: without a network no pass comes to show what the device has. */
+function showOlder({ input }: Engine, chat: Conversation, cache: HistoryCache) {
+  input.setChats((rows) =>
+    withRow(rows, chat.id, (row) => {
+      const oldest = row.messages.find(({ seq }) => seq !== undefined)?.seq ?? 0;
+      const older = loadedMessages(cache).filter(({ seq }) => seq < oldest);
+      return row.loadedSeq ? withStored(row, older, input.meId!, chat) : row;
+    }),
+  );
+}
 
 export function createLoadOlder(engine: Engine): ChatOperations['loadOlder'] {
   const running = new Map<string, Promise<boolean>>();
@@ -32,6 +47,7 @@ export function createLoadOlder(engine: Engine): ChatOperations['loadOlder'] {
     check();
     engine.state.historyPages.set(chatId, cache);
     engine.state.loadedRev.delete(chatId);
+    showOlder(engine, chat, cache);
     engine.kickPass();
     return !cache.exhausted;
   }

@@ -5,8 +5,9 @@ import { withRows } from '../store/withRows';
 import { clearedThroughKey, fetchedKey, readClearedThrough } from './checkpoints';
 import { clearedKey } from './deviceSync';
 import { SAVED_CLEARED } from './firstPaint';
-import { dropCaches, forgetChat } from './forgetChat';
+import { dropCaches, forgetChat, unsentIn } from './forgetChat';
 import { newestStored, removeOnDevice } from './goneHere';
+import { changeLoaded } from './historyPaging';
 import { isDeviceKept } from './keptView';
 import type { ChatOperations } from './liveChats.types';
 import { withoutLocalMessage } from './mergeChats';
@@ -43,6 +44,7 @@ export function createLocalClearing(engine: Engine): LocalClearing {
     work.check();
     const gone = state.goneLists.get(chatId) ?? new Set<string>();
     if (work.store) state.goneLists.set(chatId, new Set(gone).add(messageId));
+    changeLoaded(state.historyPages, chatId, messageId, () => undefined);
     const chat = state.knownChats.get(chatId);
     const last = chat?.last ?? newest;
     const known = chat && last ? { ...chat, last } : chat;
@@ -93,6 +95,8 @@ export function createLocalClearing(engine: Engine): LocalClearing {
   async function clearLocal(work: AccountWork, chatId: string) {
     const { state, parts, input } = engine;
     void input.api.clearMediaCache();
+    const unsent = await unsentIn(work, chatId);
+    work.check();
     const shown = state.devicePreviews.get(chatId);
     const { through, newest } = await clearStored(work, chatId, parts.texts.lastSeqOf(chatId) ?? 0);
     work.check();
@@ -109,8 +113,9 @@ export function createLocalClearing(engine: Engine): LocalClearing {
       engine.kickPass();
     }
     engine.changeChat(chatId, (row) => ({ ...row, messages: [], unread: 0 }));
-    for (const [id, unsent] of state.unsentRetry) {
-      if (unsent.chatId === chatId) state.unsentRetry.delete(id);
+    for (const id of unsent) parts.texts.giveUp(id);
+    for (const [id, message] of state.unsentRetry) {
+      if (message.chatId === chatId) state.unsentRetry.delete(id);
     }
     await work.outbox?.dropChat(chatId);
     work.check();

@@ -35,6 +35,20 @@ test('an edit shows at once; a refused one gives way to what the server has', as
   expect([messages(ani, chatId)[0]!.text, ani.notices.length]).toEqual(['Hello there', 1]);
 });
 
+test('the last of two quick edits holds, however slow the first one was', async () => {
+  const { world } = people;
+  const { ani, budi, chatId, message } = await sentMessage();
+  await world.service.control('/fault', { method: 'PATCH', path: '*', delayMs: 3000 });
+  ani.chats.edit(chatId, message.id, 'Hello there');
+  await world.pass(1000);
+  ani.chats.edit(chatId, message.id, 'Hello again');
+  await world.pass(10_000);
+  expect([ani, budi].map((one) => messages(one, chatId)[0]!.text)).toEqual([
+    'Hello again',
+    'Hello again',
+  ]);
+});
+
 test('a deletion leaves its mark everywhere, the stored copy included', async () => {
   const { world } = people;
   const { ani, budi, chatId, message } = await sentMessage(true);

@@ -3,9 +3,12 @@
  * it by the next pass.
  */
 import { ApiError } from '../base/errors';
+import { createKeyedSerial } from '../base/serial';
 import { t } from '../i18n/t';
 import type { MessageRow } from '../model/records';
+import { changeLoaded } from './historyPaging';
 import type { ChatOperations } from './liveChats.types';
+import { deletedCopy } from './storedChanges';
 import type { Engine } from './types';
 
 function deletedRow({ reactions: _, ...row }: MessageRow): MessageRow {
@@ -20,6 +23,9 @@ const editFailedText = (error?: unknown) =>
   );
 
 export function createMessageChanges(engine: Engine): Pick<ChatOperations, 'edit' | 'remove'> {
+  /** Two quick edits of a message must not overtake each other on their way. */
+  const inTurn = createKeyedSerial();
+
   function readAgain(chatId: string) {
     engine.countEdit();
     engine.state.loadedRev.delete(chatId);
@@ -34,10 +40,16 @@ export function createMessageChanges(engine: Engine): Pick<ChatOperations, 'edit
       engine.notice(chat ? editFailedText() : t('shared.chat.stillSyncing'));
       return;
     }
+    const { api } = engine.input;
     engine.changeMessage(chatId, id, (row) => ({ ...row, text, edited: true }));
     try {
-      await engine.input.api.edit(chatId, id, text);
+      await inTurn(id, () => {
+        owner.check();
+        return api.edit(chatId, id, text);
+      });
       if (!owner.valid()) return;
+      const edited = { body: text, edited: true };
+      changeLoaded(engine.state.historyPages, chatId, id, (old) => ({ ...old, ...edited }));
       engine.countEdit();
       engine.kickPass();
     } catch (error) {
@@ -72,6 +84,7 @@ export function createMessageChanges(engine: Engine): Pick<ChatOperations, 'edit
       return;
     }
     if (!owner.valid()) return;
+    changeLoaded(engine.state.historyPages, chatId, id, deletedCopy);
     if (seq) await engine.parts.reactions.deleteStored(chatId, id, seq).catch(() => {});
     if (!owner.valid()) return;
     engine.changeMessage(chatId, id, ({ preview: _, ...row }) => row);

@@ -20,6 +20,13 @@ interface FlagChange {
   send(api: SendSession): Promise<void>;
 }
 
+/** One mark, while changes of it are on their way. */
+interface Mark {
+  newest: FlagChange;
+  /** What the server has; nothing when no row shows it. */
+  confirmed?: boolean;
+}
+
 function withFlag(row: ChatRow, flag: Flag, on: boolean): ChatRow {
   if (Boolean(row[flag]) === on) return row;
   const { [flag]: _, ...rest } = row;
@@ -27,8 +34,8 @@ function withFlag(row: ChatRow, flag: Flag, on: boolean): ChatRow {
 }
 
 export function createFlagChanges(engine: Engine): (change: FlagChange) => Promise<void> {
-  /** The newest change of each mark; they go with the account's work. */
-  const newest = new WeakMap<AbortSignal, Map<string, FlagChange>>();
+  /** They go with the account's work. */
+  const marksOf = new WeakMap<AbortSignal, Map<string, Mark>>();
   /** Two quick changes must not overtake each other on their way. */
   const inTurn = createKeyedSerial();
 
@@ -36,29 +43,33 @@ export function createFlagChanges(engine: Engine): (change: FlagChange) => Promi
     const { chatId, target, flag, on, send } = change;
     const work = engine.captureAccountWork();
     if (!work) throw abortError('setting cancelled');
-    const changes = newest.get(work.signal) ?? new Map<string, FlagChange>();
-    newest.set(work.signal, changes);
+    const marks = marksOf.get(work.signal) ?? new Map<string, Mark>();
+    marksOf.set(work.signal, marks);
     const key = `${target}/${flag}`;
-    changes.set(key, change);
-    const isNewest = () => work.valid() && changes.get(key) === change;
-    let before: boolean | undefined;
+    const running = marks.get(key);
+    const mark = running ?? { newest: change };
+    mark.newest = change;
+    marks.set(key, mark);
+    const isNewest = () => work.valid() && mark.newest === change;
     engine.changeChat(chatId, (row) => {
-      before = Boolean(row[flag]);
+      if (!running) mark.confirmed = Boolean(row[flag]);
       return withFlag(row, flag, on);
     });
     try {
       await inTurn(key, () => send(work.api));
+      mark.confirmed = on;
       if (isNewest()) engine.countEdit();
     } catch (error) {
       if (isNewest()) {
+        const { confirmed } = mark;
         engine.changeChat(chatId, (row) =>
-          before === undefined ? row : withFlag(row, flag, before),
+          confirmed === undefined ? row : withFlag(row, flag, confirmed),
         );
       }
       throw error;
     } finally {
       if (isNewest()) engine.kickPass();
-      if (changes.get(key) === change) changes.delete(key);
+      if (mark.newest === change) marks.delete(key);
     }
   };
 }

@@ -7,15 +7,16 @@ import { ApiError } from '../base/errors';
 import { sleep } from '../base/retry';
 import { createKeyedSerial } from '../base/serial';
 import { t } from '../i18n/t';
-import type { Conversation, MessageRow } from '../model/records';
+import type { Conversation, KeptMessage, MessageRow } from '../model/records';
 import { RETRY_TIMER_MAX } from '../net/syncLoop';
 import { withRows } from '../store/withRows';
+import { changeLoaded } from './historyPaging';
 import { isDeviceKept } from './keptView';
 import type { AccountWork } from './queues.types';
 import { createReactionDelivery, reactionFailedText } from './reactionDelivery';
 import { reactionSender } from './reactionSender';
 import { deletedCopy } from './storedChanges';
-import { storedAt, toggleReaction } from './storedReactions';
+import { storedAt, toggleReaction, withReaction } from './storedReactions';
 import type { Engine, Reactions } from './types';
 
 /** One message and emoji of a chat kept on the server, while its request loop runs. */
@@ -62,6 +63,9 @@ export function createReactions(engine: Engine): Reactions {
       const on = toggle.wanted;
       if (on !== confirmed) await work.api.react(chatId, id, emoji, on);
       confirmed = on;
+      work.check();
+      const react = (old: KeptMessage) => withReaction(old, work.me, emoji, on);
+      changeLoaded(engine.state.historyPages, chatId, id, react);
     };
     try {
       while (work.valid() && toggle.wanted !== confirmed) {
