@@ -48,6 +48,15 @@ test('deleting goes to where the messages are kept, by their place in the chat',
   expect(onDevice.remove).not.toHaveBeenCalled();
 });
 
+test('a message that went out while the user was asked is not discarded', () => {
+  const { can, removeLocal } = open({
+    messages: [message, { ...message, id: 'm2', seq: undefined, status: 'failed' }],
+  });
+  can.onDiscard!('m1');
+  can.onDiscard!('m2');
+  expect(removeLocal.mock.calls).toEqual([['c1', 'm2']]);
+});
+
 test('a reaction is taken back by the same press, in the demo too', () => {
   const { can, react } = open({ messages: [{ ...message, reactions: { '👍': ['me'] } }] });
   can.onReact('m1', '👍');

@@ -75,7 +75,10 @@ export function createConversation(shell: Shell, chatId: string) {
       else deleteForAll(id);
     },
     onDeleteForEveryone: deleteForAll,
-    onDiscard: (id) => void live.removeLocal(chatId, id).catch(() => {}),
+    onDiscard(id) {
+      // It may have gone out while the user was asked.
+      if (message(id)?.seq === undefined) void live.removeLocal(chatId, id).catch(() => {});
+    },
     onLoadOlder: (signal) => live.loadOlder(chatId, PAGE, signal),
     onReveal: (id) => reveal(chats, live.loadOlder, chatId, id),
   };

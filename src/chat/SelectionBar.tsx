@@ -2,6 +2,7 @@
 import { StyleSheet, View } from 'react-native';
 import { useT } from '../i18n/t';
 import { isProtected } from '../inbox/protection';
+import { forwardPlan } from '../model/forwarding';
 import type { MessageRow } from '../model/records';
 import { AppText } from '../ui/AppText';
 import { IconButton } from '../ui/IconButton';
@@ -17,15 +18,16 @@ export function selectionText(messages: readonly MessageRow[], picked: readonly 
     .join('\n\n');
 }
 
+/** What is left to forward: a selected message may have been deleted since. */
+export const selectionToForward = (messages: readonly MessageRow[], picked: readonly string[]) =>
+  messages.filter((m) => picked.includes(m.id) && forwardPlan(m));
+
 export function SelectionBar({ view, picked }: { view: ChatView; picked: readonly string[] }) {
   const t = useT();
   const { chat } = view.props();
   const text = isProtected(chat) ? '' : selectionText(chat.messages, picked);
   const end = () => view.state.patch({ picked: undefined });
-  const forward = () => {
-    const forwarding = chat.messages.filter((m) => picked.includes(m.id));
-    if (forwarding.length > 0) view.state.patch({ forwarding });
-  };
+  const forwarding = selectionToForward(chat.messages, picked);
   const copy = async () => {
     if (await copyToClipboard(text, t('mob.chat.copiedText'))) end();
   };
@@ -41,8 +43,8 @@ export function SelectionBar({ view, picked }: { view: ChatView; picked: readonl
       <IconButton
         icon="forward"
         label={t('web.chat.forward')}
-        disabled={picked.length === 0}
-        onPress={forward}
+        disabled={forwarding.length === 0}
+        onPress={() => view.state.patch({ forwarding })}
       />
     </View>
   );

@@ -1,11 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { BubbleRow } from '../model/messageRows';
 import type { ChatRow, MessageRow } from '../model/records';
 import { dialogs } from '../ui/dialogs';
 import { createChatView } from './chatView';
 import { shownLength, suggestionsFor } from './composing';
 import { drafts } from './drafts';
 import { messageActions } from './messageActions';
-import { selectionText } from './SelectionBar';
+import { selectionText, selectionToForward } from './SelectionBar';
 import { forgetSeenMarks, seenMarks } from './seenMarks';
 import type { ChatScreenProps } from './types';
 
@@ -88,6 +89,7 @@ test('only a caption can be emptied', () => {
   view.composing.type(' ');
   view.composing.send();
   expect(view.state.get().editing).toBe(message);
+  view.composing.stopEditing();
   view.composing.edit({ ...message, kind: 'image', mediaId: 'p' });
   view.composing.type('');
   view.composing.send();
@@ -155,6 +157,53 @@ test('a closed screen remembers how far it showed the chat, for its own account 
   expect(seenMarks().size).toBe(0);
 });
 
+test('messages that came while nobody looked are not remembered as shown', () => {
+  const { view, props } = open();
+  const missed = { ...message, id: 'm2', from: 'sari', seq: 8 };
+  view.update({ ...props, chat: { ...chat, unread: 1, messages: [message, missed] } });
+  view.close();
+  expect(seenMarks().has('c')).toBe(false);
+});
+
+test('of two messages that are still being loaded, the list goes to the one asked for last', async () => {
+  const loads: (() => void)[] = [];
+  const onReveal = () => new Promise<void>((done) => void loads.push(done));
+  const { view } = open({ onReveal });
+  const scrollToIndex = vi.fn();
+  view.position.attach({ scrollToIndex, scrollToOffset: vi.fn() });
+  view.position.setRows(['m1', 'm2'].map((id) => ({ m: { id } }) as BubbleRow));
+  view.act.revealReply('m1');
+  view.act.revealReply('m2');
+  for (const load of loads.reverse()) {
+    load();
+    await vi.advanceTimersByTimeAsync(400);
+  }
+  expect(view.state.get().flashedId).toBe('m2');
+});
+
+test('a reply, or another edit, asks before it drops what was changed', async () => {
+  const stop = dialogs.watch(() => {});
+  const { view } = open();
+  const other = { ...message, id: 'm2', text: 'Other' };
+  async function answer(button: number) {
+    const question = dialogs.first()!;
+    dialogs.close(question.id);
+    question.buttons[button]!.onPress?.();
+    await vi.advanceTimersByTimeAsync(0);
+  }
+  view.composing.edit(message);
+  view.composing.type('Hello, everybody');
+  for (const go of [view.act.reply, view.composing.edit]) {
+    go(other);
+    await answer(0);
+    expect(view.state.get()).toMatchObject({ editing: message, text: 'Hello, everybody' });
+  }
+  view.act.reply(other);
+  await answer(1);
+  expect(view.state.get()).toMatchObject({ editing: undefined, replyTo: other, text: '' });
+  stop();
+});
+
 const group = { ...chat, type: 'group' as const };
 const received = { ...message, from: 'sari' };
 const all = {
@@ -210,6 +259,11 @@ test('selected texts are copied as the chat has them: in its order, captions amo
     { ...message, id: 'm5', kind: 'sticker' },
   ];
   expect(selectionText(messages, ['m5', 'm4', 'm3', 'm2', 'm1'])).toBe('First\n\nCaption');
+});
+
+test('a message that was deleted after it was selected is not forwarded', () => {
+  const gone: MessageRow = { ...message, id: 'm2', text: '', deleted: true };
+  expect(selectionToForward([message, gone], ['m2', 'm1'])).toEqual([message]);
 });
 
 test('only live groups suggest names', () => {

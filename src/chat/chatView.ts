@@ -7,7 +7,6 @@ import { Keyboard } from 'react-native';
 import { t } from '../i18n/t';
 import { forwardPlan } from '../model/forwarding';
 import type { MessageRow } from '../model/records';
-import { confirmAsk } from '../ui/dialogs';
 import { toast } from '../ui/toast';
 import { type ChatStateHolder, createChatState } from './chatState';
 import { type Composing, createComposing } from './composing';
@@ -40,7 +39,6 @@ export interface ChatView {
 
 export function createChatView(first: ChatScreenProps): ChatView {
   let latest = first;
-  let isOpen = true;
   const props = () => latest;
   const { chat, jumpToId, unreadAtOpen } = first;
   const seen = seenMarks();
@@ -51,12 +49,13 @@ export function createChatView(first: ChatScreenProps): ChatView {
   const composing = createComposing(state, props, position);
 
   async function reveal(messageId: string) {
+    const isWanted = position.setOut();
     try {
       await latest.onReveal?.(messageId);
     } catch {
       return;
     }
-    setTimeout(() => isOpen && position.jumpTo(messageId), ROWS_DRAWN_MS);
+    setTimeout(() => isWanted() && position.jumpTo(messageId), ROWS_DRAWN_MS);
   }
 
   return {
@@ -72,10 +71,11 @@ export function createChatView(first: ChatScreenProps): ChatView {
     reveal,
     stepBack: () => stepBack(state, composing),
     close() {
-      isOpen = false;
       position.stop();
       composing.stop();
-      const shown = highestSeq(latest.chat.messages);
+      const { unread: missed, messages } = latest.chat;
+      // An open chat keeps a count only of what came while nobody looked.
+      const shown = missed > 0 ? 0 : highestSeq(messages);
       if (shown > 0) seen.set(chat.id, Math.max(shown, seen.get(chat.id) ?? 0));
       drafts.publish();
     },
@@ -118,28 +118,13 @@ function togglePicked(state: ChatStateHolder, message: MessageRow) {
   state.patch({ picked: without.length < picked.length ? without : [...picked, message.id] });
 }
 
-function stepBack(state: ChatStateHolder, { stopEditing }: Composing): boolean {
-  const { picked, editing, text } = state.get();
+function stepBack(state: ChatStateHolder, { leaveEdit }: Composing): boolean {
+  const { picked, editing } = state.get();
   if (picked) {
     state.patch({ picked: undefined });
     return true;
   }
   if (!editing) return false;
-  if (editing.text.trim() === text.trim()) stopEditing();
-  else void askDiscardEdit(editing, state, stopEditing);
+  leaveEdit();
   return true;
-}
-
-async function askDiscardEdit(
-  message: MessageRow,
-  state: ChatStateHolder,
-  stopEditing: () => void,
-) {
-  const isMeant = await confirmAsk(
-    t('mob.chat.discardEditTitle'),
-    t('mob.chat.discardEditBody'),
-    t('mob.chat.discardEditOk'),
-    { destructive: true },
-  );
-  if (isMeant && state.get().editing === message) stopEditing();
 }

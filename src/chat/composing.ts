@@ -2,11 +2,13 @@
  * Writing: the composer's text with its draft, replies, edits, and the ways in which a text leaves.
  * While a sent message is edited, the draft stays as it was and comes back afterwards.
  */
+import { t } from '../i18n/t';
 import { formatJson } from '../model/formatJson';
 import { bodyTooLong, codePointCount, MAX_BODY } from '../model/limits';
 import { insertMention, mentionAt, mentionSuggestions } from '../model/mentionInput';
 import { chatMentionables, type Mentionable } from '../model/mentions';
 import type { ChatRow, MessageRow } from '../model/records';
+import { confirmAsk } from '../ui/dialogs';
 import type { ChatState, ChatStateHolder, TextRange } from './chatState';
 import { drafts } from './drafts';
 import type { ListPosition } from './listPosition';
@@ -86,6 +88,29 @@ export function createComposing(
     state.patch({ editing: undefined, text, cursor: text.length });
   }
 
+  /** Ends an edit, if there is one, and goes on; changes are dropped only after a question. */
+  function leaveEdit(next = () => {}) {
+    const { editing, text } = state.get();
+    if (editing && editing.text.trim() !== text.trim()) {
+      void askDiscardEdit(editing, next);
+      return;
+    }
+    if (editing) stopEditing();
+    next();
+  }
+
+  async function askDiscardEdit(message: MessageRow, next: () => void) {
+    const isMeant = await confirmAsk(
+      t('mob.chat.discardEditTitle'),
+      t('mob.chat.discardEditBody'),
+      t('mob.chat.discardEditOk'),
+      { destructive: true },
+    );
+    if (!isMeant || state.get().editing !== message) return;
+    stopEditing();
+    next();
+  }
+
   /** The text has gone out. */
   function clear() {
     props().onStopTyping?.();
@@ -148,17 +173,22 @@ export function createComposing(
     },
 
     reply(message: MessageRow, isFromSheet = false) {
-      if (state.get().editing) stopEditing();
-      state.patch({ replyTo: message });
-      focus(isFromSheet ? FOCUS_AFTER_SHEET_MS : 0);
+      const isLater = isFromSheet || state.get().editing !== undefined;
+      leaveEdit(() => {
+        state.patch({ replyTo: message });
+        focus(isLater ? FOCUS_AFTER_SHEET_MS : 0);
+      });
     },
     cancelReply: () => state.patch({ replyTo: undefined }),
     edit(message: MessageRow) {
       const { text } = message;
-      state.patch({ replyTo: undefined, editing: message, text, cursor: text.length });
-      focus(FOCUS_AFTER_SHEET_MS);
+      leaveEdit(() => {
+        state.patch({ replyTo: undefined, editing: message, text, cursor: text.length });
+        focus(FOCUS_AFTER_SHEET_MS);
+      });
     },
     stopEditing,
+    leaveEdit,
     stop: () => clearTimeout(focusTimer),
   };
 }

@@ -127,3 +127,16 @@ test('the way down does not count as away, unless the user stops on it', () => {
   position.moved({ offset: 60 });
   expect(state.get().isAway).toBe(true);
 });
+
+test('a way that took long leads nowhere once the user has gone elsewhere', () => {
+  const { position } = openList();
+  const first = position.setOut();
+  const second = position.setOut();
+  expect([first(), second()]).toEqual([false, true]);
+  for (const go of [() => position.jumpTo('m3'), position.toBottom, position.stop]) {
+    const isWanted = position.setOut();
+    expect(isWanted()).toBe(true);
+    go();
+    expect(isWanted()).toBe(false);
+  }
+});

@@ -42,6 +42,8 @@ export function createListPosition(state: ChatStateHolder, isAutoJumpDue = false
   /** On the way to the newest end, which counts as being there. */
   let isGliding = false;
   let scrollAgain = () => {};
+  /** Grows with every place that the user goes to, or sets out for. */
+  let goal = 0;
   const timers = createTimers();
 
   const indexOf = (messageId: string) => rows.findIndex((row) => row.m.id === messageId);
@@ -61,6 +63,7 @@ export function createListPosition(state: ChatStateHolder, isAutoJumpDue = false
     if (!isAutomatic) unfollow();
     const index = indexOf(messageId);
     if (index < 0) return;
+    if (!isAutomatic) goal += 1;
     endFarJump();
     endGlide();
     if (!isAutomatic || index >= FIRST_ROWS) {
@@ -99,6 +102,7 @@ export function createListPosition(state: ChatStateHolder, isAutoJumpDue = false
   }
 
   function toNewest(animated: boolean) {
+    goal += 1;
     touched();
     // A jump that still settles would take the list away again.
     timers.stop('settle', 'measure');
@@ -129,6 +133,12 @@ export function createListPosition(state: ChatStateHolder, isAutoJumpDue = false
     isNearOldest: () =>
       metrics.content - metrics.offset - metrics.viewport < 1.5 * metrics.viewport,
     jumpTo: (messageId: string) => jump(messageId, false),
+    /** For a message that must be loaded first: tells later whether the user still waits for it. */
+    setOut() {
+      goal += 1;
+      const own = goal;
+      return () => own === goal;
+    },
     /** Called whenever the divider or the state of the history changes. */
     followDivider(messageId?: string) {
       timers.stop('divider');
@@ -151,7 +161,10 @@ export function createListPosition(state: ChatStateHolder, isAutoJumpDue = false
     /** Keeps the top of a row where it was when the row grew. */
     grow: (pixels: number) =>
       list?.scrollToOffset({ offset: metrics.offset + pixels, animated: false }),
-    stop: timers.stopAll,
+    stop() {
+      goal += 1;
+      timers.stopAll();
+    },
   };
 }
 
