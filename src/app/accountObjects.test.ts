@@ -65,3 +65,18 @@ test.each([{ fails: false }, { fails: true }])(
     expect(objects.get().e2ee).not.toBe(e2ee);
   },
 );
+
+test('a wipe while the device id is still being read makes the keys only once', async () => {
+  const { objects, enter, wipe: wipeAccount } = account();
+  const answers: ((id: string) => void)[] = [];
+  deviceId.mockImplementation(() => new Promise((resolve) => void answers.push(resolve)));
+  enter('ani');
+  const wiped = wipeAccount(async () => {});
+  await vi.waitFor(() => expect(answers).toHaveLength(2));
+  answers[0]!('d1');
+  await vi.advanceTimersByTimeAsync(0);
+  expect(objects.get().e2ee).toBeUndefined();
+  answers[1]!('d1');
+  await wiped;
+  expect(objects.get().e2ee).toEqual({ of: 'ani on d1' });
+});

@@ -27,11 +27,14 @@ const DEVICE_AGAIN_MS = 5000;
 export function createAccount(options: AccountOptions) {
   const objects = createHeld<AccountObjects>({});
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let lastMaking = 0;
 
   async function makeKeys() {
     const { userId, local } = objects.get();
     if (!userId || !local) return;
-    const isCurrent = () => objects.get().local === local;
+    // A wipe makes keys again while the first device id may still be on its way.
+    const making = ++lastMaking;
+    const isCurrent = () => making === lastMaking && objects.get().local === local;
     let deviceId: string;
     try {
       deviceId = await options.deviceId();

@@ -112,6 +112,20 @@ test('another account takes over with its own name, and nothing of the first sta
   expect(steps).toEqual(['end', 'clients', 'reset']);
 });
 
+test('signing in again after the stored sign-in vanished does not start that screen over', async () => {
+  const { store } = await signedUp(ANI, 'Ani');
+  const { auth, session, settled, signIn, state } = phone(store);
+  await settled();
+  store.text = null;
+  await auth.recheck();
+  expect(state()).toMatchObject({ phase: 'auth', userId: undefined });
+  const { signInRun } = state();
+  await signIn(ANI);
+  expect(state()).toMatchObject({ phase: 'auth', signInRun });
+  session.finishSignIn('Ani');
+  expect(state().phase).toBe('ready');
+});
+
 test('signing out waits four seconds for a silent server and no longer', async () => {
   const { store } = await signedUp(ANI, 'Ani');
   const leaveServer = [() => new Promise(() => {}), () => Promise.reject(new Error('no'))];

@@ -78,7 +78,8 @@ export function createSession(options: SessionOptions) {
   /** Stays between the end of a sign-in and the word about who is signed in now. */
   let knownId: string | undefined;
 
-  const nextRun = () => state.get().signInRun + (knownId ? 1 : 0);
+  /** Only once for each account that leaves: the user may be signing in again already. */
+  const nextRun = () => state.get().signInRun + (state.get().userId ? 1 : 0);
 
   async function restore(isOn: () => boolean) {
     for (let reads = 1; ; reads += 1) {

@@ -4,6 +4,7 @@
  */
 import { useSyncExternalStore } from 'react';
 import { createListeners } from '../base/listeners';
+import { createKeyedSerial } from '../base/serial';
 import { secureStore } from '../platform/secureStore';
 
 const READ_LIMIT_MS = 3000;
@@ -45,6 +46,9 @@ export function readStored(name: string): Promise<string | null> {
   });
 }
 
+const inTurn = createKeyedSerial();
+
+/** In turn, or a quick second choice could land before the first. */
 export function writeStored(name: string, text: string): void {
-  secureStore.set(name, text).catch(() => {});
+  inTurn(name, () => secureStore.set(name, text)).catch(() => {});
 }

@@ -40,6 +40,19 @@ test('a store that fails or takes too long gives the default', async () => {
   expect(await slow).toBeNull();
 });
 
+test('a quick change of mind leaves the last choice stored, also when its write is the faster', async () => {
+  const { set } = secureStore;
+  const slowly = (...entry: Parameters<typeof set>) =>
+    new Promise<void>((resolve) => setTimeout(() => resolve(set(...entry)), 20));
+  const written = vi.spyOn(secureStore, 'set').mockImplementationOnce(slowly);
+  setThemePref('dark');
+  setThemePref('light');
+  await vi.waitFor(() => expect(written).toHaveBeenCalledTimes(2));
+  await written.mock.results[0]!.value;
+  await written.mock.results[1]!.value;
+  expect(await secureStore.get('qm-theme')).toBe('light');
+});
+
 test('a quick change of mind leaves the marker file as the last choice says', async () => {
   const marker = 'documents/space-tab-hidden';
   initSpaceNavPref();
