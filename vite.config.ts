@@ -2,8 +2,8 @@ import { createRequire } from 'node:module';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
 import { localServer } from './server/vitePlugin';
+import { extensions, folderAliases } from './vite.resolve';
 
-const extensions = ['.web.tsx', '.web.ts', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'];
 const port = Number(process.env.PORT ?? 5173);
 const { version } = createRequire(import.meta.url)('./package.json') as { version: string };
 
@@ -17,7 +17,10 @@ export default defineConfig(({ mode }) => ({
     __APP_VERSION__: JSON.stringify(version),
     global: 'globalThis',
   },
-  resolve: { extensions, alias: [{ find: /^react-native$/, replacement: 'react-native-web' }] },
+  resolve: {
+    extensions,
+    alias: [...folderAliases, { find: /^react-native$/, replacement: 'react-native-web' }],
+  },
   optimizeDeps: {
     exclude: ['@journeyapps/wa-sqlite'],
     rolldownOptions: { resolve: { extensions } },

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import { defineConfig, type Plugin } from 'vitest/config';
+import { extensions, folderAliases } from './vite.resolve';
 
 /** The SQL engine's code as a data: address, which Node can fetch as the browser does. */
 const wasmUrls: Plugin = {
@@ -17,15 +18,18 @@ export default defineConfig({
   plugins: [wasmUrls],
   define: { __DEV__: 'true', __APP_VERSION__: '"0.0.0"' },
   resolve: {
-    extensions: ['.web.tsx', '.web.ts', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'],
-    alias: [{ find: /^react-native$/, replacement: 'react-native-web/dist/cjs/index.js' }],
+    extensions,
+    alias: [
+      ...folderAliases,
+      { find: /^react-native$/, replacement: 'react-native-web/dist/cjs/index.js' },
+    ],
   },
   environments: { ssr: { resolve: { mainFields: ['module', 'main'] } } },
   test: {
-    include: ['src/**/*.test.{ts,tsx}', 'server/**/*.test.ts', 'scripts/**/*.test.ts'],
+    include: ['src/**/*.test.{ts,tsx}', 'server/**/*.test.ts', 'test/**/*.test.ts'],
     // Real SQL and cryptography on a busy machine: slow is no fault here.
     testTimeout: 60_000,
-    setupFiles: ['fake-indexeddb/auto', './scripts/testSetup.ts'],
+    setupFiles: ['fake-indexeddb/auto', './test/setup.ts'],
     server: { deps: { inline: [/react-native-(safe-area-context|svg)/] } },
   },
 });

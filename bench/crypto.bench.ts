@@ -1,10 +1,10 @@
-import { concatBytes } from '../src/crypto/bytes';
-import { FILE_LABEL, MESSAGE_LABEL } from '../src/crypto/labels';
-import { dhGenerate, randomBytes } from '../src/crypto/primitives';
-import { decrypt, encrypt, initInitiator, initResponder } from '../src/crypto/ratchet';
-import { accountSafetyNumber, type SafetyAccount } from '../src/crypto/safetyNumber';
-import { E2EE_MAX_FILE, sealFile } from '../src/crypto/sealedFile';
-import { crypto } from '../src/platform/crypto';
+import { concatBytes } from '#/crypto/bytes';
+import { FILE_LABEL, MESSAGE_LABEL } from '#/crypto/labels';
+import { dhGenerate, randomBytes } from '#/crypto/primitives';
+import { decrypt, encrypt, initInitiator, initResponder } from '#/crypto/ratchet';
+import { accountSafetyNumber, type SafetyAccount } from '#/crypto/safetyNumber';
+import { E2EE_MAX_FILE, sealFile } from '#/crypto/sealedFile';
+import { crypto } from '#/platform/crypto';
 import { type Bench, ratioOf } from './measure';
 
 const MESSAGES = 200;

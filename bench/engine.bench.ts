@@ -2,11 +2,11 @@
  * The engine with thousands of chats: what did not change must cost a pass next to nothing. The
  * server answers from memory and the store is a map, so that only the engine's own work counts.
  */
-import { createLiveChats } from '../src/engine/createLiveChats';
-import type { EngineInput } from '../src/engine/liveChats.types';
-import type { ChatRow, Conversation } from '../src/model/records';
-import type { ChatApi, StreamEvent } from '../src/net/types';
-import type { LocalStore } from '../src/store/types';
+import { createLiveChats } from '#/engine/createLiveChats';
+import type { EngineInput } from '#/engine/liveChats.types';
+import type { ChatRow, Conversation } from '#/model/records';
+import type { ChatApi, StreamEvent } from '#/net/types';
+import type { LocalStore } from '#/store/types';
 
 const ME = 'u0';
 const FRAME_MS = 16;
@@ -47,7 +47,7 @@ const standIn = <T extends object>(given: Partial<T>): T =>
 
 function server(count: number, isAnswering = true) {
   const chats = Array.from({ length: count }, (_, at) => conversation(at));
-  let tell: (event: StreamEvent) => void = () => {};
+  let notify: (event: StreamEvent) => void = () => {};
   let answered = 0;
   const never = new Promise<never>(() => {});
   const { signal } = new AbortController();
@@ -64,7 +64,7 @@ function server(count: number, isAnswering = true) {
     setLocalMedia: () => {},
     sendSession: () => standIn(session) as ReturnType<ChatApi['sendSession']>,
     stream: (onEvent) => {
-      tell = onEvent;
+      notify = onEvent;
       if (isAnswering) onEvent('ready');
       return never;
     },
@@ -75,7 +75,7 @@ function server(count: number, isAnswering = true) {
     answers: () => answered,
     change(at: number) {
       chats[at] = conversation(at, chats[at]!.lastSeq + 1);
-      tell({ type: 'conv', conv: `c${at}` });
+      notify({ type: 'conv', conv: `c${at}` });
     },
   };
 }

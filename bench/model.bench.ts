@@ -1,6 +1,6 @@
-import { messageRows } from '../src/model/messageRows';
-import { registerPeople } from '../src/model/people';
-import type { MessageRow } from '../src/model/records';
+import { messageRows } from '#/model/messages/messageRows';
+import { registerPeople } from '#/model/people/people';
+import type { MessageRow } from '#/model/records';
 import { type Bench, ratioOf } from './measure';
 
 const MESSAGES = 500;

@@ -1,5 +1,5 @@
-import { createAccountRequests, type Memo } from '../src/net/accountRequests';
-import { createBlockReader, parseStreamBlock } from '../src/net/eventStream';
+import { createAccountRequests, type Memo } from '#/net/http/accountRequests';
+import { createBlockReader, parseStreamBlock } from '#/net/stream/eventStream';
 import { type Bench, ratioOf } from './measure';
 
 const CHATS = 2_000;

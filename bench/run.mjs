@@ -20,7 +20,7 @@ const server = await createServer({
 });
 let failed = 0;
 try {
-  await server.ssrLoadModule('/scripts/testSetup.ts');
+  await server.ssrLoadModule('/test/setup.ts');
   for (const file of files) {
     const { benches, close } = await server.ssrLoadModule(`/bench/${file}`);
     for (const { name, limit, ratio } of benches) {

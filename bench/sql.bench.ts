@@ -2,8 +2,8 @@ import * as SQLite from '@journeyapps/wa-sqlite';
 import createModule from '@journeyapps/wa-sqlite/dist/mc-wa-sqlite-async.mjs';
 import wasmUrl from '@journeyapps/wa-sqlite/dist/mc-wa-sqlite-async.wasm?url';
 import { MemoryVFS } from '@journeyapps/wa-sqlite/src/examples/MemoryVFS.js';
-import { sql } from '../src/platform/sql';
-import type { Db } from '../src/platform/sql.types';
+import { sql } from '#/platform/sql';
+import type { Db } from '#/platform/sql.types';
 import { type Bench, ratioOf } from './measure';
 
 const KEY = `PRAGMA key = "x'${'a1'.repeat(32)}'"`;

@@ -5,10 +5,10 @@
 import { execFileSync } from 'node:child_process';
 import { type Browser, chromium, type Page } from '@playwright/test';
 import { preview } from 'vite';
+import { createService, type Service } from '#server/handler';
+import { nodeHandler } from '#server/node';
+import type { Chat } from '#server/types';
 import { signIn } from '../e2e/localServer';
-import { createService, type Service } from '../server/handler';
-import { nodeHandler } from '../server/node';
-import type { Chat } from '../server/types';
 import { longText } from './longTexts';
 
 export const CHATS = 1000;

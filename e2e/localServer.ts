@@ -6,7 +6,7 @@ export interface Person {
   name: string;
 }
 
-/** The paths and bodies are those of `server/control.ts`. */
+/** The paths and bodies are those of `server/control/control.ts`. */
 export async function control<Answer = unknown>(path: string, body: object = {}): Promise<Answer> {
   const response = await fetch(`http://127.0.0.1:${process.env.CONTROL_PORT}${path}`, {
     method: 'POST',

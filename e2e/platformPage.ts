@@ -1,8 +1,8 @@
 /** Hands the browser's platform files to a journey, without the app around them. */
-import { files } from '../src/platform/files';
-import { preloadPlatform } from '../src/platform/preload';
-import { secureStore } from '../src/platform/secureStore';
-import { sql } from '../src/platform/sql';
+import { files } from '#/platform/files';
+import { preloadPlatform } from '#/platform/preload';
+import { secureStore } from '#/platform/secureStore';
+import { sql } from '#/platform/sql';
 
 const platform = { files, preloadPlatform, secureStore, sql };
 

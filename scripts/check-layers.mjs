@@ -1,10 +1,11 @@
 /**
- * Holds the layers: a folder imports only itself and folders before it in the list; the platform
- * is open to all. Also who may import native packages, and where browser globals may stand.
+ * Checks the order of the folders: each imports only from itself and from those before it.
+ * Also checks who may import native packages, and where browser globals may be used.
  */
 import { readdirSync, readFileSync } from 'node:fs';
-import { dirname, join, normalize, relative } from 'node:path';
+import { dirname, join, relative } from 'node:path';
 
+/** Folders in the same row don't import each other. `platform` is open to all and knows none. */
 const LAYERS = [
   ['i18n'],
   ['base'],
@@ -16,29 +17,27 @@ const LAYERS = [
   ['engine'],
   ['spaces/core'],
   ['ui'],
-  [
-    'chat',
-    'inbox',
-    'media',
-    'calls',
-    'preview',
-    'backup',
-    'settings',
-    'spaces/shell',
-    'spaces/ledger',
-    'spaces/forms',
-    'spaces/draws',
-    'spaces/modules',
-  ],
+  ['media'],
+  ['preview', 'people', 'backup'],
+  ['calls', 'chatSettings'],
+  ['chat'],
+  ['inbox'],
+  ['spaces/kit'],
+  ['spaces/notes', 'spaces/forms', 'spaces/draws', 'spaces/modules'],
+  ['spaces/ledger'],
+  ['spaces/shell'],
+  ['settings'],
   ['app'],
 ];
-const FIRST_SCREEN_LAYER = LAYERS.findIndex((layer) => layer.includes('ui'));
+const NATIVE_PACKAGE = /^(expo|react-native|@expo\/|@livekit\/|livekit-client)/;
 const NATIVE_IN_SCREENS = ['react-native', 'react-native-svg', 'react-native-safe-area-context'];
 const BROWSER_GLOBAL =
   /(?<![.\w'"`-])(document|window|localStorage|sessionStorage|navigator|indexedDB)\.(?=\w)/;
 
-const rankOf = (file) =>
-  LAYERS.findIndex((layer) => layer.some((folder) => file.startsWith(`${folder}/`)));
+const folderOf = (file) => LAYERS.flat().find((folder) => file.startsWith(`${folder}/`));
+const rankOf = (file) => LAYERS.findIndex((layer) => layer.includes(folderOf(file)));
+const isScreen = (file) => rankOf(file) >= rankOf('ui/') && !file.startsWith('preview/readers/');
+const isEntry = (file) => file.startsWith('app/entry');
 const isTest = (file) => /\.test\.tsx?$/.test(file);
 const isWeb = (file) => /\.web\.tsx?$/.test(file);
 
@@ -50,25 +49,30 @@ function* sources(folder) {
   }
 }
 
+function folderProblem(file, to) {
+  if (to.startsWith('..')) return isTest(file) || isEntry(file) ? null : `leaves src (${to})`;
+  if (to.startsWith('platform/')) return null;
+  if (file.startsWith('platform/')) return `the platform imports the app (${to})`;
+  if (rankOf(to) < 0) return `"${to}" is in no layer`;
+  if (!isScreen(file) && isScreen(to)) return `logic imports the screen code "${to}"`;
+  if (folderOf(to) === folderOf(file) || rankOf(to) < rankOf(file)) return null;
+  return `imports "${to}", which doesn't come before it`;
+}
+
+function packageProblem(file, name) {
+  if (file.startsWith('platform/') || isEntry(file) || isTest(file)) return null;
+  if (!NATIVE_PACKAGE.test(name)) return null;
+  if (!isScreen(file)) return `logic imports "${name}"`;
+  return NATIVE_IN_SCREENS.includes(name) ? null : `native package "${name}" outside platform/`;
+}
+
 function importProblem(file, target) {
-  if (target.startsWith('.')) {
-    const to = relative('src', normalize(join(dirname(join('src', file)), target)));
-    if (to.startsWith('..')) return isTest(file) ? null : `leaves src (${target})`;
-    if (file.startsWith('platform/')) {
-      return to.startsWith('platform/') ? null : `the platform knows nothing of the app (${to})`;
-    }
-    if (to.startsWith('platform/')) return null;
-    if (rankOf(to) < 0) return `"${to}" is in no layer`;
-    const sameFolder = to.split('/')[0] === file.split('/')[0];
-    return rankOf(to) > rankOf(file) && !sameFolder ? `reaches up to "${to}"` : null;
-  }
-  if (file.startsWith('platform/') || file.startsWith('app/entry') || isTest(file)) return null;
-  if (/^(expo|react-native)/.test(target)) {
-    const isScreen = rankOf(file) >= FIRST_SCREEN_LAYER;
-    if (!isScreen) return `knows no screen, yet imports "${target}"`;
-    if (!NATIVE_IN_SCREENS.includes(target)) return `native package "${target}" outside platform/`;
-  }
-  return null;
+  if (target.startsWith('#/')) return folderProblem(file, target.slice(2));
+  if (target.startsWith('#')) return folderProblem(file, `../${target.slice(1)}`);
+  if (!target.startsWith('.')) return packageProblem(file, target);
+  const to = join(dirname(file), target);
+  if (target.startsWith('..') && !to.startsWith('..')) return `write "#/${to}" for "${target}"`;
+  return folderProblem(file, to);
 }
 
 const problems = [];

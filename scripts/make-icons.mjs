@@ -6,7 +6,9 @@ import { runnerImport } from 'vite';
 
 const SIZE = 1024;
 const assets = new URL('../assets/', import.meta.url);
-const { module } = await runnerImport(fileURLToPath(new URL('../src/ui/mark.ts', import.meta.url)));
+const { module } = await runnerImport(
+  fileURLToPath(new URL('../src/ui/pictures/mark.ts', import.meta.url)),
+);
 const { mark } = module;
 
 const gradient = (id, { stops, ...line }) =>

@@ -3,15 +3,10 @@
  * development server and the tests call the same one. Like `fetch`, it rejects when the caller
  * gives up or the answer gets lost on the way.
  */
-import type { Clock } from './clock';
-import { runSwitch } from './control';
-import { allowOtherOrigins, answerPreflight } from './crossOrigin';
-import { dispatch } from './dispatch';
-import { Refusal } from './refusal';
-import type { Incoming } from './routes';
-import { createScriptedPeople } from './scripted';
-import { userIdOf } from './sessions';
-import { createState, type StateOptions } from './state';
+
+import { userIdOf } from './account/sessions';
+import { runSwitch } from './control/control';
+import { createScriptedPeople } from './control/scripted';
 import {
   createSwitches,
   loggedBody,
@@ -19,7 +14,13 @@ import {
   takeFault,
   takeStreamRefusal,
   writeLog,
-} from './switches';
+} from './control/switches';
+import type { Clock } from './core/clock';
+import { allowOtherOrigins, answerPreflight } from './core/crossOrigin';
+import { dispatch } from './core/dispatch';
+import { Refusal } from './core/refusal';
+import type { Incoming } from './core/routes';
+import { createState, type StateOptions } from './core/state';
 import type { State } from './types';
 
 export interface ServiceOptions extends StateOptions {

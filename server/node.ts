@@ -8,8 +8,8 @@ import { createServer as createSecureServer } from 'node:https';
 import type { AddressInfo, Server } from 'node:net';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
+import { Refusal } from './core/refusal';
 import type { Service } from './handler';
-import { Refusal } from './refusal';
 
 const ours = /^\/(v1|healthz|legal|changelog\.html)(\/|\?|$)/;
 

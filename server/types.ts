@@ -3,8 +3,8 @@
  * only in one synchronous step after the request was read, so that no request ever sees another
  * one half done. Nothing of this leaves the server as it stands: `views.ts` writes the answers.
  */
-import type { Clock } from './clock';
-import type { Limits } from './limits';
+import type { Clock } from './core/clock';
+import type { Limits } from './core/limits';
 
 export type Bytes = Uint8Array<ArrayBuffer>;
 export type Storage = 'device' | 'server';

@@ -3,9 +3,9 @@
  * With `CONTROL_PORT` set, tests drive it: it starts empty and listens for their switches there.
  */
 import type { Plugin, PreviewServer, ViteDevServer } from 'vite';
+import { signInHint, welcomePeople } from './control/welcome';
 import { createService } from './handler';
 import { type Listening, listenForSwitches, nodeHandler } from './node';
-import { signInHint, welcomePeople } from './welcome';
 
 export function localServer(): Plugin {
   return {

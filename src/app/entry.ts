@@ -2,12 +2,12 @@
  * The process starts here. Nothing of the app loads before the random source is installed and the
  * entries that modules read while loading are at hand.
  */
-import '../platform/preload';
+import '#/platform/preload';
 
 import { registerRootComponent } from 'expo';
-import { scheduleSendTask } from '../engine/scheduleReminders';
-import { appLife } from '../platform/appLife';
-import { Root } from './Root';
+import { scheduleSendTask } from '#/engine/schedule/scheduleReminders';
+import { appLife } from '#/platform/appLife';
+import { Root } from './start/Root';
 
 // The system may start the process for this alone, without a screen.
 appLife.registerTask('QuelmorScheduleSend', scheduleSendTask);

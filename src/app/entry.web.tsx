@@ -1,8 +1,8 @@
 /** The browser's way in: the same root, once the entries that modules read while loading are at hand. */
 import { createRoot } from 'react-dom/client';
-import { getLocale, subscribeLocale } from '../i18n/locale';
-import { preloadPlatform } from '../platform/preload';
-import { OtherWindow } from './OtherWindow';
+import { getLocale, subscribeLocale } from '#/i18n/locale';
+import { preloadPlatform } from '#/platform/preload';
+import { OtherWindow } from './start/OtherWindow';
 
 async function start() {
   const page = createRoot(document.getElementById('root')!);
@@ -11,14 +11,14 @@ async function start() {
   subscribeLocale(() => {
     document.documentElement.lang = getLocale();
   });
-  const { Root } = await import('./Root');
+  const { Root } = await import('./start/Root');
   page.render(<Root />);
 }
 
 /** Every control and message in each of its states, to look at while building: `/#gallery`. */
 async function showGallery() {
-  const { GalleryScreen } = await import('../ui/GalleryScreen');
-  const { BubbleGallery } = await import('../chat/BubbleGallery');
+  const { GalleryScreen } = await import('../../dev/GalleryScreen');
+  const { BubbleGallery } = await import('../../dev/BubbleGallery');
   createRoot(document.getElementById('root')!).render(
     <GalleryScreen>
       <BubbleGallery />

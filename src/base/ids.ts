@@ -2,7 +2,7 @@
  * Ids that the client makes. A message keeps its id through every attempt, resend and retry,
  * which is how the server recognises a repeat.
  */
-import { crypto } from '../platform/crypto';
+import { crypto } from '#/platform/crypto';
 
 function randomHex(bytes: number): string {
   return Array.from(crypto.randomBytes(bytes), (b) => b.toString(16).padStart(2, '0')).join('');

@@ -1,4 +1,4 @@
-/** A set of listeners; `subscribe` returns its own undo, and a listener may leave while told. */
+/** A set of listeners; `subscribe` returns its own undo, and a listener may unsubscribe while it is notified. */
 export type Off = () => void;
 
 export function createListeners<A extends unknown[] = []>() {
@@ -8,7 +8,7 @@ export function createListeners<A extends unknown[] = []>() {
       listeners.add(listener);
       return () => void listeners.delete(listener);
     },
-    tell(...args: A) {
+    notify(...args: A) {
       for (const listener of [...listeners]) listener(...args);
     },
   };

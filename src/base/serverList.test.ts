@@ -40,9 +40,9 @@ test('names of one server never meet those of another', () => {
 test('a stop while the list is written leaves a whole one; a switch shows once', async () => {
   const start = async () => {
     vi.resetModules();
-    const { preloadPlatform } = await import('../platform/preload');
+    const { preloadPlatform } = await import('#/platform/preload');
     await preloadPlatform();
-    return { ...(await import('./serverList')), ...(await import('../platform/files')) };
+    return { ...(await import('./serverList')), ...(await import('#/platform/files')) };
   };
   const first = await start();
   const list = { servers: [server('abcdefgh')], activeId: 'abcdefgh', removed: [] };

@@ -3,8 +3,8 @@
  * fixed while modules load: a change rewrites the list and restarts the whole app. Everything kept
  * per server carries the server's id in its name, so that two servers never read each other's data.
  */
-import { device } from '../platform/device';
-import { files } from '../platform/files';
+import { device } from '#/platform/device';
+import { files } from '#/platform/files';
 import { createSerial } from './serial';
 
 export interface ServerEntry {

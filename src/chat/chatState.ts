@@ -3,8 +3,8 @@
  * that typing never reaches the message list.
  */
 import { useSyncExternalStore } from 'react';
-import { createListeners } from '../base/listeners';
-import type { MessageRow } from '../model/records';
+import { createListeners } from '#/base/listeners';
+import type { MessageRow } from '#/model/records';
 
 export interface TextRange {
   start: number;
@@ -48,7 +48,7 @@ export type ChatStateHolder = ReturnType<typeof createChatState>;
 
 export function createChatState(start: Partial<ChatState> = {}) {
   let state: ChatState = { ...START, ...start };
-  const { subscribe, tell } = createListeners();
+  const { subscribe, notify } = createListeners();
   return {
     get: () => state,
     subscribe,
@@ -58,7 +58,7 @@ export function createChatState(start: Partial<ChatState> = {}) {
       const keys = Object.keys(part) as (keyof ChatState)[];
       if (keys.every((key) => Object.is(state[key], next[key]))) return;
       state = next;
-      tell();
+      notify();
     },
   };
 }

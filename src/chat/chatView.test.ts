@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { BubbleRow } from '../model/messageRows';
-import type { ChatRow, MessageRow } from '../model/records';
-import { dialogs } from '../ui/dialogs';
+import { drafts } from '#/model/chats/drafts';
+import type { BubbleRow } from '#/model/messages/messageRows';
+import type { ChatRow, MessageRow } from '#/model/records';
+import { dialogs } from '#/ui/overlays/dialogs';
 import { createChatView } from './chatView';
-import { shownLength, suggestionsFor } from './composing';
-import { drafts } from './drafts';
-import { messageActions } from './messageActions';
-import { selectionText, selectionToForward } from './SelectionBar';
-import { forgetSeenMarks, seenMarks } from './seenMarks';
+import { shownLength, suggestionsFor } from './composer/composing';
+import { selectionText, selectionToForward } from './header/SelectionBar';
+import { forgetSeenMarks, seenMarks } from './list/seenMarks';
+import { messageActions } from './menus/messageActions';
 import type { ChatScreenProps } from './types';
 
 const message: MessageRow = {

@@ -4,18 +4,18 @@
  * chat, and always reads the newest inputs.
  */
 import { Keyboard } from 'react-native';
-import { t } from '../i18n/t';
-import { forwardPlan } from '../model/forwarding';
-import type { MessageRow } from '../model/records';
-import { toast } from '../ui/toast';
+import { t } from '#/i18n/t';
+import { drafts } from '#/model/chats/drafts';
+import { forwardPlan } from '#/model/messages/forwarding';
+import type { MessageRow } from '#/model/records';
+import { toast } from '#/ui/overlays/toast';
 import { type ChatStateHolder, createChatState } from './chatState';
-import { type Composing, createComposing } from './composing';
-import { drafts } from './drafts';
-import { createListPosition, type ListPosition } from './listPosition';
-import { tellFailed } from './messageQuestions';
-import { seenMarks } from './seenMarks';
+import { type Composing, createComposing } from './composer/composing';
+import { createListPosition, type ListPosition } from './list/listPosition';
+import { seenMarks } from './list/seenMarks';
+import { highestSeq, type UnreadMark, unreadMarkOnPhone } from './list/unreadMark';
+import { tellFailed } from './menus/messageQuestions';
 import type { ChatScreenProps, RowActions } from './types';
-import { highestSeq, type UnreadMark, unreadMarkOnPhone } from './unreadMark';
 
 /** Until older pages that were just loaded have their rows. */
 const ROWS_DRAWN_MS = 350;
@@ -49,7 +49,7 @@ export function createChatView(first: ChatScreenProps): ChatView {
   const composing = createComposing(state, props, position);
 
   async function reveal(messageId: string) {
-    const isWanted = position.setOut();
+    const isWanted = position.beginJump();
     try {
       await latest.onReveal?.(messageId);
     } catch {

@@ -2,12 +2,10 @@
  * What the open conversation is given, and what its rows are drawn with. Everything that is
  * optional may be missing, and a missing one switches its feature off.
  */
-import type { ReactNode } from 'react';
-import type { ChatRow, MessageRow } from '../model/records';
 
-/** Whom or what a profile shows. */
-export type ProfileTarget =
-  { kind: 'person'; userId: string; chatId?: string } | { kind: 'chat'; chatId: string };
+import type { ReactNode } from 'react';
+import type { ProfileTarget } from '#/model/people/person';
+import type { ChatRow, MessageRow } from '#/model/records';
 
 /** What the conversation itself uses of the operations on its settings. */
 export interface ChatSettings {
@@ -106,7 +104,7 @@ export interface RowSummary {
 }
 
 /** One message; never one of kind "system". A missing callback removes what would call it. */
-export interface MessageBubbleProps {
+export interface BubbleProps {
   m: MessageRow;
   chat: RowSummary;
   /** The message opens, or ends, a run of one sender. */

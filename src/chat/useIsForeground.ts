@@ -1,6 +1,6 @@
 /** Whether the app is in front; draws the caller again when that changes. */
 import { useSyncExternalStore } from 'react';
-import { appLife } from '../platform/appLife';
+import { appLife } from '#/platform/appLife';
 
 const isForeground = () => appLife.state() === 'active';
 

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { ApiError, NetworkError } from '../base/errors';
+import { ApiError, NetworkError } from '#/base/errors';
 import { E2EE } from './E2EE';
 import type {
   DeviceBundle,

@@ -2,7 +2,7 @@
  * The key manager of one account on this device: it seals and opens texts, and remembers which
  * keys belong to whom. Everything it knows lives in the local store; its work takes turns.
  */
-import { abortError } from '../base/errors';
+import { abortError } from '#/base/errors';
 import { fromHex, publicKeyFromB64 } from './bytes';
 import {
   createDeviceKeys,

@@ -2,7 +2,7 @@
  * This device's own keys, private halves included, as one record in the key-value table. It is
  * made once, on first use: two identities would make every peer see a changed key.
  */
-import { createSerial } from '../base/serial';
+import { createSerial } from '#/base/serial';
 import { fromHex, toB64, toHex } from './bytes';
 import type { KeyPair } from './primitives';
 import type { KeyValues, PublishedKeys } from './types';

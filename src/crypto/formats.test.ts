@@ -32,7 +32,7 @@ describe.each(['crypto.web.ts', 'crypto.ts'])('over %s', (file) => {
 
   beforeAll(async () => {
     vi.resetModules();
-    vi.doMock('../platform/crypto', () => vi.importActual(`../platform/${file}`));
+    vi.doMock('#/platform/crypto', () => vi.importActual(`../platform/${file}`));
     app = await load();
   });
 

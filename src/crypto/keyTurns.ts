@@ -2,7 +2,7 @@
  * Whose turn it is to change the keys: one task after another, and a batch as one task that lasts
  * until it is flushed or discarded. What a batch changes is written only by `flush`.
  */
-import { createSerial, type Serial } from '../base/serial';
+import { createSerial, type Serial } from '#/base/serial';
 import { draftOver, type KeyDraft } from './keyDraft';
 import type { E2EEOptions, KeyValues } from './types';
 

@@ -2,7 +2,7 @@
  * The cryptographic operations of the protocol and the store, over the platform's primitives.
  * Opening and agreeing fail by throwing; `verify` only ever answers.
  */
-import { crypto } from '../platform/crypto';
+import { crypto } from '#/platform/crypto';
 import { equal, utf8 } from './bytes';
 
 export interface KeyPair {

@@ -2,9 +2,9 @@
  * Keeps the server's key directory stocked with this device's public keys. Private halves are
  * stored before their public halves are published, and kept while a peer may still use them.
  */
-import { ApiError } from '../base/errors';
-import { deliveryRetryDelay, sleep } from '../base/retry';
-import type { Serial } from '../base/serial';
+import { ApiError } from '#/base/errors';
+import { deliveryRetryDelay, sleep } from '#/base/retry';
+import type { Serial } from '#/base/serial';
 import {
   currentSpk,
   type DeviceKeys,

@@ -2,7 +2,7 @@
  * Binds work to the account, the store and the queues that it began with. Once any of them
  * changed, the next check throws an abort error and the work ends without a trace.
  */
-import { abortError } from '../base/errors';
+import { abortError } from '#/base/errors';
 import type { AccountWork, SendOwner } from './queues.types';
 import type { Engine } from './types';
 

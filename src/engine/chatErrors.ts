@@ -1,6 +1,6 @@
 /** Failures of the engine itself that callers tell apart. */
-import { ApiError, abortError, isAbortError, isTransient, NetworkError } from '../base/errors';
-import { E2EEError } from '../crypto/E2EEError';
+import { ApiError, abortError, isAbortError, isTransient, NetworkError } from '#/base/errors';
+import { E2EEError } from '#/crypto/E2EEError';
 
 /**
  * The engine does not know the chat, or its members, as they are now. Like a lost connection, it

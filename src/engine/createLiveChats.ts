@@ -2,35 +2,35 @@
  * The messenger engine of the signed-in account. It runs without a screen: hand it the latest input
  * with `update` and it starts, changes and stops itself; `LiveChats` is what everybody calls.
  */
-import { createListeners, type Off } from '../base/listeners';
-import { UnopenedReports } from '../crypto/unopenedReports';
-import { t } from '../i18n/t';
+import { createListeners, type Off } from '#/base/listeners';
+import { UnopenedReports } from '#/crypto/unopenedReports';
+import { t } from '#/i18n/t';
 import { createWorkKeeper, makeSendOwner } from './accountWork';
-import { createChatActions } from './chatActions';
-import { createDeviceSchedule } from './deviceSchedule';
-import { createEncryption } from './encryption';
+import { createChatActions } from './actions/chatActions';
+import { forgetPolls } from './actions/polls';
+import { createQuickActions } from './actions/quickActions';
+import { createSpaceActions } from './actions/spaceActions';
+import { createLocalClearing } from './device/localClearing';
 import { createEngineState } from './engineState';
-import { withReplaced } from './historyPaging';
-import { type KeyRegistration, keepRegistered } from './keyRegistration';
+import { withReplaced } from './history/historyPaging';
+import { createLoadOlder } from './history/loadOlder';
+import { showStoredHistory, unloadReopened } from './history/openChat';
 import type { ChatOperations, EngineInput, LiveChats } from './liveChats.types';
-import { createLoadOlder } from './loadOlder';
-import { createLocalClearing } from './localClearing';
-import { createMessageChanges } from './messageChanges';
-import { showStoredHistory, unloadReopened } from './openChat';
-import { createOutbox } from './outbox';
-import { forgetPolls } from './polls';
-import { createReactionOutbox } from './reactionOutbox';
-import { createReactions } from './reactions';
-import { createReadQueue } from './readQueue';
+import { createReactionOutbox } from './reactions/reactionOutbox';
+import { createReactions } from './reactions/reactions';
+import { createReadQueue } from './reads/readQueue';
 import { withMessage, withRow } from './rows';
-import { createScheduling } from './scheduling';
-import { createFileSending } from './sendFiles';
-import { createTextSending } from './sendText';
-import { createSmallOperations } from './smallOperations';
-import { createSpaceActions } from './spaceActions';
-import { type RunHandle, startRun } from './syncRun';
+import { createDeviceSchedule } from './schedule/deviceSchedule';
+import { createScheduling } from './schedule/scheduling';
+import { createEncryption } from './sealed/encryption';
+import { type KeyRegistration, keepRegistered } from './sealed/keyRegistration';
+import { createMessageChanges } from './sending/messageChanges';
+import { createOutbox } from './sending/outbox';
+import { createFileSending } from './sending/sendFiles';
+import { createTextSending } from './sending/sendText';
+import { type RunHandle, startRun } from './sync/syncRun';
+import { createTyping } from './sync/typing';
 import type { Engine, EngineParts, EngineState, StoreQueues } from './types';
-import { createTyping } from './typing';
 
 const DUE_EVERY_MS = 10_000;
 const SWEEP_EVERY_MS = 15 * 60_000;
@@ -124,7 +124,7 @@ export function createLiveChats(first: EngineInput): LiveChatsEngine {
     ...createEncryption(engine),
     ...createMessageChanges(engine),
     ...createLocalClearing(engine),
-    ...createSmallOperations(engine),
+    ...createQuickActions(engine),
     loadOlder: createLoadOlder(engine),
     send: (chatId, text, replyTo, options) => parts.texts.send(chatId, text, replyTo, options),
     sendFile: parts.files.sendFile,
@@ -162,7 +162,7 @@ export function createLiveChats(first: EngineInput): LiveChatsEngine {
       next.canCreateChannels === shown.canCreateChannels;
     if (isSame) return;
     shown = next;
-    listeners.tell();
+    listeners.notify();
   }
 
   function sendDue() {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { Device } from '../../scripts/soak/device';
-import { createPeople, type People } from '../../scripts/soak/people';
-import { CALM } from '../../scripts/soak/world';
+import type { Device } from '#test/soak/device';
+import { createPeople, type People } from '#test/soak/people';
+import { CALM } from '#test/soak/world';
 
 let people: People;
 beforeEach(() => {

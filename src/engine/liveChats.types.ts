@@ -4,8 +4,8 @@
  * Time is `Date.now` and `setTimeout` everywhere. Tests that need a movable clock put vitest's
  * fake timers in their place, which then move all engines of the process and the server together.
  */
-import type { E2EEError } from '../crypto/E2EEError';
-import type { ChangedKey, E2EE } from '../crypto/types';
+import type { E2EEError } from '#/crypto/E2EEError';
+import type { ChangedKey, E2EE } from '#/crypto/types';
 import type {
   ChatRow,
   Conversation,
@@ -15,7 +15,7 @@ import type {
   SpaceRole,
   SpaceType,
   StorageChoice,
-} from '../model/records';
+} from '#/model/records';
 import type {
   ChatApi,
   ExitNotice,
@@ -23,8 +23,8 @@ import type {
   ScheduledMessage,
   ScheduleSession,
   UploadBody,
-} from '../net/types';
-import type { LocalStore } from '../store/types';
+} from '#/net/types';
+import type { LocalStore } from '#/store/types';
 
 export interface IncomingMessage {
   chatId: string;

@@ -2,10 +2,10 @@
  * Work that belongs to one account, the queues that survive a restart, and the history that pages
  * are read into.
  */
-import type { E2EE } from '../crypto/types';
-import type { KeptMessage } from '../model/records';
-import type { SendSession } from '../net/types';
-import type { LocalStore } from '../store/types';
+import type { E2EE } from '#/crypto/types';
+import type { KeptMessage } from '#/model/records';
+import type { SendSession } from '#/net/types';
+import type { LocalStore } from '#/store/types';
 
 /** Binds one piece of work to the account that started it. */
 export interface SendOwner {

@@ -2,8 +2,8 @@
  * Chat rows and the messages in them: small pure steps that all give back the very same object
  * when nothing changed, because screens and the sync pass compare objects, not contents.
  */
-import { dayLabel, hhmm, todayLabel } from '../model/dayLabels';
-import type { ChatRow, MessageRow } from '../model/records';
+import { dayLabel, hhmm, todayLabel } from '#/model/messages/dayLabels';
+import type { ChatRow, MessageRow } from '#/model/records';
 
 /** Replaces one element; the same list when `change` returns the same element. */
 function replaced<T>(list: T[], at: number, change: (element: T) => T): T[] {

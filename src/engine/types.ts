@@ -1,5 +1,5 @@
 /** The one record of state that every part of the engine shares, and what the parts offer one another. */
-import type { UnopenedReports } from '../crypto/unopenedReports';
+import type { UnopenedReports } from '#/crypto/unopenedReports';
 import type {
   ChatRow,
   Conversation,
@@ -7,8 +7,8 @@ import type {
   MessageRow,
   MessageStatus,
   ServerMessage,
-} from '../model/records';
-import type { MediaContent } from '../store/types';
+} from '#/model/records';
+import type { MediaContent } from '#/store/types';
 import type { ChatOperations, EngineInput, ScheduleApi, SendOptions } from './liveChats.types';
 import type {
   AccountWork,

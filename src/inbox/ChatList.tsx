@@ -1,11 +1,11 @@
 /** The rows of the chat list: only those near the window exist, however many chats there are. */
 import { useCallback } from 'react';
 import { FlatList, type ListRenderItem } from 'react-native';
-import { drafts, useDraftsVersion } from '../chat/drafts';
-import type { ChatRow } from '../model/records';
-import { useKeyboardHeight } from '../ui/keyboardHeight';
+import { drafts, useDraftsVersion } from '#/model/chats/drafts';
+import type { ChatRow } from '#/model/records';
+import { useKeyboardHeight } from '#/ui/frame/keyboardHeight';
+import { useRowHeight } from '#/ui/frame/listLayout';
 import { ConversationRow, type ConversationRowProps } from './ConversationRow';
-import { useRowHeight } from './listLayout';
 
 export interface ChatListProps
   extends Pick<ConversationRowProps, 'onOpen' | 'onMenu' | 'actionsOf'> {

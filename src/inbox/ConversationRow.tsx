@@ -4,16 +4,16 @@
  */
 import { memo, useMemo } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { useT } from '../i18n/t';
-import type { ChatRow, MessageStatus } from '../model/records';
-import { AppText } from '../ui/AppText';
-import { Avatar } from '../ui/Avatar';
-import { Icon, type IconName } from '../ui/Icon';
-import type { SheetAction } from '../ui/MessageSheet';
-import { Tap } from '../ui/Tap';
-import { useTheme } from '../ui/theme';
-import type { ColorToken } from '../ui/tokens';
-import { AVATAR_SIZE, rowStyles } from './listLayout';
+import { useT } from '#/i18n/t';
+import type { ChatRow, MessageStatus } from '#/model/records';
+import { AppText } from '#/ui/controls/AppText';
+import { Icon, type IconName } from '#/ui/controls/Icon';
+import { Tap } from '#/ui/controls/Tap';
+import { AVATAR_SIZE, rowStyles } from '#/ui/frame/listLayout';
+import type { SheetAction } from '#/ui/overlays/MessageSheet';
+import { Avatar } from '#/ui/pictures/Avatar';
+import { useTheme } from '#/ui/theme/theme';
+import type { ColorToken } from '#/ui/theme/tokens';
 import { type RowLine, rowLine, spokenRow } from './rowLine';
 
 export interface ConversationRowProps {

@@ -1,6 +1,6 @@
 /** What the user can begin from the chat list. */
-import { useT } from '../i18n/t';
-import { afterSheet, MessageSheet, type SheetAction } from '../ui/MessageSheet';
+import { useT } from '#/i18n/t';
+import { afterSheet, MessageSheet, type SheetAction } from '#/ui/overlays/MessageSheet';
 import type { InboxScreenProps } from './types';
 
 export interface CreateMenuProps extends Pick<InboxScreenProps, 'create'> {

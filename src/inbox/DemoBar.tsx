@@ -1,11 +1,11 @@
 /** Says that nothing here is real, and leads out. */
 import { StyleSheet, View } from 'react-native';
-import { useT } from '../i18n/t';
-import { AppText } from '../ui/AppText';
-import { Tap } from '../ui/Tap';
-import { useTheme } from '../ui/theme';
-import { radius } from '../ui/tokens';
-import { SIDE } from './listLayout';
+import { useT } from '#/i18n/t';
+import { AppText } from '#/ui/controls/AppText';
+import { Tap } from '#/ui/controls/Tap';
+import { SIDE } from '#/ui/frame/listLayout';
+import { useTheme } from '#/ui/theme/theme';
+import { radius } from '#/ui/theme/tokens';
 
 export function DemoBar({ onExit }: { onExit(): void }) {
   const t = useT();

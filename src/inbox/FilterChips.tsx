@@ -1,13 +1,13 @@
 /** The filters of the chat list, in one strip that scrolls sideways. */
 import { ScrollView, StyleSheet } from 'react-native';
-import { formatNumber } from '../i18n/formats';
-import { useT } from '../i18n/t';
-import type { ChatRow } from '../model/records';
-import { AppText } from '../ui/AppText';
-import { Tap } from '../ui/Tap';
-import { useTheme } from '../ui/theme';
+import { formatNumber } from '#/i18n/formats';
+import { useT } from '#/i18n/t';
+import type { ChatRow } from '#/model/records';
+import { AppText } from '#/ui/controls/AppText';
+import { Tap } from '#/ui/controls/Tap';
+import { SIDE } from '#/ui/frame/listLayout';
+import { useTheme } from '#/ui/theme/theme';
 import { type Filter, offeredFilters, unreadCount } from './chatLists';
-import { SIDE } from './listLayout';
 
 export interface FilterChipsProps {
   chats: readonly ChatRow[];

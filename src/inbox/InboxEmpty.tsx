@@ -1,10 +1,10 @@
 /** What stands in place of chats: the newcomer's first step, or the way back to all chats. */
 import { ScrollView, StyleSheet, View } from 'react-native';
-import { useT } from '../i18n/t';
-import { AppText } from '../ui/AppText';
-import { Button } from '../ui/Button';
-import { Icon, type IconName } from '../ui/Icon';
-import { useTheme } from '../ui/theme';
+import { useT } from '#/i18n/t';
+import { AppText } from '#/ui/controls/AppText';
+import { Button } from '#/ui/controls/Button';
+import { Icon, type IconName } from '#/ui/controls/Icon';
+import { useTheme } from '#/ui/theme/theme';
 import { emptyReason, type Filter } from './chatLists';
 import { ListSkeleton } from './ListSkeleton';
 import type { InboxScreenProps } from './types';

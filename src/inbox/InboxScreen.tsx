@@ -4,23 +4,23 @@
  */
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { Keyboard, StyleSheet, type TextInput, View } from 'react-native';
-import { useT } from '../i18n/t';
-import type { ChatRow } from '../model/records';
-import { inboxBack, useBackHolder } from '../ui/backHolder';
-import { IconButton } from '../ui/IconButton';
-import { MessageSheet } from '../ui/MessageSheet';
-import { Screen } from '../ui/Screen';
-import { usePaneShown } from '../ui/TabPane';
+import { useT } from '#/i18n/t';
+import type { ChatRow } from '#/model/records';
+import { IconButton } from '#/ui/controls/IconButton';
+import { NoticeBar } from '#/ui/controls/NoticeBar';
+import { OfflineNotice } from '#/ui/controls/OfflineNotice';
+import { SearchField } from '#/ui/controls/SearchField';
+import { inboxBack, useBackHolder } from '#/ui/frame/backHolder';
+import { SIDE } from '#/ui/frame/listLayout';
+import { Screen } from '#/ui/frame/Screen';
+import { usePaneShown } from '#/ui/frame/TabPane';
+import { MessageSheet } from '#/ui/overlays/MessageSheet';
 import { ChatList } from './ChatList';
 import { CreateMenu } from './CreateMenu';
 import { type Filter, listedChats } from './chatLists';
 import { DemoBar } from './DemoBar';
 import { FilterChips } from './FilterChips';
 import { InboxEmpty } from './InboxEmpty';
-import { SIDE } from './listLayout';
-import { NoticeBar } from './NoticeBar';
-import { OfflineNotice } from './OfflineNotice';
-import { SearchField } from './SearchField';
 import type { InboxScreenProps } from './types';
 
 export function InboxScreen(props: InboxScreenProps) {

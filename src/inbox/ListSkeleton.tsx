@@ -1,9 +1,9 @@
 /** Stands where the chats will be while the first of them are fetched. */
 import { useEffect, useState } from 'react';
 import { Animated, StyleSheet, View } from 'react-native';
-import { nativeDriver } from '../ui/nativeDriver';
-import { useReducedMotion, useTheme } from '../ui/theme';
-import { AVATAR_SIZE, SIDE, useRowHeight } from './listLayout';
+import { AVATAR_SIZE, SIDE, useRowHeight } from '#/ui/frame/listLayout';
+import { nativeDriver } from '#/ui/theme/nativeDriver';
+import { useReducedMotion, useTheme } from '#/ui/theme/theme';
 
 /** Widths of the name and of the line below it, in percent. */
 const ROWS = [

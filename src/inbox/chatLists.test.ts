@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ChatRow } from '../model/records';
+import type { ChatRow } from '#/model/records';
 import { emptyReason, type Filter, listedChats, offeredFilters, unreadCount } from './chatLists';
 
 const row = (id: string, more: Partial<ChatRow> = {}) =>

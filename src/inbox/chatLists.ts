@@ -1,6 +1,7 @@
 /** Which chats the list shows and in which order, and what it says when it shows none. */
-import type { ChatRow } from '../model/records';
-import type { SyncState } from './types';
+import { nameHas } from '#/model/people/nameHas';
+import type { ChatRow } from '#/model/records';
+import type { SyncState } from '#/ui/controls/OfflineNotice';
 
 export type Filter = 'all' | 'unread' | 'groups' | 'channels' | 'archived';
 
@@ -55,12 +56,6 @@ export function listedChats(
     .filter((chat) => Boolean(chat.archived) === wantsArchived && lists(chat))
     .filter(nameHas(typed))
     .sort(pinnedThenNewest);
-}
-
-/** Names that hold the typed text anywhere, in any case; all of them for a blank one. */
-export function nameHas(typed: string): (named: { name: string }) => boolean {
-  const wanted = typed.trim().toLowerCase();
-  return ({ name }) => wanted === '' || name.toLowerCase().includes(wanted);
 }
 
 const pinnedThenNewest = (a: ChatRow, b: ChatRow) =>

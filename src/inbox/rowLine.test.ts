@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { registerPeople } from '../model/people';
-import type { ChatRow, MessageRow } from '../model/records';
+import { registerPeople } from '#/model/people/people';
+import type { ChatRow, MessageRow } from '#/model/records';
 import { rowLine, spokenRow } from './rowLine';
 
 registerPeople([{ userId: 'citra', name: 'Citra' }], 'me');

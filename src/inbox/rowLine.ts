@@ -1,11 +1,12 @@
 /** The second line of a chat's row, and the whole row as a screen reader says it. */
-import { typingLine } from '../chat/chatStatus';
-import { draftLine } from '../chat/drafts';
-import { exitLast } from '../engine/removedChats';
-import { t } from '../i18n/t';
-import { PEOPLE } from '../model/people';
-import { previewOf } from '../model/previewOf';
-import type { ChatRow, MessageRow, MessageStatus } from '../model/records';
+
+import { exitLast } from '#/engine/device/removedChats';
+import { t } from '#/i18n/t';
+import { draftLine } from '#/model/chats/drafts';
+import { previewOf } from '#/model/messages/previewOf';
+import { PEOPLE } from '#/model/people/people';
+import type { ChatRow, MessageRow, MessageStatus } from '#/model/records';
+import { typingLine } from '#/ui/chatStatus';
 
 export interface RowLine {
   kind: 'message' | 'typing' | 'draft';

@@ -1,12 +1,12 @@
 import { expect, test, vi } from 'vitest';
-import type { ScreenGuard, UserCheck } from '../platform/screenGuard.types';
+import type { ScreenGuard, UserCheck } from '#/platform/screenGuard.types';
 import { biometricAvailable, holdSecure, verifyBiometric, verifyDevice } from './appLock';
 
 const phone = vi.hoisted(() => ({
   secure: [] as boolean[],
   asked: [] as Parameters<UserCheck['ask']>[0][],
 }));
-vi.mock('../platform/screenGuard', () => {
+vi.mock('#/platform/screenGuard', () => {
   const screenGuard: ScreenGuard = {
     userCheck: {
       available: async () => true,

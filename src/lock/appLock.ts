@@ -3,10 +3,10 @@
  * who holds the unlocked phone; it encrypts nothing.
  */
 import { useSyncExternalStore } from 'react';
-import { t } from '../i18n/t';
-import { appLife } from '../platform/appLife';
-import { screenGuard } from '../platform/screenGuard';
-import { secureStore } from '../platform/secureStore';
+import { t } from '#/i18n/t';
+import { appLife } from '#/platform/appLife';
+import { screenGuard } from '#/platform/screenGuard';
+import { secureStore } from '#/platform/secureStore';
 import { createLockState } from './lockState';
 import { checkPin, hasPin, type PinStorage, pinHold, savePin } from './pin';
 

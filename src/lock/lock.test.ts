@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { AppState } from '../platform/appLife.types';
+import type { AppState } from '#/platform/appLife.types';
 import { createLockState } from './lockState';
 import { checkPin, hasPin, type PinStorage, pinHold, pinProblem, savePin } from './pin';
 
@@ -91,7 +91,7 @@ test('damaged records block; a wait too far ahead is cut', async () => {
 /** A lock with a phone around it: its setting, its app state, its overview of recent apps. */
 function phone(setting: string | null, answerMs = 0) {
   const held = { setting, hidden: false, fails: 0 };
-  let tell = (_state: AppState) => {};
+  let notify = (_state: AppState) => {};
   const lock = createLockState({
     storage: {
       async read() {
@@ -108,7 +108,7 @@ function phone(setting: string | null, answerMs = 0) {
     },
     appLife: {
       onState(listener) {
-        tell = listener;
+        notify = listener;
         return () => {};
       },
     },
@@ -117,12 +117,12 @@ function phone(setting: string | null, answerMs = 0) {
     },
   });
   const away = (ms: number) => {
-    tell('background');
+    notify('background');
     vi.setSystemTime(Date.now() + ms);
-    tell('active');
+    notify('active');
   };
   const now = () => [lock.isLocked(), lock.isUnread(), lock.seconds(), held.hidden];
-  return { lock, held, away, now, tell: (state: AppState) => tell(state) };
+  return { lock, held, away, now, notify: (state: AppState) => notify(state) };
 }
 
 async function started(setting: string | null, answerMs = 0, fails = 0) {
@@ -149,7 +149,7 @@ test('locked until the setting is known', async () => {
 });
 
 test('locks when left for long enough, or when the clock went back', async () => {
-  const { lock, away, tell, now } = await started('60');
+  const { lock, away, notify, now } = await started('60');
   const lockedAfter = (ms: number) => {
     lock.open();
     away(ms);
@@ -162,7 +162,7 @@ test('locks when left for long enough, or when the clock went back', async () =>
   away(1000);
   lock.setFloatingProbe(() => false);
   vi.setSystemTime(Date.now() + 120_000);
-  tell('active');
+  notify('active');
   expect(lock.isLocked()).toBe(true);
 
   lock.open();
@@ -175,19 +175,19 @@ test('locks when left for long enough, or when the clock went back', async () =>
   expect(lock.isLocked()).toBe(false);
 
   await lock.set(0);
-  tell('background');
+  notify('background');
   expect(lock.isLocked()).toBe(true);
   await lock.forget();
   expect(now()).toEqual([false, false, null, false]);
 });
 
 test('a setting that cannot be read keeps the app locked until somebody opens it', async () => {
-  const { lock, held, tell, now } = await started('60', 0, 9);
+  const { lock, held, notify, now } = await started('60', 0, 9);
   expect(now()).toEqual([true, true, null, true]);
   expect(lock.stamp()).toBe(1);
   lock.open();
   held.fails = 0;
-  tell('active');
+  notify('active');
   await vi.advanceTimersByTimeAsync(0);
   expect(now()).toEqual([true, false, 60, true]);
   expect(lock.stamp()).toBe(2);

@@ -2,8 +2,8 @@
  * Whether the app is locked. Until the setting was read the app counts as locked: a secure store
  * that does not answer must not open it.
  */
-import { createListeners } from '../base/listeners';
-import type { AppLife } from '../platform/appLife.types';
+import { createListeners } from '#/base/listeners';
+import type { AppLife } from '#/platform/appLife.types';
 
 export interface LockStorage {
   /** Null when the lock is off. */
@@ -75,7 +75,7 @@ export function createLockState({ storage, appLife, hideRecentsPicture }: LockOp
       else if (isOnlyUnread) isLocked = false;
     }
     hideRecentsPicture(isGuarded());
-    listeners.tell();
+    listeners.notify();
     return readingNow();
   }
 
@@ -88,14 +88,14 @@ export function createLockState({ storage, appLife, hideRecentsPicture }: LockOp
     seconds = secondsOf(value);
     if (seconds !== null) lock();
     hideRecentsPicture(isGuarded());
-    listeners.tell();
+    listeners.notify();
   }
 
   function leave() {
     awaySince ??= Date.now();
     if (seconds !== 0) return;
     lock();
-    listeners.tell();
+    listeners.notify();
   }
 
   function comeBack() {
@@ -107,7 +107,7 @@ export function createLockState({ storage, appLife, hideRecentsPicture }: LockOp
     // Below zero the clock was set back, perhaps for this very reason.
     if (awayMs >= 0 && awayMs < seconds * 1000) return;
     lock();
-    listeners.tell();
+    listeners.notify();
   }
 
   appLife.onState((state) => {
@@ -136,7 +136,7 @@ export function createLockState({ storage, appLife, hideRecentsPicture }: LockOp
       isUnread = true;
       lock();
       hideRecentsPicture(true);
-      listeners.tell();
+      listeners.notify();
       const begunAtStamp = stamp;
       const reading = read().then(async (value) => {
         if (value !== FAILED) return value;
@@ -165,7 +165,7 @@ export function createLockState({ storage, appLife, hideRecentsPicture }: LockOp
       seconds = next;
       isUnread = false;
       hideRecentsPicture(isGuarded());
-      listeners.tell();
+      listeners.notify();
       return true;
     },
     async forget(): Promise<void> {
@@ -175,12 +175,12 @@ export function createLockState({ storage, appLife, hideRecentsPicture }: LockOp
       isUnread = false;
       hideRecentsPicture(false);
       await storage.forget().catch(() => {});
-      listeners.tell();
+      listeners.notify();
     },
     open() {
       generation += 1;
       isLocked = false;
-      listeners.tell();
+      listeners.notify();
     },
     /** The system's questions leave the app for a moment, which must not lock it. */
     async prompt(ask: () => Promise<boolean>): Promise<boolean> {

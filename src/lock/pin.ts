@@ -3,9 +3,9 @@
  * at, so that stopping the app does not give tries back; each failure past the fourth makes the
  * next one wait, and the tenth blocks the PIN.
  */
-import { createSerial } from '../base/serial';
-import { equal, fromHex, toHex, utf8 } from '../crypto/bytes';
-import { crypto } from '../platform/crypto';
+import { createSerial } from '#/base/serial';
+import { equal, fromHex, toHex, utf8 } from '#/crypto/bytes';
+import { crypto } from '#/platform/crypto';
 
 export const PIN_LENGTH = 6;
 export const PIN_FREE_TRIES = 5;

@@ -1,20 +1,20 @@
 import { expect, test } from 'vitest';
-import { channelErrorKey, isChannelReader, leavingEndsChannel } from './channels';
-import { textSizeId, textSizePx, wallpaperColor, wallpaperId } from './chatLooks';
-import { daysOf, linksOf } from './messageLists';
-import { registerPeople } from './people';
-import { canCreatePoll, pollIds, pollPercent, pollVoteError, withVote } from './polls';
-import { canShowInfo, readersOf } from './readers';
-import type { ChatRow, MessageRow } from './records';
-import { directE2eeError, groupE2eeError, sendRefusedText } from './refusals';
+import { channelErrorKey, isChannelReader, leavingEndsChannel } from './chats/channels';
+import { textSizeId, textSizePx, wallpaperColor, wallpaperId } from './chats/chatLooks';
+import { directE2eeError, groupE2eeError, sendRefusedText } from './chats/refusals';
+import { retentionOptions, retentionShort } from './chats/retention';
 import {
   canReport,
   reportBody,
   reportIncludeByDefault,
   reportMessage,
   reportPerson,
-} from './reports';
-import { retentionOptions, retentionShort } from './retention';
+} from './marks/reports';
+import { daysOf, linksOf } from './messages/messageLists';
+import { canCreatePoll, pollIds, pollPercent, pollVoteError, withVote } from './messages/polls';
+import { canShowInfo, readersOf } from './messages/readers';
+import { registerPeople } from './people/people';
+import type { ChatRow, MessageRow } from './records';
 
 const message = (id: string, more: Partial<MessageRow> = {}): MessageRow => ({
   id,

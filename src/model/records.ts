@@ -3,7 +3,7 @@
  * and the rows that screens draw. Records are replaced, never changed in place; an unchanged row
  * stays the same object so that screens can skip it.
  */
-import type { ReactControl } from '../crypto/types';
+import type { ReactControl } from '#/crypto/types';
 
 export type ConversationKind = 'direct' | 'group' | 'channel' | 'space';
 export type StorageChoice = 'device' | 'server';

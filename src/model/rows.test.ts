@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { fileKeyOf } from '../crypto/fileKeys';
-import { toChat } from './chatRow';
-import { canDeleteForEveryone, historyElsewhere, isOffList } from './chatRules';
-import { dayLabel } from './dayLabels';
-import { hueOf } from './hue';
-import { toMessage } from './messageRow';
-import { PEOPLE, registerPeople } from './people';
-import { authorOf, previewOf } from './previewOf';
+import { fileKeyOf } from '#/crypto/fileKeys';
+import { toChat } from './chats/chatRow';
+import { canDeleteForEveryone, historyElsewhere, isOffList } from './chats/chatRules';
+import { dayLabel } from './messages/dayLabels';
+import { toMessage } from './messages/messageRow';
+import { authorOf, previewOf } from './messages/previewOf';
+import { hueOf } from './people/hue';
+import { PEOPLE, registerPeople } from './people/people';
 import type { Conversation, ConversationMember, KeptMessage, MessageRow } from './records';
 
 const NOW = new Date(2025, 4, 20, 12, 0);

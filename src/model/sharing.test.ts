@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import { createAwayGate, endScreenWait } from './awayGate';
-import { forwardPlan, forwardTargets, forwardType } from './forwarding';
-import { createHold } from './hold';
-import { draftWithShared, incomingShare } from './incomingShare';
+import { createAwayGate, endScreenWait } from './chats/awayGate';
+import { createHold } from './chats/hold';
+import { draftWithShared, incomingShare } from './files/incomingShare';
+import { forwardPlan, forwardTargets, forwardType } from './messages/forwarding';
 import type { ChatRow, MessageRow } from './records';
 
 const message = (more: Partial<MessageRow>) =>

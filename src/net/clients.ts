@@ -2,23 +2,23 @@
  * The app's one sign-in client, calls client and chat client, all for the active server. Made when
  * the process starts and never again: another server means another start.
  */
-import { API_URL, SCOPE, scoped } from '../base/serverList';
-import { appLife } from '../platform/appLife';
-import { device } from '../platform/device';
-import { http } from '../platform/http';
-import { notifications } from '../platform/notifications';
-import { secureStore } from '../platform/secureStore';
-import { createAuthClient } from './authClient';
-import { createCallsApi } from './callsApi';
-import { createChatApi } from './chatApi';
-import { createDeviceId } from './deviceId';
-import { androidDeviceLabel } from './deviceLabel';
-import { createMediaCache } from './mediaCache';
-import { mobileMediaCacheStore } from './mediaCacheStore';
-import { createNotificationTaps } from './notificationTaps';
-import { createPushApi } from './pushApi';
-import { createPushRegistration } from './pushRegistration';
-import { readOrFail, rememberPrefOf, sessionStore } from './sessionStore';
+import { API_URL, SCOPE, scoped } from '#/base/serverList';
+import { appLife } from '#/platform/appLife';
+import { device } from '#/platform/device';
+import { http } from '#/platform/http';
+import { notifications } from '#/platform/notifications';
+import { secureStore } from '#/platform/secureStore';
+import { createCallsApi } from './api/callsApi';
+import { createChatApi } from './api/chatApi';
+import { createAuthClient } from './auth/authClient';
+import { createDeviceId } from './auth/deviceId';
+import { androidDeviceLabel } from './auth/deviceLabel';
+import { readOrFail, rememberPrefOf, sessionStore } from './auth/sessionStore';
+import { createMediaCache } from './media/mediaCache';
+import { mobileMediaCacheStore } from './media/mediaCacheStore';
+import { createNotificationTaps } from './push/notificationTaps';
+import { createPushApi } from './push/pushApi';
+import { createPushRegistration } from './push/pushRegistration';
 
 function deviceLabel(): string {
   try {

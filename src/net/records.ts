@@ -2,7 +2,7 @@
  * The server's records that are not about messages: people, calls, invites, spaces, history.
  * They travel through the clients unchanged; fields that this app does not know stay in them.
  */
-import type { SpaceRole, SpaceType } from '../model/records';
+import type { SpaceRole, SpaceType } from '#/model/records';
 
 // --- Account and people ----------------------------------------------------------------------
 

@@ -2,16 +2,16 @@
  * What the rest of the app sees of the server connection: the chat client with its views bound to
  * one account, the sign-in client, the calls client and push. Callers take the records from here too.
  */
-import type { DeviceBundle, PublishedKeys, SealedCopy } from '../crypto/types';
+import type { DeviceBundle, PublishedKeys, SealedCopy } from '#/crypto/types';
+import type { ReportBody } from '#/model/marks/reports';
 import type {
   Conversation,
   MemberRole,
   ServerMessage,
   SpaceRole,
   SpaceType,
-} from '../model/records';
-import type { ReportBody } from '../model/reports';
-import type { LedgerWebhookApi, SpaceModulesApi } from './moduleTypes';
+} from '#/model/records';
+import type { LedgerWebhookApi, SpaceModulesApi } from './api/moduleTypes';
 import type {
   Announcement,
   Bot,
@@ -43,11 +43,11 @@ import type {
   Subscriber,
 } from './records';
 
-export type * from './accountTypes';
-export type * from './callTypes';
-export type * from './moduleRecords';
-export type * from './moduleTypes';
-export type * from './pushTypes';
+export type * from './api/callTypes';
+export type * from './api/moduleRecords';
+export type * from './api/moduleTypes';
+export type * from './auth/accountTypes';
+export type * from './push/pushTypes';
 export type * from './records';
 
 // --- Events and media ------------------------------------------------------------------------

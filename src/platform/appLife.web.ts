@@ -25,18 +25,18 @@ const back = createBackButton(window);
 export const appLife: AppLife = {
   state: stateNow,
   onState(listener) {
-    const tell = () => listener(stateNow());
-    document?.addEventListener('visibilitychange', tell);
-    return () => document?.removeEventListener('visibilitychange', tell);
+    const notify = () => listener(stateNow());
+    document?.addEventListener('visibilitychange', notify);
+    return () => document?.removeEventListener('visibilitychange', notify);
   },
   initialLink: async () => startLink,
   onLink(listener) {
-    const tell = () => {
+    const notify = () => {
       const link = takeLink();
       if (link) listener(link);
     };
-    window?.addEventListener('hashchange', tell);
-    return () => window?.removeEventListener('hashchange', tell);
+    window?.addEventListener('hashchange', notify);
+    return () => window?.removeEventListener('hashchange', notify);
   },
   reload: () => location?.reload(),
   // A closed tab runs nothing.

@@ -36,8 +36,8 @@ export const appearance: Appearance = {
   },
   reducedMotion: () => prefersLessMotion?.matches ?? false,
   onReducedMotion(listener) {
-    const tell = () => listener(prefersLessMotion!.matches);
-    prefersLessMotion?.addEventListener('change', tell);
-    return () => prefersLessMotion?.removeEventListener('change', tell);
+    const notify = () => listener(prefersLessMotion!.matches);
+    prefersLessMotion?.addEventListener('change', notify);
+    return () => prefersLessMotion?.removeEventListener('change', notify);
   },
 };

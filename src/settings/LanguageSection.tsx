@@ -8,10 +8,10 @@ import {
   localeName,
   useFollowsDeviceLocale,
   useLocale,
-} from '../i18n/locale';
-import { useT } from '../i18n/t';
-import { deviceLanguages, mobileLocaleStorage } from '../ui/localePref';
-import { OptionList } from '../ui/OptionList';
+} from '#/i18n/locale';
+import { useT } from '#/i18n/t';
+import { OptionList } from '#/ui/controls/OptionList';
+import { deviceLanguages, mobileLocaleStorage } from '#/ui/prefs/localePref';
 import { Section } from './Section';
 
 type Choice = LocaleCode | 'device';

@@ -1,9 +1,9 @@
 /** Who is signed in. */
 import { StyleSheet, View } from 'react-native';
-import { formatPhone } from '../model/contactInput';
-import { AppText } from '../ui/AppText';
-import { Avatar } from '../ui/Avatar';
-import { useMyPhoto } from '../ui/photoSource';
+import { formatPhone } from '#/model/people/contactInput';
+import { AppText } from '#/ui/controls/AppText';
+import { Avatar } from '#/ui/pictures/Avatar';
+import { useMyPhoto } from '#/ui/pictures/photoSource';
 import { SectionCard } from './Section';
 
 export interface Profile {

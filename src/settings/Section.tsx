@@ -1,9 +1,9 @@
 /** Settings that belong together: a heading, a card with the settings, and a note below. */
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { AppText } from '../ui/AppText';
-import { useTheme } from '../ui/theme';
-import { radius } from '../ui/tokens';
+import { AppText } from '#/ui/controls/AppText';
+import { useTheme } from '#/ui/theme/theme';
+import { radius } from '#/ui/theme/tokens';
 
 export interface SectionProps {
   title: string;

@@ -1,12 +1,12 @@
 /** Light, dark, or as the device has it. */
 import { StyleSheet, View } from 'react-native';
-import { useT } from '../i18n/t';
-import { AppText } from '../ui/AppText';
-import { Icon, type IconName } from '../ui/Icon';
-import { Tap } from '../ui/Tap';
-import { useTheme } from '../ui/theme';
-import { setThemePref, type ThemePref, useThemePref } from '../ui/themePref';
-import { radius } from '../ui/tokens';
+import { useT } from '#/i18n/t';
+import { AppText } from '#/ui/controls/AppText';
+import { Icon, type IconName } from '#/ui/controls/Icon';
+import { Tap } from '#/ui/controls/Tap';
+import { setThemePref, type ThemePref, useThemePref } from '#/ui/prefs/themePref';
+import { useTheme } from '#/ui/theme/theme';
+import { radius } from '#/ui/theme/tokens';
 import { Section } from './Section';
 
 const CHOICES: readonly { id: ThemePref; label: string; icon: IconName }[] = [

@@ -2,8 +2,8 @@
  * The keys under which single chats are sealed in the store. They lie outside the database, so
  * that deleting one makes every trace of its chat unreadable, and never leave this device.
  */
-import { SCOPE, scopedName, secureNamePart } from '../base/serverList';
-import { secureStore } from '../platform/secureStore';
+import { SCOPE, scopedName, secureNamePart } from '#/base/serverList';
+import { secureStore } from '#/platform/secureStore';
 import type { ChatKeyring } from './types';
 
 const ONLY_HERE = { onlyWhileUnlocked: true };

@@ -2,9 +2,9 @@
  * Gets or makes the key of a chat. Every chat that ever had one is on a list in the store, and
  * stands there before its key exists: erasing the store must find all keys.
  */
-import { createSerial } from '../base/serial';
-import { fromHex, toHex } from '../crypto/bytes';
-import { randomBytes } from '../crypto/primitives';
+import { createSerial } from '#/base/serial';
+import { fromHex, toHex } from '#/crypto/bytes';
+import { randomBytes } from '#/crypto/primitives';
 import type { ChatKeyring, DatabaseStore } from './types';
 
 const KEYED = 'erase:keyed';

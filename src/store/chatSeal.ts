@@ -2,9 +2,9 @@
  * Rows and media sealed under the key of their chat. The seal covers where a thing belongs:
  * moved to another chat, message or id, it no longer opens.
  */
-import { concatBytes, fromB64, fromUtf8, toB64, utf8 } from '../crypto/bytes';
-import { aeadOpen, aeadSeal, randomBytes } from '../crypto/primitives';
-import type { KeptMessage } from '../model/records';
+import { concatBytes, fromB64, fromUtf8, toB64, utf8 } from '#/crypto/bytes';
+import { aeadOpen, aeadSeal, randomBytes } from '#/crypto/primitives';
+import type { KeptMessage } from '#/model/records';
 import type { SealedRow } from './types';
 
 const MAGIC = utf8('QMK1');

@@ -11,8 +11,8 @@ afterAll(() => vi.unstubAllGlobals());
 /** The app's next start: nothing but what was written is left. */
 async function start() {
   vi.resetModules();
-  const { secureStore } = await import('../platform/secureStore');
-  const { sql } = await import('../platform/sql');
+  const { secureStore } = await import('#/platform/secureStore');
+  const { sql } = await import('#/platform/sql');
   const { openLocalStore } = await import('./openLocalStore');
   return { secureStore, sql, store: openLocalStore('u1') };
 }

@@ -4,13 +4,13 @@
  * only after the file opened with it.
  */
 
-import { createSerial } from '../base/serial';
-import { scopedName, secureNamePart } from '../base/serverList';
-import { toHex } from '../crypto/bytes';
-import { randomBytes } from '../crypto/primitives';
-import { secureStore } from '../platform/secureStore';
-import { sql } from '../platform/sql';
-import type { Db } from '../platform/sql.types';
+import { createSerial } from '#/base/serial';
+import { scopedName, secureNamePart } from '#/base/serverList';
+import { toHex } from '#/crypto/bytes';
+import { randomBytes } from '#/crypto/primitives';
+import { secureStore } from '#/platform/secureStore';
+import { sql } from '#/platform/sql';
+import type { Db } from '#/platform/sql.types';
 
 const SETTINGS = [
   'PRAGMA secure_delete = ON',

@@ -2,9 +2,10 @@
  * Search over the rows as they are stored. The database narrows the rows down by their JSON text;
  * what really matches is decided on the message itself.
  */
-import type { KeptMessage } from '../model/records';
-import { matchesQuery, searchableText } from '../model/searchableText';
-import type { Db } from '../platform/sql.types';
+
+import { matchesQuery, searchableText } from '#/model/messages/searchableText';
+import type { KeptMessage } from '#/model/records';
+import type { Db } from '#/platform/sql.types';
 import { isSealedRow, parseRow } from './storedRow';
 import type { StoreHit } from './types';
 

@@ -2,8 +2,8 @@
  * Messages, media and small entries in the encrypted database, as they are written. Writes take
  * turns; what belongs together is one transaction.
  */
-import type { KeyChanges, KeyValues } from '../crypto/types';
-import type { Bind, SqlStep } from '../platform/sql.types';
+import type { KeyChanges, KeyValues } from '#/crypto/types';
+import type { Bind, SqlStep } from '#/platform/sql.types';
 import { type DatabaseFile, databaseFile } from './databaseFile';
 import { searchRows } from './databaseSearch';
 import { isSealedRow, parseRow } from './storedRow';

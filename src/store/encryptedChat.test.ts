@@ -1,9 +1,9 @@
 /** Accounts with several devices: real stores, and the key calls of the local server. */
 import { afterEach, expect, test } from 'vitest';
-import { createService, type Service } from '../../server/handler';
-import { apiDirectory } from '../crypto/directory';
-import { E2EE } from '../crypto/E2EE';
-import type { DeviceRef, KeyCalls } from '../crypto/types';
+import { apiDirectory } from '#/crypto/directory';
+import { E2EE } from '#/crypto/E2EE';
+import type { DeviceRef, KeyCalls } from '#/crypto/types';
+import { createService, type Service } from '#server/handler';
 import { openLocalStore } from './openLocalStore';
 
 const services: Service[] = [];

@@ -2,8 +2,8 @@
  * The store as everybody uses it. As the user chose, every chat is sealed under a key of its own
  * that is destroyed with it, and content is overwritten before it is deleted.
  */
-import { createKeyedSerial } from '../base/serial';
-import type { KeptMessage } from '../model/records';
+import { createKeyedSerial } from '#/base/serial';
+import type { KeptMessage } from '#/model/records';
 import { createChatKeys } from './chatKeys';
 import { isSealedBytes, openMedia, openMsg, sealMedia, sealMsg } from './chatSeal';
 import { isHit } from './databaseSearch';

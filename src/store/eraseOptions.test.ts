@@ -1,13 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import type { FileHandle } from '../platform/files.types';
+import type { FileHandle } from '#/platform/files.types';
 
 async function start() {
   vi.resetModules();
-  const { preloadPlatform } = await import('../platform/preload');
+  const { preloadPlatform } = await import('#/platform/preload');
   await preloadPlatform();
   return {
-    ...(await import('../platform/secureStore')),
-    ...(await import('../platform/files')),
+    ...(await import('#/platform/secureStore')),
+    ...(await import('#/platform/files')),
     ...(await import('./eraseOptions')),
     ...(await import('./overwriteFile')),
     ...(await import('./chatKeyring')),

@@ -3,9 +3,9 @@
  * secure store once. Until it has been read nothing is overwritten.
  */
 import { useEffect, useSyncExternalStore } from 'react';
-import { createListeners } from '../base/listeners';
-import { createSerial } from '../base/serial';
-import { secureStore } from '../platform/secureStore';
+import { createListeners } from '#/base/listeners';
+import { createSerial } from '#/base/serial';
+import { secureStore } from '#/platform/secureStore';
 import type { EraseOptions } from './types';
 
 const ENTRY = 'qm-erase';
@@ -19,7 +19,7 @@ const inTurn = createSerial();
 async function read(): Promise<EraseOptions> {
   const text = await secureStore.get(ENTRY);
   if (text) current = { keys: text.includes('keys'), overwrite: text.includes('overwrite') };
-  changed.tell();
+  changed.notify();
   return current;
 }
 
@@ -36,7 +36,7 @@ export const setEraseOptions = ({ keys, overwrite }: EraseOptions): Promise<void
     await secureStore.set(ENTRY, [keys && 'keys', overwrite && 'overwrite'].filter(Boolean).join());
     current = { keys, overwrite };
     reading = Promise.resolve(current);
-    changed.tell();
+    changed.notify();
   });
 
 export const eraseOptions = (): EraseOptions => current;

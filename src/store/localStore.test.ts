@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { encodeFilePayload } from '../crypto/filePayload';
-import type { KeptMessage } from '../model/records';
+import { encodeFilePayload } from '#/crypto/filePayload';
+import type { KeptMessage } from '#/model/records';
 import { chatKeyring } from './chatKeyring';
 import { openMedia, openMsg } from './chatSeal';
 import { databaseStore } from './databaseStore';

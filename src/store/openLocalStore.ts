@@ -1,5 +1,5 @@
 /** The device's store of one user on one server. Nothing is opened before it is first used. */
-import { SCOPE } from '../base/serverList';
+import { SCOPE } from '#/base/serverList';
 import { chatKeyring } from './chatKeyring';
 import { databaseStore } from './databaseStore';
 import { erasableStore } from './erasableStore';

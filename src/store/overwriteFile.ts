@@ -2,8 +2,8 @@
  * Overwrites a file in place before its caller deletes it, when the user chose so. It never
  * fails: the file has to go in any case.
  */
-import { randomBytes } from '../crypto/primitives';
-import { files } from '../platform/files';
+import { randomBytes } from '#/crypto/primitives';
+import { files } from '#/platform/files';
 import { eraseOptions } from './eraseOptions';
 
 const BLOCK_BYTES = 65_536;

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import type { Conversation, KeptMessage } from '../model/records';
+import type { Conversation, KeptMessage } from '#/model/records';
 import { createPins, fromServer, readPin } from './pins';
 import type { LocalStore } from './types';
 

@@ -2,7 +2,7 @@
  * Encryption that sticks: once a conversation was seen encrypted on this device it stays so,
  * whatever the server reports, and later plain messages show as locked instead of as text.
  */
-import type { Conversation, KeptMessage, ServerMessage } from '../model/records';
+import type { Conversation, KeptMessage, ServerMessage } from '#/model/records';
 import type { E2eePinCache, LocalStore, PinnedConversation } from './types';
 
 const pinKey = (chatId: string) => `e2ee-pin:${chatId}`;

@@ -2,8 +2,8 @@
  * What a device keeps of one account on one server. `DatabaseStore` holds rows as they are
  * written; `LocalStore`, which everybody uses, gives them opened.
  */
-import type { DeviceRef, KeyValues } from '../crypto/types';
-import type { Conversation, KeptMessage } from '../model/records';
+import type { DeviceRef, KeyValues } from '#/crypto/types';
+import type { Conversation, KeptMessage } from '#/model/records';
 
 export interface MediaEntry {
   mediaId: string;

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { UnopenedReports } from '../crypto/unopenedReports';
-import type { KeptMessage } from '../model/records';
+import { UnopenedReports } from '#/crypto/unopenedReports';
+import type { KeptMessage } from '#/model/records';
 import { openLocalStore } from './openLocalStore';
 import {
   loadPauses,

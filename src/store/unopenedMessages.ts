@@ -3,9 +3,9 @@
  * their senders, and which of the own were reported by their receivers.
  */
 
-import type { Check } from '../crypto/types';
-import type { UnopenedReports } from '../crypto/unopenedReports';
-import type { KeptMessage } from '../model/records';
+import type { Check } from '#/crypto/types';
+import type { UnopenedReports } from '#/crypto/unopenedReports';
+import type { KeptMessage } from '#/model/records';
 import type { LocalStore, LockedMessage } from './types';
 import { withRows } from './withRows';
 

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
-import { dotSize } from './Avatar';
-import { hasMoreBelow } from './MoreBelow';
-import { splitLayout } from './splitLayout';
-import { swipeCloses } from './swipeDown';
-import { alpha } from './tokens';
+import { hasMoreBelow } from './controls/MoreBelow';
+import { splitLayout } from './frame/splitLayout';
+import { swipeCloses } from './overlays/swipeDown';
+import { dotSize } from './pictures/Avatar';
+import { alpha } from './theme/tokens';
 
 test('side by side only where both panes have room', () => {
   const cases: [number, number, boolean, number][] = [

@@ -1,14 +1,14 @@
 /** Adds a server by its address, once it was seen that one of this system answers there. */
 import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { SERVER_NAME_MAX, type ServerEntry } from '../../base/serverList';
-import { useT } from '../../i18n/t';
-import { serverErrorText } from '../../net/serverAddress';
-import { addPhoneServer } from '../../net/serverSwitch';
-import { AppText } from '../../ui/AppText';
-import { Button } from '../../ui/Button';
-import { FieldLabel } from '../../ui/FieldLabel';
-import { TextField } from '../../ui/TextField';
+import { SERVER_NAME_MAX, type ServerEntry } from '#/base/serverList';
+import { useT } from '#/i18n/t';
+import { serverErrorText } from '#/net/servers/serverAddress';
+import { addPhoneServer } from '#/net/servers/serverSwitch';
+import { AppText } from '#/ui/controls/AppText';
+import { Button } from '#/ui/controls/Button';
+import { FieldLabel } from '#/ui/controls/FieldLabel';
+import { TextField } from '#/ui/controls/TextField';
 
 export interface AddFormProps {
   onAdded(server: ServerEntry): void;

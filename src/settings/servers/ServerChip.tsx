@@ -1,14 +1,14 @@
 /** Names the server that one is about to sign in to, and opens the list of them. */
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { SERVER } from '../../base/serverList';
-import { useT } from '../../i18n/t';
-import { serverHost } from '../../net/serverAddress';
-import { AppText } from '../../ui/AppText';
-import { Icon } from '../../ui/Icon';
-import { Sheet } from '../../ui/Sheet';
-import { Tap } from '../../ui/Tap';
-import { useTheme } from '../../ui/theme';
+import { SERVER } from '#/base/serverList';
+import { useT } from '#/i18n/t';
+import { serverHost } from '#/net/servers/serverAddress';
+import { AppText } from '#/ui/controls/AppText';
+import { Icon } from '#/ui/controls/Icon';
+import { Tap } from '#/ui/controls/Tap';
+import { Sheet } from '#/ui/overlays/Sheet';
+import { useTheme } from '#/ui/theme/theme';
 import { ServerListView } from './ServerListView';
 import { activeServerName } from './useServers';
 

@@ -1,14 +1,14 @@
 /** The list of servers. Its form for adding one takes its place in a sheet, else opens in one. */
 import { StyleSheet, View } from 'react-native';
-import { SCOPE, type ServerEntry } from '../../base/serverList';
-import { useT } from '../../i18n/t';
-import { AppText } from '../../ui/AppText';
-import { Icon } from '../../ui/Icon';
-import { Sheet } from '../../ui/Sheet';
-import { Spinner } from '../../ui/Spinner';
-import { Tap } from '../../ui/Tap';
-import { useTheme } from '../../ui/theme';
-import { radius } from '../../ui/tokens';
+import { SCOPE, type ServerEntry } from '#/base/serverList';
+import { useT } from '#/i18n/t';
+import { AppText } from '#/ui/controls/AppText';
+import { Icon } from '#/ui/controls/Icon';
+import { Spinner } from '#/ui/controls/Spinner';
+import { Tap } from '#/ui/controls/Tap';
+import { Sheet } from '#/ui/overlays/Sheet';
+import { useTheme } from '#/ui/theme/theme';
+import { radius } from '#/ui/theme/tokens';
 import { AddForm } from './AddForm';
 import { type ServerRow, useServers } from './useServers';
 

@@ -1,12 +1,12 @@
 /** Says on an added server, before a secret is typed, that its safety depends on who runs it. */
 import { StyleSheet, View } from 'react-native';
-import { SERVER } from '../../base/serverList';
-import { useT } from '../../i18n/t';
-import { serverHost } from '../../net/serverAddress';
-import { AppText } from '../../ui/AppText';
-import { Icon } from '../../ui/Icon';
-import { useTheme } from '../../ui/theme';
-import { radius } from '../../ui/tokens';
+import { SERVER } from '#/base/serverList';
+import { useT } from '#/i18n/t';
+import { serverHost } from '#/net/servers/serverAddress';
+import { AppText } from '#/ui/controls/AppText';
+import { Icon } from '#/ui/controls/Icon';
+import { useTheme } from '#/ui/theme/theme';
+import { radius } from '#/ui/theme/tokens';
 
 export interface ServerWarningProps {
   /** What is about to be typed; `link`: the code for another contact of the account. */

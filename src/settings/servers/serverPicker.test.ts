@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { AppState } from '../../platform/appLife.types';
+import type { AppState } from '#/platform/appLife.types';
 import { createServerPicker } from './serverPicker';
 
 const ADDRESS = 'https://built-in.test/v1/mobile/features';
 const NAME = 'qm-mobile-server-picker';
 let kept: Map<string, string>;
 let state: AppState;
-let tell: (state: AppState) => void;
+let notify: (state: AppState) => void;
 const fetch = vi.fn<(url: string, init?: RequestInit) => Promise<Response>>();
 
 const make = (builtInUrl = 'https://built-in.test/') =>
@@ -20,7 +20,7 @@ const make = (builtInUrl = 'https://built-in.test/') =>
     appLife: {
       state: () => state,
       onState(listener) {
-        tell = (next) => {
+        notify = (next) => {
           state = next;
           listener(next);
         };
@@ -91,12 +91,12 @@ test('silence is asked three times, and afresh when the user comes back', async 
   expect(await after(19_999)).toBe(2);
   expect(await after(1)).toBe(3);
   expect(await after(600_000)).toBe(3);
-  tell('background');
-  tell('active');
+  notify('background');
+  notify('active');
   expect(await after(5000)).toBe(4);
-  tell('background');
+  notify('background');
   expect(await after(600_000)).toBe(4);
-  tell('active');
+  notify('active');
   expect(await after(5000)).toBe(5);
   stop();
   expect(await after(600_000)).toBe(5);

@@ -3,14 +3,14 @@
  * is in use; its last answer holds at once at the next start. A check that fails changes nothing.
  */
 import { useEffect, useSyncExternalStore } from 'react';
-import { createListeners, type Off } from '../../base/listeners';
-import { DEFAULT_API_URL } from '../../base/serverList';
-import { appLife } from '../../platform/appLife';
-import type { AppLife } from '../../platform/appLife.types';
-import { http } from '../../platform/http';
-import type { Fetch } from '../../platform/http.types';
-import { secureStore } from '../../platform/secureStore';
-import type { SecureStore } from '../../platform/secureStore.types';
+import { createListeners, type Off } from '#/base/listeners';
+import { DEFAULT_API_URL } from '#/base/serverList';
+import { appLife } from '#/platform/appLife';
+import type { AppLife } from '#/platform/appLife.types';
+import { http } from '#/platform/http';
+import type { Fetch } from '#/platform/http.types';
+import { secureStore } from '#/platform/secureStore';
+import type { SecureStore } from '#/platform/secureStore.types';
 
 export interface ServerPickerOptions {
   builtInUrl: string;
@@ -26,7 +26,7 @@ const AGAIN_MS = [5000, 15_000];
 
 export function createServerPicker({ builtInUrl, fetch, store, appLife }: ServerPickerOptions) {
   const address = `${builtInUrl.replace(/\/+$/, '')}/v1/mobile/features`;
-  const { subscribe, tell } = createListeners();
+  const { subscribe, notify } = createListeners();
   let isOffered = readKept();
   let running: Promise<boolean> | undefined;
 
@@ -42,7 +42,7 @@ export function createServerPicker({ builtInUrl, fetch, store, appLife }: Server
   function put(next: boolean) {
     if (next === isOffered) return;
     isOffered = next;
-    tell();
+    notify();
     store.set(NAME, `${next ? 'on' : 'off'}:${address}`).catch(() => {});
   }
 

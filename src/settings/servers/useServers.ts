@@ -3,14 +3,14 @@
  * restarts the app, so the user is asked first and told what would be lost.
  */
 import { useState } from 'react';
-import { BUILT_IN, readServers, SCOPE, SERVER, SERVER_NAME } from '../../base/serverList';
-import { drafts } from '../../chat/drafts';
-import { uploadProgress } from '../../engine/uploadProgress';
-import { t } from '../../i18n/t';
-import { leaveWarning } from '../../net/leaveWarning';
-import { type ServerErrorCode, serverErrorText, serverHost } from '../../net/serverAddress';
-import { removePhoneServer, switchPhoneServer } from '../../net/serverSwitch';
-import { confirmAsk } from '../../ui/dialogs';
+import { BUILT_IN, readServers, SCOPE, SERVER, SERVER_NAME } from '#/base/serverList';
+import { uploadProgress } from '#/engine/sending/uploadProgress';
+import { t } from '#/i18n/t';
+import { drafts } from '#/model/chats/drafts';
+import { leaveWarning } from '#/net/servers/leaveWarning';
+import { type ServerErrorCode, serverErrorText, serverHost } from '#/net/servers/serverAddress';
+import { removePhoneServer, switchPhoneServer } from '#/net/servers/serverSwitch';
+import { confirmAsk } from '#/ui/overlays/dialogs';
 
 export interface ServerRow {
   id: string;

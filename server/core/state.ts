@@ -1,0 +1,41 @@
+/** The empty server: one state in memory with its clock and its limits. */
+
+import type { State } from '../types';
+import { type Clock, createClock } from './clock';
+import { type Limits, serviceLimits } from './limits';
+
+export interface StateOptions {
+  clock?: Clock;
+  limits?: Partial<Limits>;
+  /** The code that every sign-in takes. */
+  code?: string;
+}
+
+export function createState(options: StateOptions = {}): State {
+  return {
+    clock: options.clock ?? createClock(),
+    limits: { ...serviceLimits, ...options.limits },
+    code: options.code ?? '123456',
+    accounts: new Map(),
+    sessions: new Map(),
+    accessTokens: new Map(),
+    codes: new Map(),
+    twoStepTickets: new Map(),
+    chats: new Map(),
+    messages: new Map(),
+    media: new Map(),
+    pictures: new Map(),
+    scheduled: new Map(),
+    invites: new Map(),
+    announcements: [],
+    reports: [],
+    streams: new Set(),
+  };
+}
+
+/** Empties a running server in place: whoever holds the state sees the new one. */
+export function resetState(state: State): void {
+  for (const stream of [...state.streams]) stream.drop();
+  state.clock.reset();
+  Object.assign(state, createState({ clock: state.clock, code: state.code }));
+}

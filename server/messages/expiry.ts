@@ -1,0 +1,28 @@
+/** Messages older than the chat's period go from the server by its own clock, waiting ones too. */
+
+import { retentionOf } from '../chats/inForce';
+import { changed } from '../core/events';
+import type { Chat, State } from '../types';
+import { makeStub } from './copies';
+import { dropMediaOf } from './mediaStore';
+
+/** Plans for the oldest message that is still here; call it whenever that or the period changed. */
+export function planExpiry(state: State, chat: Chat): void {
+  chat.expiry?.();
+  chat.expiry = undefined;
+  const retentionMs = retentionOf(state, chat) * 1000;
+  const oldest = retentionMs > 0 && chat.messages.find((message) => message.keptFor.size > 0);
+  if (!oldest) return;
+  chat.expiry = state.clock.at(oldest.createdAt + retentionMs, () => expire(state, chat));
+}
+
+function expire(state: State, chat: Chat): void {
+  const limit = state.clock.now() - retentionOf(state, chat) * 1000;
+  for (const message of chat.messages) {
+    if (message.createdAt > limit) break;
+    makeStub(message);
+    dropMediaOf(state, message);
+  }
+  changed(state, chat);
+  planExpiry(state, chat);
+}

@@ -1,0 +1,57 @@
+/** The tabs and the bar that switches them. On a phone an open chat covers it as a whole. */
+import { Keyboard, StyleSheet, View, type ViewStyle } from 'react-native';
+import { unreadChats } from '#/app/shell/listedChats';
+import { useShell } from '#/app/shell/shell';
+import { useStorePart } from '#/base/store';
+import { TabBar, type TabId } from '#/ui/frame/TabBar';
+import { TabPane } from '#/ui/frame/TabPane';
+import { useTheme } from '#/ui/theme/theme';
+import { PaneInsets } from './PaneInsets';
+import { TABS } from './tabs';
+
+const TAB_IDS = TABS.map(({ id }) => id);
+
+export interface ListPaneProps {
+  isCovered: boolean;
+  /** The whole window without one. */
+  width?: number;
+}
+
+export function ListPane({ isCovered, width }: ListPaneProps) {
+  const { chats, navigation } = useShell();
+  const { c } = useTheme();
+  const selected = useStorePart(navigation.state, ({ tab }) => tab);
+  const unread = useStorePart(chats, unreadChats);
+  const toTab = (tab: TabId) => {
+    Keyboard.dismiss();
+    navigation.toTab(tab);
+  };
+  return (
+    <View
+      aria-hidden={isCovered}
+      style={[
+        width ? [styles.beside, { width, borderRightColor: c.line }] : styles.whole,
+        isCovered && styles.covered,
+      ]}
+    >
+      <PaneInsets without="right" when={width !== undefined}>
+        <View style={styles.tabs}>
+          {TABS.filter(({ id, isKept }) => isKept || id === selected).map(({ id, Pane }) => (
+            <TabPane key={id} shown={id === selected && !isCovered}>
+              <Pane />
+            </TabPane>
+          ))}
+        </View>
+        <TabBar tab={selected} onTab={toTab} unread={unread} tabs={TAB_IDS} />
+      </PaneInsets>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  beside: { borderRightWidth: 1 },
+  whole: { flex: 1 },
+  tabs: { flex: 1 },
+  // Browsers would still step into covered controls with the Tab key; the phone skips this.
+  covered: { visibility: 'hidden' } as ViewStyle,
+});

@@ -1,0 +1,25 @@
+/** Android gives a text field its focus back when the user returns to the app, keyboard and all. */
+import { Keyboard } from 'react-native';
+import type { Off } from '#/base/listeners';
+import { appLife } from '#/platform/appLife';
+
+/** The system may restore the focus only after the app was told of its return. */
+const AGAIN_MS = 400;
+
+/** Keeps the keyboard from standing over the chat list. */
+export function quietReturn(isListInFront: () => boolean): Off {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const hide = () => {
+    if (isListInFront()) Keyboard.dismiss();
+  };
+  const off = appLife.onState((state) => {
+    if (state !== 'active') return;
+    hide();
+    clearTimeout(timer);
+    timer = setTimeout(hide, AGAIN_MS);
+  });
+  return () => {
+    clearTimeout(timer);
+    off();
+  };
+}

@@ -1,0 +1,132 @@
+/**
+ * What the open conversation can do. A chat that the server knows goes through the engine; one of
+ * the demo changes only in the list. What a chat does not allow is left out.
+ */
+
+import { ApiError } from '#/base/errors';
+import type { ChatScreenProps } from '#/chat/types';
+import { dismissE2eeNotice, e2eeNoticeShown } from '#/crypto/notices';
+import type { E2eeNotices } from '#/crypto/types';
+import { t } from '#/i18n/t';
+import { deletesOnDevice } from '#/model/chats/chatRules';
+import type { ChatRow } from '#/model/records';
+import { chatApi } from '#/net/clients';
+import { Alert } from '#/ui/overlays/dialogs';
+import { createChatRemoval } from './chatRemoval';
+import { reactInDemo, sendInDemo } from './demoMessages';
+import { forwardMessage } from './forward';
+import { reveal } from './reveal';
+import type { Shell } from './shell';
+
+const PAGE = 50;
+
+type Props = Partial<ChatScreenProps>;
+type Always = Pick<ChatScreenProps, 'onBack' | 'onSend' | 'onReact' | 'onForward'>;
+
+export type Conversation = ReturnType<typeof createConversation>;
+
+function sayNotDeleted(error: unknown) {
+  const isKeptElsewhere = error instanceof ApiError && error.code === 'device_storage';
+  const body = isKeptElsewhere ? 'mob.chat.deleteDeviceStorage' : 'mob.chat.deleteFailed';
+  Alert.alert(t('mob.chat.deleteFailedTitle'), t(body));
+}
+
+function sayNotPinned(error: unknown) {
+  const isForbidden = error instanceof ApiError && error.status === 403;
+  const body = isForbidden ? 'mob.chat.pinAdminOnly' : 'mob.chat.pinFailed';
+  Alert.alert(t('mob.chat.pinFailedTitle'), t(body));
+}
+
+/** One for each open chat: its functions stay the same while the chat's row changes. */
+export function createConversation(shell: Shell, chatId: string) {
+  const { chats, engine, navigation, notices } = shell;
+  const live = engine.snapshot();
+  const row = () => chats.get().find(({ id }) => id === chatId);
+  const message = (id: string) => row()?.messages.find((one) => one.id === id);
+  const removal = createChatRemoval(shell);
+
+  const always: Always = {
+    onBack: navigation.close,
+    onSend(text, replyTo) {
+      if (row()?.live) void live.send(chatId, text, replyTo);
+      else sendInDemo(chats, chatId, text, { replyTo });
+    },
+    onReact(id, emoji) {
+      if (!row()?.live) return reactInDemo(chats, chatId, id, emoji);
+      const isMine = message(id)?.reactions?.[emoji]?.includes('me') ?? false;
+      live.react(chatId, id, emoji, message(id)?.seq, isMine);
+    },
+    onForward: (copied, to) =>
+      forwardMessage({ chats, operations: live, media: chatApi }, copied, to),
+  };
+
+  // With its sequence number, or the message comes back on this very phone.
+  const deleteForAll = (id: string) =>
+    live.remove(chatId, [id], sayNotDeleted, (of) => message(of)?.seq);
+
+  const ofLive: Props = {
+    onRetry: (failed) => live.retry(chatId, failed),
+    onCancelUpload: ({ id }) => void live.cancelUpload(chatId, id),
+    onTyping: () => live.typing(chatId),
+    onStopTyping: () => live.stopTyping(chatId),
+    onDelete(id) {
+      const chat = row();
+      if (chat && deletesOnDevice(chat)) void live.removeLocal(chatId, id).catch(() => {});
+      else deleteForAll(id);
+    },
+    onDeleteForEveryone: deleteForAll,
+    onDiscard(id) {
+      // It may have gone out while the user was asked.
+      if (message(id)?.seq === undefined) void live.removeLocal(chatId, id).catch(() => {});
+    },
+    onLoadOlder: (signal) => live.loadOlder(chatId, PAGE, signal),
+    onReveal: (id) => reveal(chats, live.loadOlder, chatId, id),
+  };
+  const onEdit = (id: string, text: string) => live.edit(chatId, id, text);
+  const onPin = (id: string) => live.pin(chatId, id, row()?.pinnedMessageId, sayNotPinned);
+  const settings = { onMute: (muted: boolean) => live.setMuted(chatId, muted) };
+  const groupMenu = {
+    onLeave() {
+      const chat = row();
+      if (chat) void removal.leave(chat);
+    },
+  };
+
+  return {
+    /** What this chat allows as it stands now. */
+    actionsFor(chat: ChatRow): Always & Props {
+      if (!chat.live) return always;
+      const [peer] = chat.type === 'private' ? chat.memberIds : [];
+      const onBlock = (blocked: boolean) => live.setBlocked(chatId, peer!, blocked);
+      return {
+        ...always,
+        ...ofLive,
+        settings: peer ? { ...settings, onBlock } : settings,
+        ...(chat.type === 'group' && { groupMenu }),
+        ...(!chat.deviceOnly && !chat.e2ee && { onEdit }),
+        ...((chat.type === 'private' || chat.admins?.includes('me')) && { onPin }),
+      };
+    },
+    /** The user is no longer in this group: it can be read, and deleted. */
+    closedFor: (chat: ChatRow): Always & Props => ({
+      onBack: navigation.close,
+      onSend: () => {},
+      onReact: () => {},
+      closed: {
+        text: t('mob.removed.banner'),
+        action: {
+          label: t('mob.removed.delete'),
+          onPress: () => void removal.forget(chat),
+        },
+      },
+    }),
+    noticeIn(all: E2eeNotices): ChatScreenProps['notice'] {
+      const kind = e2eeNoticeShown(all, chatId);
+      if (!kind) return undefined;
+      return {
+        text: t(kind === 'key_changed' ? 'mob.app.keyChanged' : 'mob.app.cannotDecrypt'),
+        onDismiss: () => notices.change((now) => dismissE2eeNotice(now, chatId)),
+      };
+    },
+  };
+}

@@ -1,0 +1,37 @@
+/** Sends a copy of a message to another chat. Its file goes out anew, so that the copy stands alone. */
+
+import type { Store } from '#/base/store';
+import type { ChatOperations } from '#/engine/liveChats.types';
+import { t } from '#/i18n/t';
+import { forwardPlan, forwardType } from '#/model/messages/forwarding';
+import type { ChatRow, MessageRow } from '#/model/records';
+import type { MediaApi } from '#/net/types';
+import { sendInDemo } from './demoMessages';
+
+export interface ForwardOptions {
+  chats: Store<ChatRow[]>;
+  operations: Pick<ChatOperations, 'send' | 'sendFile'>;
+  media: Pick<MediaApi, 'mediaBytes'>;
+}
+
+/** Ends when the copy is on its way; fails with "text_only" where the target takes no files. */
+export async function forwardMessage(
+  { chats, operations, media }: ForwardOptions,
+  message: MessageRow,
+  chatId: string,
+): Promise<void> {
+  const plan = forwardPlan(message);
+  if (!plan) return;
+  const isLive = chats.get().find(({ id }) => id === chatId)?.live;
+  if (plan.kind === 'text') {
+    // The engine sends in the order of these calls and goes on after a restart.
+    if (isLive) void operations.send(chatId, plan.text, undefined, { forwarded: true });
+    else sendInDemo(chats, chatId, plan.text, { forwarded: true });
+    return;
+  }
+  if (!isLive) throw new Error('text_only');
+  const name = plan.name || t('mob.chat.fileFallback');
+  const body = await media.mediaBytes(plan.mediaId);
+  const file = { body, name, type: forwardType(name), size: body.length };
+  operations.sendFile(chatId, file, plan.caption, { forwarded: true });
+}

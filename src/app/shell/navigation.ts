@@ -1,0 +1,130 @@
+/**
+ * Where the user is: the tab, the open chat, profiles and a picture above them. Screens and links
+ * from outside move by these operations; only the tab outlives a shell that is built anew.
+ */
+
+import { createStore, patch, type Store } from '#/base/store';
+import type { ChatOperations } from '#/engine/liveChats.types';
+import { withRow } from '#/engine/rows';
+import { watchOpenChat } from '#/engine/sync/openChatWatch';
+import type { ProfileTarget } from '#/model/people/person';
+import type { ChatRow } from '#/model/records';
+import type { TabId } from '#/ui/frame/TabBar';
+import type { ZoomTarget } from '#/ui/pictures/PhotoZoom';
+import { hasScreen } from './listedChats';
+import { reveal } from './reveal';
+
+export interface NavigationState {
+  tab: TabId;
+  openId?: string;
+  /** Of the open chat, at the moment it was opened. */
+  unreadAtOpen?: number;
+  /** The open chat scrolls there. */
+  jumpToId?: string;
+  /** The contacts tab begins with the search. */
+  focusFind?: boolean;
+  /** The last one is shown. */
+  profiles: readonly ProfileTarget[];
+  zoom?: ZoomTarget;
+  isNewGroupShown?: boolean;
+  /** The open chat that vanished from the list, until the user has read about it. */
+  goneId?: string;
+}
+
+export interface NavigationOptions {
+  chats: Store<ChatRow[]>;
+  operations(): Pick<ChatOperations, 'markRead' | 'loadOlder'>;
+  isSignedIn(): boolean;
+  isLocked(): boolean;
+}
+
+export type Navigation = ReturnType<typeof createNavigation>;
+
+const START: NavigationState = { tab: 'chats', profiles: [] };
+const NO_CHAT = { openId: undefined, unreadAtOpen: undefined, jumpToId: undefined };
+
+let lastTab: TabId = 'chats';
+
+export function createNavigation({ chats, operations, isSignedIn, isLocked }: NavigationOptions) {
+  const state = createStore<NavigationState>({ ...START, tab: lastTab });
+  /** Chats that the user is leaving: no news that they vanish. */
+  const leaving = new Set<string>();
+  let wasLive = false;
+
+  const rowOf = (chatId?: string) => chats.get().find(({ id }) => id === chatId);
+
+  function watch() {
+    lastTab = state.get().tab;
+    const { openId, goneId } = state.get();
+    const seen = watchOpenChat({ wasLive, goneId }, openId, chats.get(), isSignedIn());
+    wasLive = seen.wasLive;
+    const isNews = !seen.close || !leaving.has(openId!);
+    const next = { ...(seen.close && NO_CHAT), goneId: isNews ? seen.goneId : goneId };
+    if (seen.close || next.goneId !== goneId) patch(state, next);
+  }
+  chats.subscribe(watch);
+  state.subscribe(watch);
+
+  function markRead(chatId: string) {
+    const row = rowOf(chatId);
+    if (!row || isLocked()) return;
+    if (row.unread) chats.change((rows) => withRow(rows, chatId, (old) => ({ ...old, unread: 0 })));
+    if (row.live && !row.removed) operations().markRead(chatId);
+  }
+
+  async function jump(chatId: string, messageId: string) {
+    await reveal(chats, operations().loadOlder, chatId, messageId);
+    if (state.get().openId === chatId) patch(state, { jumpToId: messageId });
+  }
+
+  const close = () => patch(state, NO_CHAT);
+  function closeIfOpen(chatId: string) {
+    if (state.get().openId === chatId) close();
+  }
+
+  return {
+    state,
+    open(chatId: string, messageId?: string) {
+      const row = rowOf(chatId);
+      // Not listed: made a moment ago, unless who made it has signed out since.
+      if (row ? !hasScreen(row) : !isSignedIn()) return;
+      const unreadAtOpen = row?.unread ?? 0;
+      markRead(chatId);
+      // What the chat before it was says nothing about this one.
+      wasLive = false;
+      patch(state, { ...NO_CHAT, openId: chatId, unreadAtOpen, tab: 'chats', focusFind: false });
+      if (messageId) void jump(chatId, messageId);
+    },
+    close,
+    closeIfOpen,
+    markRead,
+    /** While `work` ends the user's part in a chat, its disappearance is no news. */
+    async leave(chatId: string, work: () => Promise<unknown>) {
+      leaving.add(chatId);
+      try {
+        await work();
+        closeIfOpen(chatId);
+      } finally {
+        leaving.delete(chatId);
+      }
+    },
+    /** The app was unlocked: now the user sees the open chat. */
+    seeOpenChat() {
+      const { openId } = state.get();
+      if (openId) markRead(openId);
+    },
+    jumped: () => patch(state, { jumpToId: undefined }),
+    toTab: (tab: TabId) => patch(state, { tab, focusFind: false }),
+    findPeople: () => patch(state, { tab: 'contacts', focusFind: true }),
+    dismissGone: () => patch(state, { goneId: undefined }),
+
+    showProfile: (target: ProfileTarget) => patch(state, { profiles: [target] }),
+    pushProfile: (target: ProfileTarget) =>
+      state.change((now) => ({ ...now, profiles: [...now.profiles, target] })),
+    closeProfile: () => state.change((now) => ({ ...now, profiles: now.profiles.slice(0, -1) })),
+    zoom: (zoom?: ZoomTarget) => patch(state, { zoom }),
+    startGroup: () => patch(state, { isNewGroupShown: true }),
+    closeNewGroup: () => patch(state, { isNewGroupShown: false }),
+    reset: () => state.set(START),
+  };
+}

@@ -1,0 +1,39 @@
+/** Waits for what the engine is about to put into the chat list. Each wait ends in any case. */
+import { sleep } from '#/base/retry';
+import type { Store } from '#/base/store';
+import type { ChatOperations } from '#/engine/liveChats.types';
+import type { ChatRow } from '#/model/records';
+
+const LISTED = { looks: 25, everyMs: 200 };
+const HISTORY = { looks: 100, everyMs: 80 };
+const PAGES = { most: 20, messages: 100, pauseMs: 60 };
+
+/** Until a chat that was just made is listed, or some seconds have passed; gives its id back. */
+export async function whenListed(chats: Store<ChatRow[]>, chatId: string): Promise<string> {
+  const isListed = () => chats.get().some(({ id }) => id === chatId);
+  for (let looks = 0; looks < LISTED.looks && !isListed(); looks += 1) {
+    await sleep(LISTED.everyMs);
+  }
+  return chatId;
+}
+
+/** Loads older pages until the message is among the rows, or nothing more comes. */
+export async function reveal(
+  chats: Store<ChatRow[]>,
+  loadOlder: ChatOperations['loadOlder'],
+  chatId: string,
+  messageId: string,
+): Promise<void> {
+  const row = () => chats.get().find(({ id }) => id === chatId);
+  // A chat that has just been opened still shows rows from before its history was read.
+  for (let looks = 0; looks < HISTORY.looks; looks += 1) {
+    await sleep(HISTORY.everyMs);
+    if (row()?.loadedSeq) break;
+  }
+  for (let pages = 0; pages < PAGES.most; pages += 1) {
+    const chat = row();
+    if (!chat || chat.messages.some(({ id }) => id === messageId)) return;
+    if (!(await loadOlder(chatId, PAGES.messages).catch(() => false))) return;
+    await sleep(PAGES.pauseMs);
+  }
+}

@@ -1,0 +1,100 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { API_URL } from '#/base/serverList';
+import { drafts } from '#/model/chats/drafts';
+import { auth, chatApi } from '#/net/clients';
+import { createService } from '#server/handler';
+import { headlessClient, serveAt } from '#test/headlessClient';
+import { createShell, type Shell } from './shell';
+
+let shell: Shell;
+let stop: () => void;
+
+beforeEach(() => {
+  serveAt(API_URL, createService());
+  shell = createShell();
+  stop = shell.start();
+});
+afterEach(() => stop());
+
+const session = () => shell.session.state.get();
+const until = (check: () => void) => vi.waitFor(check, { timeout: 8000 });
+
+async function signIn(phone: string, name: string) {
+  await until(() => expect(session().phase).toBe('auth'));
+  await auth.requestOtp(phone);
+  await auth.verify(phone, '123456');
+  await auth.setName(name);
+  shell.session.finishSignIn(name);
+  await until(() => expect(shell.engine.snapshot().live).toBe(true));
+}
+
+/** Somebody else, who writes to the user of the shell. */
+async function friend(words: string) {
+  const { chat, signIn: enter, auth: own } = headlessClient(API_URL);
+  await enter('+628122222222');
+  await own.setName('Budi');
+  const { id } = await chat.create('direct', [session().userId!]);
+  await chat.send(id, 'm1', words);
+  return id;
+}
+
+test('after signing out nothing of the account is left for the next one', async () => {
+  await signIn('+628111111111', 'Ani');
+  const chatId = await friend('For Ani only');
+  await until(() => expect(shell.chats.get()).toMatchObject([{ id: chatId, unread: 1 }]));
+  await until(() => expect(shell.account.objects.get().e2ee).toBeDefined());
+  const { local } = shell.account.objects.get();
+  shell.navigation.toTab('contacts');
+  shell.navigation.open(chatId);
+  drafts.set(chatId, 'Not sent yet');
+
+  await shell.session.signOut();
+  expect(session()).toMatchObject({ phase: 'auth', userId: undefined });
+  expect(shell.account.objects.get()).toEqual({});
+  expect(shell.navigation.state.get()).toEqual({ tab: 'chats', profiles: [] });
+  expect(drafts.any()).toBe(false);
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(shell.chats.get()).toEqual([]);
+  expect(shell.engine.snapshot().live).toBe(false);
+
+  await signIn('+628133333333', 'Citra');
+  expect(session().profile.name).toBe('Citra');
+  expect(shell.chats.get()).toEqual([]);
+  expect(shell.account.objects.get().local).not.toBe(local);
+  await shell.session.signOut();
+});
+
+test('a shell that has gone stays quiet, whatever changed in its last moment', async () => {
+  await signIn('+628155555555', 'Eka');
+  shell.navigation.toTab('contacts');
+  stop();
+  await new Promise((resolve) => setTimeout(resolve, 500));
+  expect(shell.engine.snapshot().live).toBe(false);
+  expect(shell.account.objects.get()).toEqual({});
+  stop = shell.start();
+  await until(() => expect(shell.engine.snapshot().live).toBe(true));
+  await shell.session.signOut();
+});
+
+test('a wiped phone publishes new keys at once, and goes on', async () => {
+  await signIn('+628144444444', 'Dewi');
+  const published = () => chatApi.userKeys(session().userId!);
+  const identity = async () => (await published())[0]?.identityDH;
+  await vi.waitFor(async () => expect(await identity()).toBeDefined());
+  const before = await identity();
+  await shell.wipeHistory();
+  await vi.waitFor(async () => expect(await identity()).not.toBe(before));
+  expect(await published()).toHaveLength(1);
+  await shell.session.signOut();
+});
+
+test('the demo needs no server and leaves no trace', async () => {
+  await until(() => expect(session().phase).toBe('auth'));
+  shell.startDemo();
+  expect(shell.chats.get().length).toBeGreaterThan(3);
+  shell.navigation.open(shell.chats.get()[0]!.id);
+  shell.session.leaveDemo();
+  expect(session()).toMatchObject({ phase: 'auth', isDemo: false });
+  expect(shell.chats.get()).toEqual([]);
+  expect(shell.navigation.state.get().openId).toBeUndefined();
+});

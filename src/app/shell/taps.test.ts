@@ -1,0 +1,52 @@
+import { expect, test, vi } from 'vitest';
+import { createStore } from '#/base/store';
+import { initialChats } from '#/model/demo/demoChats';
+import type { ChatRow } from '#/model/records';
+import type { PushTap } from '#/net/types';
+import { createTaps } from './taps';
+
+const chat: ChatRow = { ...initialChats[0]!, id: 'c1' };
+
+test.each<{ what: string; tap: PushTap; listed?: 'before' | 'after'; opens: boolean }>([
+  {
+    what: 'a listed chat',
+    tap: { type: 'message', conversationId: 'c1' },
+    listed: 'before',
+    opens: true,
+  },
+  {
+    what: 'one that the list brings',
+    tap: { type: 'message', conversationId: 'c1' },
+    listed: 'after',
+    opens: true,
+  },
+  {
+    what: 'one that is gone',
+    tap: { type: 'message', conversationId: 'c2' },
+    listed: 'after',
+    opens: false,
+  },
+  { what: 'a call', tap: { type: 'call', conversationId: 'c1' }, listed: 'before', opens: false },
+])('a tapped notification of $what', ({ tap, listed, opens }) => {
+  const chats = createStore<ChatRow[]>(listed === 'before' ? [chat] : []);
+  const open = vi.fn();
+  let isLive = false;
+  const taps = createTaps({
+    chats,
+    open,
+    isLive: () => isLive,
+    onPushTap(onTap, onSettled) {
+      onTap(tap);
+      onSettled();
+      return () => {};
+    },
+  });
+  chats.subscribe(taps.follow);
+  taps.start();
+  expect(taps.state.get()).toMatchObject({ isChecked: true });
+  if (listed === 'after') expect(open).not.toHaveBeenCalled();
+  isLive = true;
+  chats.set([chat]);
+  expect(open.mock.calls).toEqual(opens ? [['c1']] : []);
+  expect(taps.state.get().waitingId).toBeUndefined();
+});

@@ -1,0 +1,106 @@
+/**
+ * The screen of everybody who isn't signed in. It keeps nothing once it closes: whoever signs out
+ * gets a fresh one.
+ */
+import { useEffect } from 'react';
+import { KeyboardAvoidingView, ScrollView, StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useStore } from '#/base/store';
+import { useT } from '#/i18n/t';
+import { formatPhone } from '#/model/people/contactInput';
+import { appLife } from '#/platform/appLife';
+import { ServerChip } from '#/settings/servers/ServerChip';
+import { useServerPicker } from '#/settings/servers/serverPicker';
+import { AppText } from '#/ui/controls/AppText';
+import { Logo } from '#/ui/pictures/Logo';
+import { CodeStep } from './CodeStep';
+import { ContactStep } from './ContactStep';
+import { NameStep } from './NameStep';
+import { PasswordStep } from './PasswordStep';
+import { useSignIn } from './signIn';
+import { channelOf, contactOf, type SignInState, type SignInStep } from './signInState';
+import { channelName } from './signInTexts';
+import { TextLink } from './stepParts';
+import { useFieldInView } from './useFieldInView';
+
+export interface AuthScreenProps {
+  /** Signed in, under this name. */
+  onDone(name: string): void;
+  onDemo(): void;
+  /** For an account that was signed in before it had a name. */
+  initialStep?: SignInStep;
+}
+
+const STEPS = {
+  phone: { title: 'mob.auth.titlePhone', Step: ContactStep },
+  code: { title: 'mob.auth.titleCode', Step: CodeStep },
+  twostep: { title: 'shared.twoStep.title', Step: PasswordStep },
+  name: { title: 'mob.auth.titleName', Step: NameStep },
+} as const;
+
+const PADDING = 24;
+
+export function AuthScreen({ onDone, onDemo, initialStep }: AuthScreenProps) {
+  const t = useT();
+  const insets = useSafeAreaInsets();
+  const signIn = useSignIn(onDone, initialStep);
+  const state = useStore(signIn.state);
+  const { scrollProps, ...inView } = useFieldInView(state.message);
+  useEffect(() => appLife.onBack(signIn.back), [signIn]);
+  const { title, Step } = STEPS[state.step];
+  return (
+    <KeyboardAvoidingView behavior="padding" style={styles.screen}>
+      <ScrollView
+        {...scrollProps}
+        keyboardShouldPersistTaps="handled"
+        contentContainerStyle={[
+          styles.column,
+          { paddingTop: insets.top + PADDING, paddingBottom: insets.bottom + PADDING },
+        ]}
+      >
+        <View style={styles.logo}>
+          <Logo size={72} />
+        </View>
+        <AppText role="heading" size={24} weight="700" style={styles.title}>
+          {t(title)}
+        </AppText>
+        <AppText size="input" tone="fg-2" cap="none" style={styles.intro}>
+          {introOf(state, t)}
+        </AppText>
+        <Step key={state.step} signIn={signIn} state={state} inView={inView} />
+        {state.offersDemo && <TextLink label={t('mob.auth.demo')} onPress={onDemo} />}
+        {state.step === 'phone' && <ServerChoice />}
+      </ScrollView>
+    </KeyboardAvoidingView>
+  );
+}
+
+function introOf(state: SignInState, t: ReturnType<typeof useT>): string {
+  if (state.step === 'phone') return t('mob.auth.introPhone');
+  if (state.step === 'twostep') return t('shared.twoStep.intro');
+  if (state.step === 'name') return t('mob.auth.introName');
+  // In one piece, or the line may break between its groups.
+  const to = formatPhone(contactOf(state)).replaceAll(' ', '\u00a0');
+  const channel = channelOf(state);
+  return channel
+    ? t('mob.auth.introCodeVia', { channel: channelName(channel), to })
+    : t('mob.auth.introCode', { to });
+}
+
+function ServerChoice() {
+  return useServerPicker() ? <ServerChip /> : null;
+}
+
+const styles = StyleSheet.create({
+  screen: { flex: 1 },
+  column: { flexGrow: 1, justifyContent: 'center', paddingHorizontal: PADDING },
+  logo: { alignItems: 'center' },
+  title: { marginTop: 18, textAlign: 'center' },
+  intro: {
+    maxWidth: 340,
+    marginTop: 8,
+    marginBottom: 12,
+    alignSelf: 'center',
+    textAlign: 'center',
+  },
+});

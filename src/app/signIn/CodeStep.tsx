@@ -1,0 +1,83 @@
+/** The code that was sent. Its last digit sends it; a refused one is replaced by typing on. */
+import { useEffect, useRef, useState } from 'react';
+import { StyleSheet, type TextInput } from 'react-native';
+import { useT } from '#/i18n/t';
+import { ServerWarning } from '#/settings/servers/ServerWarning';
+import { FieldLabel } from '#/ui/controls/FieldLabel';
+import { TextField } from '#/ui/controls/TextField';
+import { CODE_LENGTH, canVerifyCode } from './signInState';
+import { countdownText } from './signInTexts';
+import { FieldArea, MainButton, type StepProps, TextLink } from './stepParts';
+
+const WHOLE = { start: 0, end: CODE_LENGTH };
+
+export function CodeStep({ signIn, state, inView }: StepProps) {
+  const t = useT();
+  const { code, message, isBusy, resendIn } = state;
+  const isRefused = !!message?.isFieldError;
+  const field = useRef<TextInput>(null);
+  const [selection, setSelection] = useState<typeof WHOLE>();
+  useEffect(() => {
+    if (!isRefused) return;
+    field.current?.focus();
+    setSelection(WHOLE);
+  }, [isRefused]);
+  return (
+    <>
+      <ServerWarning about="code" />
+      <FieldArea inView={inView} message={message}>
+        <FieldLabel top={8}>{t('mob.auth.codeLabel')}</FieldLabel>
+        <TextField
+          ref={field}
+          autoFocus
+          keyboardType="number-pad"
+          autoComplete="one-time-code"
+          blurOnSubmit={false}
+          aria-label={t('mob.auth.codeLabel')}
+          value={code}
+          invalid={isRefused}
+          selection={selection}
+          // Only once: from here on the cursor is the user's again.
+          onSelectionChange={() => setSelection(undefined)}
+          onChangeText={(text) => {
+            setSelection(undefined);
+            void signIn.typeCode(text);
+          }}
+          onSubmitEditing={signIn.submitCode}
+          inputStyle={styles.digits}
+        />
+      </FieldArea>
+      <MainButton
+        inView={inView}
+        label={t('mob.auth.verify')}
+        busy={isBusy}
+        disabled={!isBusy && !canVerifyCode(state)}
+        onPress={signIn.submitCode}
+      />
+      <TextLink
+        label={
+          resendIn > 0
+            ? t('mob.auth.resendIn', { time: countdownText(resendIn) })
+            : t('mob.auth.resend')
+        }
+        disabled={resendIn > 0 || isBusy}
+        onPress={signIn.resendCode}
+      />
+      <TextLink label={t('mob.auth.change')} onPress={signIn.back} />
+    </>
+  );
+}
+
+const SPACING = 10;
+
+const styles = StyleSheet.create({
+  digits: {
+    // The space behind the last digit would push them off the centre.
+    paddingLeft: 14 + SPACING,
+    fontSize: 28,
+    fontWeight: '600',
+    letterSpacing: SPACING,
+    textAlign: 'center',
+    fontVariant: ['tabular-nums'],
+  },
+});

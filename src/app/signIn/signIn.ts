@@ -1,0 +1,259 @@
+/**
+ * Signs a user in, step by step: a contact, the code sent there, the account's extra password if it
+ * has one, a name if it has none. One request at a time; each failure ends in one message.
+ */
+import { useEffect, useRef, useState } from 'react';
+import { ApiError } from '#/base/errors';
+import type { Off } from '#/base/listeners';
+import { createStore, patch } from '#/base/store';
+import { formatPhone } from '#/model/people/contactInput';
+import { TwoStepRequired } from '#/net/auth/signInErrors';
+import { auth, rememberPref } from '#/net/clients';
+import type { AccountUser, AuthClient } from '#/net/types';
+import {
+  CODE_LENGTH,
+  type ContactKind,
+  canSaveName,
+  canSendCode,
+  canSendPassword,
+  canVerifyCode,
+  channelOf,
+  contactOf,
+  type SignInState,
+  type SignInStep,
+} from './signInState';
+import { badContact, failureMessage, fieldError, notice } from './signInTexts';
+
+export interface SignInOptions {
+  auth: Pick<
+    AuthClient,
+    'channels' | 'requestOtp' | 'verify' | 'verifyTwoStep' | 'setName' | 'logout'
+  >;
+  /** Whether the sign-in outlives the app. */
+  remember: { get(): Promise<boolean>; set(isRemembered: boolean): Promise<void> };
+  /** Signed in, under this name. */
+  onDone(name: string): void;
+  initialStep?: SignInStep;
+}
+
+export type SignIn = ReturnType<typeof createSignIn>;
+
+const START: SignInState = {
+  step: 'phone',
+  tab: 'phone',
+  contact: '',
+  code: '',
+  password: '',
+  name: '',
+  isRemembered: false,
+  isRememberBusy: true,
+  isBusy: false,
+  offersDemo: false,
+  resendIn: 0,
+};
+
+const FRESH = { message: undefined, offersDemo: false };
+const CONTACT_STEP = { step: 'phone', code: '', password: '', message: undefined } as const;
+
+export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: SignInOptions) {
+  const state = createStore<SignInState>({ ...START, step: initialStep });
+  let isOpen = false;
+  let ticket = '';
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  /** What comes in after the screen has closed is nobody's business any more. */
+  const put = (part: Partial<SignInState>) => {
+    if (isOpen) patch(state, part);
+  };
+  const finish = (name: string) => {
+    if (isOpen) onDone(name);
+  };
+
+  async function loadChannels() {
+    const channels = await auth.channels().catch(() => undefined);
+    const onlyEmail = channels?.phone.length === 0 && channels.email.length > 0;
+    put({ channels, ...(onlyEmail && { tab: 'email' }) });
+  }
+
+  async function withRemembered(work: () => Promise<boolean>) {
+    put({ isRememberBusy: true });
+    const failed = notice('shared.remember.failed');
+    try {
+      put({ isRemembered: await work() });
+      if (state.get().message?.text === failed.text) put({ message: undefined });
+    } catch {
+      put({ message: failed });
+    }
+    put({ isRememberBusy: false });
+  }
+
+  /** By the clock: a phone that shows another app meanwhile stops the timers of this one. */
+  function countDown(seconds: number) {
+    const end = Date.now() + seconds * 1000;
+    const tick = () => {
+      const leftMs = Math.max(0, end - Date.now());
+      put({ resendIn: Math.ceil(leftMs / 1000) });
+      if (leftMs > 0) timer = setTimeout(tick, leftMs % 1000 || 1000);
+    };
+    clearTimeout(timer);
+    tick();
+  }
+
+  async function run(work: () => Promise<void>, explain = failureMessage) {
+    if (state.get().isBusy) return;
+    put({ isBusy: true, message: undefined });
+    try {
+      await work();
+      put({ offersDemo: false });
+    } catch (error) {
+      const offersDemo = error instanceof ApiError && error.code === 'auth_not_configured';
+      put({ offersDemo, message: explain(error, state.get()) });
+    }
+    put({ isBusy: false });
+  }
+
+  /** Leaving the field and sending both show the number as people write it. */
+  function tidyContact() {
+    const { tab, contact, message } = state.get();
+    const known = contactOf(state.get());
+    if (tab === 'phone' && known && formatPhone(known) !== known) {
+      put({ contact: formatPhone(known) });
+    }
+    if (!message && !known && contact.trim()) put({ message: badContact(state.get()) });
+  }
+
+  const requestCode = () =>
+    run(async () => {
+      const { tab, contact, chosenChannel } = state.get();
+      try {
+        const to = contactOf(state.get());
+        const { retryAfter = 0 } = await auth.requestOtp(to, channelOf(state.get()));
+        countDown(retryAfter);
+      } catch (error) {
+        if (error instanceof ApiError && error.status === 429 && error.retryAfter) {
+          countDown(error.retryAfter);
+        }
+        throw error;
+      }
+      // The code belongs to this contact, whatever was typed while it was on its way.
+      put({ step: 'code', tab, contact, chosenChannel, message: undefined });
+      tidyContact();
+    });
+
+  /** The choice is kept first: how the sign-in is stored depends on it. */
+  async function enter(signIn: () => Promise<AccountUser>) {
+    try {
+      await remember.set(state.get().isRemembered);
+    } catch {
+      return put({ message: notice('shared.remember.failed') });
+    }
+    const { name } = await signIn();
+    if (name) finish(name);
+    else put({ step: 'name' });
+  }
+
+  const verifyCode = () =>
+    run(async () => {
+      try {
+        await enter(() => auth.verify(contactOf(state.get()), state.get().code));
+      } catch (error) {
+        if (!(error instanceof TwoStepRequired)) throw error;
+        ticket = error.ticket;
+        put({ step: 'twostep' });
+      }
+    });
+
+  function explainPassword(error: unknown, now: SignInState) {
+    put({ password: '' });
+    const code = error instanceof ApiError ? error.code : '';
+    if (code === 'wrong_password') return fieldError('shared.twoStep.wrong');
+    if (code === 'two_step_locked') return notice('shared.twoStep.locked');
+    if (code !== 'ticket_expired') return failureMessage(error, now);
+    put(CONTACT_STEP);
+    return notice('shared.twoStep.expired');
+  }
+
+  return {
+    state,
+    /** Reads what the screen needs to know; to be called when it opens. */
+    start(): Off {
+      isOpen = true;
+      void loadChannels();
+      void withRemembered(remember.get);
+      return () => {
+        isOpen = false;
+        clearTimeout(timer);
+      };
+    },
+    chooseTab: (tab: ContactKind) => put({ ...FRESH, tab, contact: '', chosenChannel: undefined }),
+    typeContact: (contact: string) => put({ ...FRESH, contact }),
+    tidyContact,
+    chooseChannel: (chosenChannel: string) => put({ chosenChannel }),
+    async toggleRemembered() {
+      const { isRemembered, isRememberBusy } = state.get();
+      if (isRememberBusy) return;
+      await withRemembered(async () => {
+        await remember.set(!isRemembered);
+        return !isRemembered;
+      });
+    },
+    async sendCode() {
+      if (state.get().isBusy) return;
+      if (canSendCode(state.get())) await requestCode();
+      else tidyContact();
+    },
+    async resendCode() {
+      if (state.get().resendIn === 0) await requestCode();
+    },
+    /** Six digits are sent as soon as they are there, once. */
+    async typeCode(text: string) {
+      const code = text.replace(/\D/g, '').slice(0, CODE_LENGTH);
+      const isNew = code !== state.get().code;
+      put({ ...FRESH, code });
+      if (isNew && canVerifyCode(state.get())) await verifyCode();
+    },
+    async submitCode() {
+      if (canVerifyCode(state.get())) await verifyCode();
+    },
+    typePassword: (password: string) => put({ ...FRESH, password }),
+    async submitPassword() {
+      if (!canSendPassword(state.get())) return;
+      const { password } = state.get();
+      await run(() => enter(() => auth.verifyTwoStep(ticket, password)), explainPassword);
+    },
+    typeName: (name: string) => put({ message: undefined, name }),
+    async submitName() {
+      if (!canSaveName(state.get())) return;
+      const name = state.get().name.trim();
+      const save = async () => {
+        await auth.setName(name);
+        finish(name);
+      };
+      await run(save, () => notice('mob.auth.errSaveName'));
+    },
+    /** The shell shows a fresh screen once nobody is signed in. */
+    leaveAccount: () => run(auth.logout, () => notice('mob.auth.errUnreachable')),
+    /** False where there is no step to go back to. */
+    back(): boolean {
+      const { step } = state.get();
+      if (step === 'phone' || step === 'name') return false;
+      put(CONTACT_STEP);
+      return true;
+    },
+  };
+}
+
+export function useSignIn(onDone: (name: string) => void, initialStep?: SignInStep): SignIn {
+  const latest = useRef(onDone);
+  latest.current = onDone;
+  const [signIn] = useState(() =>
+    createSignIn({
+      auth,
+      remember: rememberPref,
+      onDone: (name) => latest.current(name),
+      initialStep,
+    }),
+  );
+  useEffect(() => signIn.start(), [signIn]);
+  return signIn;
+}

@@ -1,0 +1,70 @@
+/** What the sign-in screen holds while it is open, and what follows from it at every moment. */
+import { normalizeEmail, normalizePhone } from '#/model/people/contactInput';
+import type { CodeChannels } from '#/net/types';
+
+export type SignInStep = 'phone' | 'code' | 'twostep' | 'name';
+export type ContactKind = 'phone' | 'email';
+
+/** Stands under the field of the step; a field error also marks the field itself. */
+export interface SignInMessage {
+  text: string;
+  isFieldError: boolean;
+}
+
+export interface SignInState {
+  step: SignInStep;
+  /** The kind of contact that is being typed. */
+  tab: ContactKind;
+  contact: string;
+  /** None while they load, and when they could not be loaded. */
+  channels?: CodeChannels;
+  /** What the user chose, whether or not the tab still offers it. */
+  chosenChannel?: string;
+  code: string;
+  password: string;
+  name: string;
+  isRemembered: boolean;
+  /** The choice above is being read or saved. */
+  isRememberBusy: boolean;
+  /** The one request that may run is running. */
+  isBusy: boolean;
+  message?: SignInMessage;
+  offersDemo: boolean;
+  /** Seconds until another code may be asked for. */
+  resendIn: number;
+}
+
+export const CODE_LENGTH = 6;
+export const PASSWORD_MIN = 8;
+export const PASSWORD_MAX = 64;
+export const NAME_MIN = 2;
+export const NAME_MAX = 60;
+
+export const channelsOf = ({ channels, tab }: SignInState): readonly string[] =>
+  channels?.[tab] ?? [];
+
+export function channelOf(state: SignInState): string | undefined {
+  const offered = channelsOf(state);
+  return offered.find((channel) => channel === state.chosenChannel) ?? offered[0];
+}
+
+export const lacksChannel = (state: SignInState): boolean =>
+  state.channels !== undefined && channelsOf(state).length === 0;
+
+/** As the server knows it; empty while what was typed is no contact. */
+export const contactOf = ({ tab, contact }: SignInState): string =>
+  (tab === 'phone' ? normalizePhone(contact) : normalizeEmail(contact)) ?? '';
+
+export const canSendCode = (state: SignInState): boolean =>
+  contactOf(state) !== '' && !lacksChannel(state);
+
+const isIdle = ({ isBusy, isRememberBusy }: SignInState) => !isBusy && !isRememberBusy;
+
+export const canVerifyCode = (state: SignInState): boolean =>
+  state.code.length === CODE_LENGTH && isIdle(state);
+
+export const canSendPassword = (state: SignInState): boolean =>
+  state.password.length >= PASSWORD_MIN && isIdle(state);
+
+export const canSaveName = ({ name, isBusy }: SignInState): boolean =>
+  name.trim().length >= NAME_MIN && !isBusy;

@@ -1,0 +1,105 @@
+/** Says above every screen that the server is being maintained. The screens go on working below. */
+import { type ReactNode, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { PaneInsets } from '#/app/panes/PaneInsets';
+import { useT } from '#/i18n/t';
+import { checkMaintenance, getMaintenance } from '#/net/notices/maintenance';
+import { useMaintenance } from '#/net/notices/useMaintenance';
+import { AppText } from '#/ui/controls/AppText';
+import { Icon } from '#/ui/controls/Icon';
+import { Spinner } from '#/ui/controls/Spinner';
+import { Tap } from '#/ui/controls/Tap';
+import { toast } from '#/ui/overlays/toast';
+import { useTheme } from '#/ui/theme/theme';
+import { alpha, radius } from '#/ui/theme/tokens';
+
+export function MaintenanceFrame({ children }: { children: ReactNode }) {
+  const { on, notice } = useMaintenance();
+  return (
+    <View style={styles.frame}>
+      {on && <Banner notice={notice} />}
+      <PaneInsets without="top" when={on}>
+        {children}
+      </PaneInsets>
+    </View>
+  );
+}
+
+function Banner({ notice }: { notice: string }) {
+  const t = useT();
+  const { c } = useTheme();
+  const { top, left, right } = useSafeAreaInsets();
+  return (
+    <View style={{ backgroundColor: c.surface }}>
+      <View
+        style={[
+          styles.banner,
+          {
+            backgroundColor: alpha(c.warn, 0.15),
+            paddingTop: top + 8,
+            paddingLeft: left + 16,
+            paddingRight: right + 8,
+          },
+        ]}
+      >
+        <Icon name="wrench" color={c['warn-fg']} />
+        <View aria-live="polite" style={styles.texts}>
+          <AppText size="ui" weight="600">
+            {t('shared.maintenance.title')}
+          </AppText>
+          <AppText size="small" tone="fg-2">
+            {notice || t('shared.maintenance.body')}
+          </AppText>
+        </View>
+        <CheckButton />
+      </View>
+    </View>
+  );
+}
+
+function CheckButton() {
+  const t = useT();
+  const { c } = useTheme();
+  const [isChecking, setChecking] = useState(false);
+  async function check() {
+    setChecking(true);
+    await checkMaintenance();
+    setChecking(false);
+    if (getMaintenance().on) toast(t('mob.maintenance.stillOn'));
+  }
+  return (
+    <Tap
+      role="button"
+      aria-label={t('shared.maintenance.check')}
+      aria-busy={isChecking}
+      aria-disabled={isChecking}
+      disabled={isChecking}
+      onPress={check}
+      style={styles.check}
+    >
+      {isChecking ? (
+        <Spinner size={18} color={c['warn-fg']} />
+      ) : (
+        <AppText size="small" weight="700" tone="warn-fg">
+          {t('shared.maintenance.check')}
+        </AppText>
+      )}
+    </Tap>
+  );
+}
+
+const styles = StyleSheet.create({
+  frame: { flex: 1 },
+  banner: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingBottom: 8 },
+  texts: { flex: 1, gap: 1 },
+  check: {
+    minHeight: 44,
+    minWidth: 64,
+    paddingHorizontal: 10,
+    borderRadius: radius.md,
+    overflow: 'hidden',
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+});

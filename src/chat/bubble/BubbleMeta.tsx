@@ -1,0 +1,74 @@
+/**
+ * The small line of a bubble: star, "edited", the time, and how far an own message has come. It
+ * stands behind the last words of the text where there is room, else below them.
+ */
+import { StyleSheet, Text, View } from 'react-native';
+import { useT } from '#/i18n/t';
+import type { MessageRow } from '#/model/records';
+import { Icon } from '#/ui/controls/Icon';
+import { FONT_CAP, fontSize } from '#/ui/theme/tokens';
+import { BUBBLE_SIDE, REACTION_ROOM } from './bubbleLook';
+import { StatusMark } from './StatusMark';
+
+export interface BubbleMetaProps {
+  m: MessageRow;
+  starred?: boolean;
+  color: string;
+  /** Of the ticks of a message that was read. */
+  readColor: string;
+  /** Lies over the end of the text, which keeps free what `metaRoom` asks for. */
+  isInText: boolean;
+  /** Reactions hang over the bubble's lower edge. */
+  isRaised: boolean;
+  onRetry?(): void;
+  onFailed?(): void;
+}
+
+export function BubbleMeta({ m, starred, color, isInText, isRaised, ...status }: BubbleMetaProps) {
+  const t = useT();
+  const isEdited = m.edited && !m.deleted;
+  return (
+    <View style={isInText ? [styles.inText, isRaised && styles.raised] : styles.below}>
+      {starred && (
+        <View role="img" aria-label={t('shared.star.label')}>
+          <Icon name="starFilled" size={11} color={color} />
+        </View>
+      )}
+      <Text maxFontSizeMultiplier={FONT_CAP.chrome} style={[styles.time, { color }]}>
+        {isEdited ? `${t('mob.bubble.edited')}  ${m.time}` : m.time}
+      </Text>
+      {m.from === 'me' && <StatusMark m={m} color={color} {...status} />}
+    </View>
+  );
+}
+
+const NO_BREAK_SPACE = '\u00a0';
+/** The narrowest that this space is in common fonts, as a part of the font size. */
+const SPACE_WIDTH = 0.25;
+const TIME_PX = 30;
+const LETTER_PX = 5.8;
+const STATUS_PX = 21;
+const STAR_PX = 15;
+
+/** Blanks as wide as the line, so that the text makes room for it or a line of its own. */
+export function metaRoom(
+  m: MessageRow,
+  starred: boolean | undefined,
+  edited: string,
+  size: number,
+): string {
+  const px =
+    TIME_PX +
+    (m.edited && !m.deleted ? (edited.length + 1) * LETTER_PX : 0) +
+    (starred ? STAR_PX : 0) +
+    (m.from === 'me' ? STATUS_PX : 0);
+  return ` ${NO_BREAK_SPACE.repeat(Math.ceil(px / (size * SPACE_WIDTH)))}`;
+}
+
+const line = { flexDirection: 'row', alignItems: 'center', gap: 4 } as const;
+const styles = StyleSheet.create({
+  below: { ...line, alignSelf: 'flex-end', marginTop: 2 },
+  inText: { ...line, position: 'absolute', right: BUBBLE_SIDE, bottom: 6 },
+  raised: { bottom: 6 + REACTION_ROOM },
+  time: { fontSize: fontSize.caption, lineHeight: 16, fontVariant: ['tabular-nums'] },
+});

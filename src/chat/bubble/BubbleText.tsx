@@ -1,0 +1,106 @@
+/** The text of a message with the time behind its last words, or large emoji with the time below. */
+import { StyleSheet, Text } from 'react-native';
+import type { BubbleProps } from '#/chat/types';
+import { useT } from '#/i18n/t';
+import { chatMentionables } from '#/model/text/mentions';
+import { useTextSizePx } from '#/ui/prefs/textSizePref';
+import { MessageText } from '#/ui/richText/MessageText';
+import { textLook } from '#/ui/richText/textLook';
+import { useTheme } from '#/ui/theme/theme';
+import { BubbleMeta, metaRoom } from './BubbleMeta';
+import { bigEmojiPx } from './bigEmoji';
+import type { BubbleLook } from './bubbleLook';
+import type { TextParts } from './textParts';
+
+export interface BubbleTextProps {
+  bubble: BubbleProps;
+  parts: TextParts;
+  look: BubbleLook;
+  hasReactions: boolean;
+  onLinkMenu?(href: string): void;
+  /** Something in the text is being scrolled sideways. */
+  onScrolling(isScrolling: boolean): void;
+}
+
+export function BubbleText(props: BubbleTextProps) {
+  const { bubble, parts, look, hasReactions } = props;
+  const { m, starred, onRetry, onFailed } = bubble;
+  const { c } = useTheme();
+  const t = useT();
+  const size = useTextSizePx();
+  const isBare = parts.emoji > 0;
+  const isInText = parts.hasOpenEnd && !isBare && !m.unopened;
+  const end = isInText ? metaRoom(m, starred, t('mob.bubble.edited'), size) : undefined;
+  return (
+    <>
+      {isBare ? (
+        <BigEmoji
+          text={m.text.trim()}
+          px={bigEmojiPx(parts.emoji, size)}
+          isMine={m.from === 'me'}
+        />
+      ) : (
+        <Words {...props} size={size} end={end} />
+      )}
+      <BubbleMeta
+        m={m}
+        starred={starred}
+        color={isBare ? c['fg-3'] : look.metaInk}
+        readColor={isBare ? c.accent : c['tick-read']}
+        isInText={isInText}
+        isRaised={hasReactions}
+        onRetry={onRetry}
+        onFailed={onFailed}
+      />
+    </>
+  );
+}
+
+function Words({
+  bubble,
+  parts,
+  size,
+  end,
+  onLinkMenu,
+  onScrolling,
+}: BubbleTextProps & { size: number; end?: string }) {
+  const { m, chat, onOpenPart, onGrow } = bubble;
+  const theme = useTheme();
+  const isMine = m.from === 'me';
+  if (m.deleted) {
+    return (
+      <Text style={textLook(theme, isMine, size).aside}>
+        {parts.text}
+        {end}
+      </Text>
+    );
+  }
+  return (
+    <MessageText
+      blocks={parts.blocks}
+      size={size}
+      mine={isMine}
+      people={parts.text.includes('@') ? chatMentionables(chat, true) : undefined}
+      locked={chat.locked}
+      fold
+      end={end}
+      onLinkMenu={onLinkMenu}
+      onOpen={onOpenPart}
+      onHold={onScrolling}
+      onGrow={onGrow}
+    />
+  );
+}
+
+function BigEmoji({ text, px, isMine }: { text: string; px: number; isMine: boolean }) {
+  const { c } = useTheme();
+  const look = {
+    color: c.fg,
+    fontSize: px,
+    lineHeight: Math.round(px * 1.3),
+    textAlign: isMine ? 'right' : 'left',
+  } as const;
+  return <Text style={[styles.emoji, look]}>{text}</Text>;
+}
+
+const styles = StyleSheet.create({ emoji: { letterSpacing: 1 } });

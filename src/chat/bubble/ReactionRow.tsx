@@ -1,0 +1,96 @@
+/** The reactions to a message, each with its number; they hang over the bubble's lower edge. */
+import { StyleSheet, View } from 'react-native';
+import { useT } from '#/i18n/t';
+import type { Reactions } from '#/model/records';
+import { AppText } from '#/ui/controls/AppText';
+import { Tap } from '#/ui/controls/Tap';
+import { useTheme } from '#/ui/theme/theme';
+
+/** How far the row reaches over the bubble. */
+export const REACTION_OVERLAP = 12;
+
+type Reaction = [emoji: string, users: string[]];
+
+export const shownReactions = (reactions: Reactions | undefined): Reaction[] =>
+  reactions ? Object.entries(reactions).filter(([, users]) => users.length > 0) : [];
+
+export interface ReactionRowProps {
+  reactions: readonly Reaction[];
+  onReact?(emoji: string): void;
+}
+
+export function ReactionRow({ reactions, onReact }: ReactionRowProps) {
+  return (
+    <View style={styles.row}>
+      {reactions.map(([emoji, users]) => (
+        <ReactionChip
+          key={emoji}
+          emoji={emoji}
+          count={users.length}
+          isMine={users.includes('me')}
+          onReact={onReact}
+        />
+      ))}
+    </View>
+  );
+}
+
+interface ReactionChipProps extends Pick<ReactionRowProps, 'onReact'> {
+  emoji: string;
+  count: number;
+  isMine: boolean;
+}
+
+function ReactionChip({ emoji, count, isMine, onReact }: ReactionChipProps) {
+  const t = useT();
+  const { c } = useTheme();
+  const look = isMine
+    ? { backgroundColor: c['accent-soft'], borderColor: c.accent }
+    : { backgroundColor: c.surface, borderColor: c.line };
+  return (
+    <Tap
+      role="button"
+      aria-selected={isMine}
+      aria-label={t('mob.bubble.reactionCount', { emoji, count })}
+      disabled={!onReact}
+      onPress={() => onReact?.(emoji)}
+      hitSlop={{ top: 10, bottom: 10, left: 2, right: 2 }}
+      style={[styles.chip, look]}
+    >
+      <AppText size="small" cap="chrome">
+        {emoji}
+      </AppText>
+      <AppText
+        size="caption"
+        cap="chrome"
+        weight="600"
+        tone={isMine ? 'accent' : 'fg-2'}
+        style={styles.count}
+      >
+        {count}
+      </AppText>
+    </Tap>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    gap: 4,
+    marginTop: -REACTION_OVERLAP,
+    paddingLeft: 8,
+    paddingRight: 56,
+  },
+  chip: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 4,
+    height: 26,
+    paddingHorizontal: 8,
+    borderWidth: 1,
+    borderRadius: 13,
+    overflow: 'hidden',
+  },
+  count: { fontVariant: ['tabular-nums'] },
+});

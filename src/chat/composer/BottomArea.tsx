@@ -1,0 +1,136 @@
+/** Below the messages: the composer, or the reason why the user can't write. */
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import type { ChatView } from '#/chat/chatView';
+import { setBlocked } from '#/chat/menus/blocking';
+import type { ChatScreenProps } from '#/chat/types';
+import { useT } from '#/i18n/t';
+import { isChannelReader } from '#/model/chats/channels';
+import { saveFailedText } from '#/model/chats/saveFailedText';
+import { AppText } from '#/ui/controls/AppText';
+import { Tap } from '#/ui/controls/Tap';
+import { Alert } from '#/ui/overlays/dialogs';
+import { useTheme } from '#/ui/theme/theme';
+import { Composer } from './Composer';
+import { LengthRow } from './ComposerBars';
+
+interface BottomProps {
+  view: ChatView;
+  inputs: ChatScreenProps;
+}
+
+export function BottomArea(props: BottomProps) {
+  const { bottom } = useSafeAreaInsets();
+  return (
+    <View style={[styles.area, { paddingBottom: Math.max(bottom, 12) }]}>
+      <View style={styles.column}>{noticeFor(props.inputs) ?? <Writing {...props} />}</View>
+    </View>
+  );
+}
+
+const Writing = (props: BottomProps) => (
+  <>
+    <LengthRow {...props} />
+    <Composer view={props.view} />
+  </>
+);
+
+/** Nothing while the user can write. */
+function noticeFor(inputs: ChatScreenProps): ReactNode {
+  const { chat, closed, settings } = inputs;
+  if (closed) {
+    const { label, onPress } = closed.action;
+    return <NoticeCard text={closed.text} action={{ label, onPress, danger: true }} />;
+  }
+  if (isChannelReader(chat)) return <ChannelCard inputs={inputs} />;
+  if (chat.frozen) return <FrozenCard />;
+  return chat.blocked && settings?.onBlock ? <BlockedCard inputs={inputs} /> : undefined;
+}
+
+function FrozenCard() {
+  const t = useT();
+  return <NoticeCard text={t('shared.group.frozen')} isAnnounced />;
+}
+
+function BlockedCard({ inputs }: { inputs: ChatScreenProps }) {
+  const t = useT();
+  const unblock = () => void setBlocked(inputs, false);
+  return (
+    <NoticeCard
+      text={t('shared.block.banner')}
+      action={{ label: t('shared.block.undo'), onPress: unblock }}
+    />
+  );
+}
+
+function ChannelCard({ inputs: { chat, settings } }: { inputs: ChatScreenProps }) {
+  const t = useT();
+  async function toggleMute() {
+    try {
+      await settings?.onMute(!chat.muted);
+    } catch (error) {
+      const body = saveFailedText(error, t('mob.rowMenu.failedBody'));
+      Alert.alert(t('mob.rowMenu.failedTitle'), body);
+    }
+  }
+  const label = t(chat.muted ? 'mob.rowMenu.unmute' : 'mob.rowMenu.mute');
+  return (
+    <NoticeCard
+      text={t(chat.frozen ? 'shared.group.frozen' : 'shared.channel.about')}
+      action={settings && { label, onPress: () => void toggleMute() }}
+    />
+  );
+}
+
+interface NoticeCardProps {
+  text: string;
+  action?: { label: string; onPress(): void; danger?: boolean };
+  isAnnounced?: boolean;
+}
+
+function NoticeCard({ text, action, isAnnounced }: NoticeCardProps) {
+  const { c } = useTheme();
+  return (
+    <View
+      aria-live={isAnnounced ? 'polite' : undefined}
+      style={[
+        styles.card,
+        { backgroundColor: c.surface, borderColor: c.line },
+        action && styles.withAction,
+      ]}
+    >
+      <AppText size="small" tone="fg-2" style={styles.text}>
+        {text}
+      </AppText>
+      {action && (
+        <Tap role="button" onPress={action.onPress} style={styles.action}>
+          <AppText size="body" weight="600" tone={action.danger ? 'danger' : 'accent'}>
+            {action.label}
+          </AppText>
+        </Tap>
+      )}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  area: { alignItems: 'center', paddingHorizontal: 12, paddingTop: 4 },
+  column: { width: '100%', maxWidth: 896 },
+  card: {
+    alignItems: 'center',
+    gap: 2,
+    padding: 14,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderRadius: 18,
+  },
+  withAction: { paddingBottom: 4 },
+  text: { textAlign: 'center' },
+  action: {
+    minHeight: 44,
+    justifyContent: 'center',
+    paddingHorizontal: 18,
+    borderRadius: 22,
+    overflow: 'hidden',
+  },
+});

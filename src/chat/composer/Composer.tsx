@@ -1,0 +1,109 @@
+/** Where a message is written. It alone is drawn again while one types. */
+import { useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useChatState } from '#/chat/chatState';
+import type { ChatView } from '#/chat/chatView';
+import { useT } from '#/i18n/t';
+import { bodyTooLong, MAX_BODY } from '#/model/chats/limits';
+import { GrowingField } from '#/ui/controls/GrowingField';
+import { Icon } from '#/ui/controls/Icon';
+import { keepFocus } from '#/ui/controls/keepFocus';
+import { Tap } from '#/ui/controls/Tap';
+import { useTheme } from '#/ui/theme/theme';
+import { FONT_CAP, fontSize } from '#/ui/theme/tokens';
+import { TargetBar } from './ComposerBars';
+import { canSend } from './composing';
+import { MentionList } from './MentionList';
+
+export function Composer({ view }: { view: ChatView }) {
+  const t = useT();
+  const { c, name } = useTheme();
+  const { state, composing } = view;
+  const text = useChatState(state, (now) => now.text);
+  const forced = useChatState(state, (now) => now.forced);
+  const [isFocused, setFocused] = useState(false);
+  const placeholder = t('mob.chat.placeholder');
+  return (
+    <>
+      <MentionList view={view} />
+      <View
+        style={[
+          styles.card,
+          { backgroundColor: c.surface, borderColor: isFocused ? c.accent : c['line-strong'] },
+        ]}
+      >
+        <TargetBar view={view} />
+        <View style={styles.row}>
+          <GrowingField
+            ref={composing.attach}
+            value={text}
+            selection={forced}
+            onChangeText={composing.type}
+            onSelectionChange={({ nativeEvent }) => composing.select(nativeEvent.selection)}
+            onEnter={composing.send}
+            onTab={composing.complete}
+            onEscape={composing.dismiss}
+            onFocus={() => setFocused(true)}
+            onBlur={() => setFocused(false)}
+            placeholder={placeholder}
+            aria-label={placeholder}
+            placeholderTextColor={c['fg-3']}
+            selectionColor={c.accent}
+            keyboardAppearance={name}
+            maxFontSizeMultiplier={FONT_CAP.ui}
+            minHeight={44}
+            maxHeight={120}
+            style={[styles.field, { color: c.fg }]}
+          />
+          <SendButton view={view} />
+        </View>
+      </View>
+    </>
+  );
+}
+
+function SendButton({ view: { state, composing } }: { view: ChatView }) {
+  const t = useT();
+  const { c } = useTheme();
+  const isReady = useChatState(state, canSend);
+  const isTooLong = useChatState(state, (now) => bodyTooLong(now.text));
+  const label = t('mob.chat.send');
+  return (
+    <Tap
+      {...keepFocus}
+      feedback="onFill"
+      role="button"
+      aria-label={isTooLong ? `${label}, ${t('shared.message.tooLong', { max: MAX_BODY })}` : label}
+      aria-disabled={!isReady}
+      disabled={!isReady}
+      onPress={composing.send}
+      hitSlop={4}
+      style={[styles.send, { backgroundColor: isReady ? c.accent : c['surface-3'] }]}
+    >
+      <Icon name="arrowUp" size={20} stroke={2.2} color={isReady ? c['accent-fg'] : c['fg-3']} />
+    </Tap>
+  );
+}
+
+const styles = StyleSheet.create({
+  card: { borderWidth: 1, borderRadius: 23 },
+  row: { flexDirection: 'row', alignItems: 'flex-end' },
+  field: {
+    flex: 1,
+    minWidth: 0,
+    paddingLeft: 16,
+    paddingRight: 8,
+    paddingVertical: 11,
+    fontSize: fontSize.lead,
+    lineHeight: 22,
+  },
+  send: {
+    width: 36,
+    height: 36,
+    margin: 4,
+    borderRadius: 18,
+    overflow: 'hidden',
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+});

@@ -1,0 +1,129 @@
+/** What stands above the text field: the message that is answered or edited, and the counter. */
+import { StyleSheet, View } from 'react-native';
+import { useChatState } from '#/chat/chatState';
+import type { ChatView } from '#/chat/chatView';
+import type { ChatScreenProps } from '#/chat/types';
+import { useT } from '#/i18n/t';
+import { MAX_BODY } from '#/model/chats/limits';
+import { authorOf, previewOf } from '#/model/messages/previewOf';
+import { AppText } from '#/ui/controls/AppText';
+import { Icon, type IconName } from '#/ui/controls/Icon';
+import { IconButton } from '#/ui/controls/IconButton';
+import { Tap } from '#/ui/controls/Tap';
+import { useTheme } from '#/ui/theme/theme';
+import { shownLength } from './composing';
+
+export function TargetBar({ view: { state, composing, props } }: { view: ChatView }) {
+  const t = useT();
+  const editing = useChatState(state, (now) => now.editing);
+  const replyTo = useChatState(state, (now) => now.replyTo);
+  if (editing) {
+    return (
+      <Bar
+        icon="edit"
+        heading={t('mob.chat.editMessage')}
+        line={editing.text || (editing.fileName ?? '')}
+        closeLabel={t('mob.chat.cancelEdit')}
+        onClose={composing.stopEditing}
+      />
+    );
+  }
+  if (!replyTo) return null;
+  const name = replyTo.from === 'me' ? t('mob.chat.yourself') : authorOf(replyTo, props().chat);
+  return (
+    <Bar
+      icon="reply"
+      heading={t('mob.chat.replyingTo', { name })}
+      line={previewOf(replyTo)}
+      closeLabel={t('mob.chat.cancelReply')}
+      onClose={composing.cancelReply}
+    />
+  );
+}
+
+interface BarProps {
+  icon: IconName;
+  heading: string;
+  line: string;
+  closeLabel: string;
+  onClose(): void;
+}
+
+function Bar({ icon, heading, line, closeLabel, onClose }: BarProps) {
+  const { c } = useTheme();
+  return (
+    <View style={styles.bar}>
+      <Icon name={icon} size={18} color={c.accent} />
+      <View style={styles.lines}>
+        <AppText size="small" tone="accent" weight="600" numberOfLines={1}>
+          {heading}
+        </AppText>
+        <AppText size="small" tone="fg-2" numberOfLines={1}>
+          {line.replace(/\s+/g, ' ')}
+        </AppText>
+      </View>
+      <IconButton icon="close" size={18} label={closeLabel} onPress={onClose} />
+    </View>
+  );
+}
+
+/** Shows near the limit, and offers another way out beyond it. */
+export function LengthRow({ view, inputs }: { view: ChatView; inputs: ChatScreenProps }) {
+  const t = useT();
+  const length = useChatState(view.state, ({ text }) => shownLength(text));
+  const isEditing = useChatState(view.state, ({ editing }) => editing !== undefined);
+  if (length === undefined) return null;
+  const isTooLong = length > MAX_BODY;
+  return (
+    <View style={styles.length}>
+      {isTooLong && !isEditing && inputs.onSendText && (
+        <Tap role="button" onPress={view.composing.sendAsFile} style={styles.asFile}>
+          <AppText size="small" tone="accent" weight="600">
+            {t('shared.preview.asFile')}
+          </AppText>
+        </Tap>
+      )}
+      <AppText
+        size="small"
+        tone={isTooLong ? 'danger' : 'fg-2'}
+        aria-live="polite"
+        aria-label={
+          isTooLong
+            ? t('shared.message.tooLong', { max: MAX_BODY })
+            : t('mob.chat.charCount', { n: length, max: MAX_BODY })
+        }
+        style={styles.count}
+      >
+        {`${length}/${MAX_BODY}`}
+      </AppText>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 10,
+    paddingLeft: 16,
+    paddingRight: 2,
+    paddingTop: 4,
+  },
+  lines: { flex: 1, minWidth: 0 },
+  length: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+    gap: 8,
+    minHeight: 28,
+    paddingHorizontal: 12,
+  },
+  asFile: {
+    minHeight: 44,
+    justifyContent: 'center',
+    paddingHorizontal: 12,
+    borderRadius: 22,
+    overflow: 'hidden',
+  },
+  count: { fontVariant: ['tabular-nums'] },
+});

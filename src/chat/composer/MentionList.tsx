@@ -1,0 +1,50 @@
+/** The members whose names fit the "@" that is being typed. */
+import { ScrollView, StyleSheet } from 'react-native';
+import { useChatState } from '#/chat/chatState';
+import type { ChatView } from '#/chat/chatView';
+import { useT } from '#/i18n/t';
+import { AppText } from '#/ui/controls/AppText';
+import { keepFocus } from '#/ui/controls/keepFocus';
+import { Tap } from '#/ui/controls/Tap';
+import { useTheme } from '#/ui/theme/theme';
+import { suggestionsFor } from './composing';
+
+export function MentionList({ view: { state, composing, props } }: { view: ChatView }) {
+  const t = useT();
+  const { c } = useTheme();
+  const text = useChatState(state, (now) => now.text);
+  const cursor = useChatState(state, (now) => now.cursor);
+  const people = suggestionsFor(props().chat, { text, cursor });
+  if (people.length === 0) return null;
+  return (
+    <ScrollView
+      role="list"
+      aria-label={t('shared.mention.list')}
+      keyboardShouldPersistTaps="always"
+      style={[styles.list, { backgroundColor: c.surface, borderColor: c['line-strong'] }]}
+    >
+      {people.map((person) => (
+        <Tap
+          {...keepFocus}
+          key={person.id}
+          role="button"
+          onPress={() => composing.mention(person)}
+          style={styles.person}
+        >
+          <AppText size="input" numberOfLines={1}>{`@${person.name.trim()}`}</AppText>
+        </Tap>
+      ))}
+    </ScrollView>
+  );
+}
+
+const styles = StyleSheet.create({
+  list: {
+    flexGrow: 0,
+    maxHeight: 176,
+    marginBottom: 6,
+    borderWidth: StyleSheet.hairlineWidth,
+    borderRadius: 16,
+  },
+  person: { minHeight: 44, justifyContent: 'center', paddingHorizontal: 16 },
+});

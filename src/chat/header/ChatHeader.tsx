@@ -1,0 +1,146 @@
+/** The top of a conversation: who it is with and how they are, or what is selected. */
+import type { ReactNode } from 'react';
+import { Keyboard, StyleSheet, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import type { ChatScreenProps } from '#/chat/types';
+import { useT } from '#/i18n/t';
+import { isProtected } from '#/model/chats/protection';
+import { usePresenceLabel } from '#/model/people/presence';
+import type { ChatRow } from '#/model/records';
+import { spokenTitle, statusLine } from '#/ui/chatStatus';
+import { AppText } from '#/ui/controls/AppText';
+import { Icon, type IconName } from '#/ui/controls/Icon';
+import { IconButton } from '#/ui/controls/IconButton';
+import { Tap } from '#/ui/controls/Tap';
+import { Avatar } from '#/ui/pictures/Avatar';
+import { useTheme } from '#/ui/theme/theme';
+import { profileTarget } from './profileTarget';
+
+/** The block above the messages; `children` are the bars below its first row. */
+export function HeaderBlock({ children }: { children: ReactNode }) {
+  const { c } = useTheme();
+  const { top } = useSafeAreaInsets();
+  return (
+    <View
+      style={[
+        styles.block,
+        { paddingTop: top, backgroundColor: c.surface, borderBottomColor: c.line },
+      ]}
+    >
+      {children}
+    </View>
+  );
+}
+
+export interface ChatHeaderProps {
+  inputs: ChatScreenProps;
+  onBack(): void;
+  /** Missing when the conversation's menu would be empty. */
+  onMenu?(): void;
+}
+
+export function ChatHeader({ inputs, onBack, onMenu }: ChatHeaderProps) {
+  const t = useT();
+  const { chat, offline = false } = inputs;
+  const target = profileTarget(inputs);
+  const open = target
+    ? () => {
+        Keyboard.dismiss();
+        inputs.onProfile?.(target);
+      }
+    : undefined;
+  return (
+    <View style={styles.row}>
+      <IconButton icon="back" label={t('mob.chat.back')} onPress={onBack} />
+      <Tap
+        feedback="none"
+        disabled={!open}
+        onPress={open}
+        // The title beside it says and does the same.
+        aria-hidden
+        tabIndex={-1}
+        importantForAccessibility="no-hide-descendants"
+      >
+        <Avatar name={chat.name} hue={chat.hue} photo={chat.photo} online={chat.online} size={40} />
+      </Tap>
+      <HeaderTitle chat={chat} offline={offline} onPress={open} />
+      {onMenu && <IconButton icon="moreVertical" label={t('mob.chat.menu')} onPress={onMenu} />}
+    </View>
+  );
+}
+
+export interface HeaderTitleProps {
+  chat: ChatRow;
+  offline: boolean;
+  onPress?(): void;
+}
+
+export function HeaderTitle({ chat, offline, onPress }: HeaderTitleProps) {
+  const t = useT();
+  // Draws the title again whenever "seen … ago" reads differently.
+  usePresenceLabel(chat);
+  const status = statusLine(chat, offline);
+  const lines = (
+    <>
+      <View style={styles.nameRow}>
+        {chat.e2ee && <NameMark icon="lock" />}
+        {isProtected(chat) && <NameMark icon="shield" />}
+        <AppText size="lead" weight="600" numberOfLines={1} style={styles.name}>
+          {chat.name}
+        </AppText>
+      </View>
+      {status.text !== '' && (
+        <AppText size="meta" tone={status.tone} numberOfLines={1}>
+          {status.text}
+        </AppText>
+      )}
+    </>
+  );
+  const label = spokenTitle(chat, offline);
+  if (!onPress) {
+    return (
+      <View accessible role="heading" aria-label={label} style={styles.title}>
+        {lines}
+      </View>
+    );
+  }
+  return (
+    <Tap
+      role="button"
+      aria-label={label}
+      accessibilityHint={t('mob.profile.view')}
+      onPress={onPress}
+      style={styles.title}
+    >
+      {lines}
+    </Tap>
+  );
+}
+
+function NameMark({ icon }: { icon: IconName }) {
+  const { c } = useTheme();
+  return <Icon name={icon} size={14} stroke={2.2} color={c['fg-3']} />;
+}
+
+const styles = StyleSheet.create({
+  block: { borderBottomWidth: StyleSheet.hairlineWidth, zIndex: 1 },
+  row: {
+    minHeight: 60,
+    flexDirection: 'row',
+    alignItems: 'center',
+    paddingHorizontal: 4,
+    paddingVertical: 6,
+  },
+  title: {
+    flex: 1,
+    minWidth: 0,
+    minHeight: 44,
+    justifyContent: 'center',
+    marginLeft: 4,
+    paddingHorizontal: 8,
+    borderRadius: 10,
+    overflow: 'hidden',
+  },
+  nameRow: { flexDirection: 'row', alignItems: 'center', gap: 4 },
+  name: { flexShrink: 1 },
+});

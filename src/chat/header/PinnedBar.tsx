@@ -1,0 +1,68 @@
+/** The pinned message: a tap goes there, a long press unpins it for everyone. */
+import { StyleSheet, View } from 'react-native';
+import type { ChatView } from '#/chat/chatView';
+import type { ChatScreenProps } from '#/chat/types';
+import { useT } from '#/i18n/t';
+import { previewOf } from '#/model/messages/previewOf';
+import { AppText } from '#/ui/controls/AppText';
+import { Icon } from '#/ui/controls/Icon';
+import { Tap } from '#/ui/controls/Tap';
+import { confirmAsk } from '#/ui/overlays/dialogs';
+import { useTheme } from '#/ui/theme/theme';
+
+export function PinnedBar({ view, inputs }: { view: ChatView; inputs: ChatScreenProps }) {
+  const t = useT();
+  const { c } = useTheme();
+  const { chat, onPin, onReveal } = inputs;
+  const { pinnedMessageId: id } = chat;
+  if (!id) return null;
+  const message = chat.messages.find((m) => m.id === id);
+  const preview = message && previewOf(message);
+  const show = t('mob.chat.pinnedShow');
+
+  function open() {
+    if (message) view.position.jumpTo(message.id);
+    else if (onReveal && id) void view.reveal(id);
+  }
+
+  async function unpin() {
+    const title = t('mob.chat.unpin');
+    const isMeant = await confirmAsk(title, t('mob.chat.unpinAsk'), title);
+    // Somebody may have pinned another one meanwhile: then this would pin the old one again.
+    if (isMeant && id && view.props().chat.pinnedMessageId === id) onPin?.(id);
+  }
+
+  return (
+    <Tap
+      role="button"
+      aria-label={message ? `${show}: ${preview}` : t('mob.chat.pinnedMessage')}
+      accessibilityHint={onPin && t('mob.chat.unpinHint')}
+      onPress={open}
+      onLongPress={onPin && (() => void unpin())}
+      style={[styles.bar, { borderTopColor: c.line }]}
+    >
+      <Icon name="pin" size={18} color={c.accent} />
+      <View style={styles.lines}>
+        <AppText size="meta" tone="accent" weight="600" numberOfLines={1}>
+          {t('mob.chat.pinnedMessage')}
+        </AppText>
+        <AppText size="small" tone="fg-2" numberOfLines={1}>
+          {preview ?? (chat.messages.length > 0 ? show : ' ')}
+        </AppText>
+      </View>
+    </Tap>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: {
+    minHeight: 52,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingHorizontal: 18,
+    paddingVertical: 7,
+    borderTopWidth: StyleSheet.hairlineWidth,
+  },
+  lines: { flex: 1, minWidth: 0 },
+});

@@ -1,0 +1,62 @@
+/** In place of the header while messages are selected. */
+import { StyleSheet, View } from 'react-native';
+import type { ChatView } from '#/chat/chatView';
+import { copyToClipboard } from '#/chat/menus/messageActions';
+import { useT } from '#/i18n/t';
+import { isProtected } from '#/model/chats/protection';
+import { forwardPlan } from '#/model/messages/forwarding';
+import type { MessageRow } from '#/model/records';
+import { AppText } from '#/ui/controls/AppText';
+import { IconButton } from '#/ui/controls/IconButton';
+
+/** The texts of the selected messages, in the order of the chat. */
+export function selectionText(messages: readonly MessageRow[], picked: readonly string[]): string {
+  return messages
+    .filter((m) => picked.includes(m.id) && !m.deleted && (m.kind === 'text' || m.mediaId))
+    .map((m) => m.text.trim())
+    .filter(Boolean)
+    .join('\n\n');
+}
+
+/** What is left to forward: a selected message may have been deleted since. */
+export const selectionToForward = (messages: readonly MessageRow[], picked: readonly string[]) =>
+  messages.filter((m) => picked.includes(m.id) && forwardPlan(m));
+
+export function SelectionBar({ view, picked }: { view: ChatView; picked: readonly string[] }) {
+  const t = useT();
+  const { chat } = view.props();
+  const text = isProtected(chat) ? '' : selectionText(chat.messages, picked);
+  const end = () => view.state.patch({ picked: undefined });
+  const forwarding = selectionToForward(chat.messages, picked);
+  const copy = async () => {
+    if (await copyToClipboard(text, t('mob.chat.copiedText'))) end();
+  };
+  return (
+    <View style={styles.row}>
+      <IconButton icon="close" label={t('mob.common.cancel')} onPress={end} />
+      <AppText size="lead" weight="600" numberOfLines={1} aria-live="polite" style={styles.count}>
+        {t('mob.chat.selected', { n: picked.length })}
+      </AppText>
+      {text !== '' && (
+        <IconButton icon="copy" label={t('mob.chat.copyText')} onPress={() => void copy()} />
+      )}
+      <IconButton
+        icon="forward"
+        label={t('web.chat.forward')}
+        disabled={forwarding.length === 0}
+        onPress={() => view.state.patch({ forwarding })}
+      />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: {
+    minHeight: 60,
+    flexDirection: 'row',
+    alignItems: 'center',
+    paddingHorizontal: 4,
+    paddingVertical: 6,
+  },
+  count: { flex: 1, marginLeft: 8 },
+});

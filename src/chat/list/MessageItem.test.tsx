@@ -1,0 +1,36 @@
+import { renderToStaticMarkup } from 'react-dom/server';
+import { expect, test } from 'vitest';
+import type { RowActions, RowSummary } from '#/chat/types';
+import { messageRows } from '#/model/messages/messageRows';
+import type { MessageRow } from '#/model/records';
+import { MessageItem } from './MessageItem';
+
+const chat: RowSummary = {
+  type: 'group',
+  name: 'Walks',
+  memberIds: [],
+  locked: false,
+  canProfile: false,
+};
+const can = { isClosed: false, canRetry: true, canReveal: true };
+
+test('the day and the first unread message show, also where a notice of the system opens them', () => {
+  const message = { from: 'ani', text: 'Hi', day: 'Today', time: '09:00' };
+  const notice: MessageRow = { ...message, id: 'n', kind: 'system', text: 'Ani joined' };
+  const rows = messageRows([notice, { ...message, id: 'm', kind: 'text' }]);
+  const shown = rows.map((row, index) =>
+    renderToStaticMarkup(
+      <MessageItem
+        row={row}
+        chat={chat}
+        can={can}
+        act={{} as RowActions}
+        unreadCount={index === 0 ? 2 : 0}
+        isStarred={false}
+        isFlashed={false}
+      />,
+    ),
+  );
+  expect(shown[0]).toMatch(/2 unread messages.*Today.*Ani joined/);
+  expect(shown[1]).not.toContain('Today');
+});

@@ -1,0 +1,207 @@
+/**
+ * The loaded messages, newest at the bottom. The list is drawn upside down: offset 0 is its newest
+ * end, where older pages that arrive at the other end move nothing.
+ */
+import { memo, useCallback, useEffect, useMemo, useRef } from 'react';
+import {
+  FlatList,
+  type ListRenderItemInfo,
+  type NativeScrollEvent,
+  type NativeSyntheticEvent,
+  StyleSheet,
+  View,
+} from 'react-native';
+import { useChatState } from '#/chat/chatState';
+import type { ChatView } from '#/chat/chatView';
+import type { RowSummary } from '#/chat/types';
+import { useIsForeground } from '#/chat/useIsForeground';
+import { useOlderMessages } from '#/engine/history/useOlderMessages';
+import { useT } from '#/i18n/t';
+import { type BubbleRow, messageRows } from '#/model/messages/messageRows';
+import { nameChanges } from '#/model/people/people';
+import type { ChatRow, MessageRow } from '#/model/records';
+import { appLife } from '#/platform/appLife';
+import { Icon } from '#/ui/controls/Icon';
+import { Tap } from '#/ui/controls/Tap';
+import { useTheme } from '#/ui/theme/theme';
+import { EmptyState } from './EmptyChat';
+import { FIRST_ROWS } from './listPosition';
+import { listTouch } from './listTouch';
+import { MessageItem, type RowAbilities } from './MessageItem';
+import { listKeys } from './messageKeys';
+import { FirstPageFooter, OlderFooter } from './OlderFooter';
+import { unreadShown } from './unreadMark';
+
+export interface MessageListProps {
+  view: ChatView;
+  chat: ChatRow;
+  summary: RowSummary;
+  can: RowAbilities;
+  isStarred?(chatId: string, messageId: string): boolean;
+  onLoadOlder?(signal: AbortSignal): Promise<boolean>;
+  onGetHistory?(): void;
+}
+
+const rowKey = ({ m }: BubbleRow) => m.id;
+const isVisible = () => appLife.state() === 'active';
+/** The rows that the user sees stay where they are when newer ones arrive. */
+const KEEP_PLACE = { minIndexForVisible: 0 };
+
+/** Newest first; an unchanged row stays the same object. */
+function useRows(messages: readonly MessageRow[]): readonly BubbleRow[] {
+  const previous = useRef<BubbleRow[]>([]);
+  const names = nameChanges();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: rows carry the names of people.
+  return useMemo(() => {
+    previous.current = messageRows(messages, previous.current);
+    return [...previous.current].reverse();
+  }, [messages, names]);
+}
+
+/** The list goes along with its rows, and at first with the unread divider. */
+function useFollowing(
+  { position }: ChatView,
+  rows: readonly BubbleRow[],
+  dividerId: string | undefined,
+  isLoaded: boolean,
+) {
+  useEffect(() => position.setRows(rows), [position, rows]);
+  useEffect(
+    () => position.followDivider(isLoaded ? dividerId : undefined),
+    [position, dividerId, isLoaded],
+  );
+}
+
+function useOlder({ view, chat, onLoadOlder }: MessageListProps, revision: number) {
+  return useOlderMessages({
+    chatId: chat.id,
+    available: Boolean(chat.hasOlder),
+    revision,
+    load: onLoadOlder,
+    nearOldest: view.position.isNearOldest,
+    visible: isVisible,
+    foreground: useIsForeground(),
+  });
+}
+
+export const MessageList = memo(function MessageList(props: MessageListProps) {
+  const { view, chat, summary, can, isStarred, onLoadOlder, onGetHistory } = props;
+  const { position, state, act } = view;
+  const rows = useRows(chat.messages);
+  const divider = useMemo(() => unreadShown(chat.messages, view.unread), [chat.messages, view]);
+  const isLoaded = !chat.live || chat.loadedSeq > 0;
+  useFollowing(view, rows, divider.id, isLoaded);
+  const older = useOlder(props, rows.length);
+  const picked = useChatState(state, (now) => now.picked);
+  const flashedId = useChatState(state, (now) => now.flashedId);
+  const isFarJump = useChatState(state, (now) => now.isFarJump);
+  const isAway = useChatState(state, (now) => now.isAway);
+
+  const renderItem = useCallback(
+    ({ item: row }: ListRenderItemInfo<BubbleRow>) => (
+      <MessageItem
+        row={row}
+        chat={summary}
+        can={can}
+        act={act}
+        unreadCount={row.m.id === divider.id ? divider.count : 0}
+        isStarred={isStarred?.(chat.id, row.m.id) ?? false}
+        isFlashed={row.m.id === flashedId}
+        isPicked={picked?.includes(row.m.id)}
+      />
+    ),
+    [summary, can, act, divider.id, divider.count, isStarred, chat.id, flashedId, picked],
+  );
+
+  const moved = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {
+    position.moved({
+      offset: nativeEvent.contentOffset.y,
+      content: nativeEvent.contentSize.height,
+      viewport: nativeEvent.layoutMeasurement.height,
+    });
+    if (position.isNearOldest()) older.loadOlder();
+  };
+
+  if (rows.length === 0) {
+    return (
+      <View style={styles.fill}>
+        <EmptyState chat={chat} onGetHistory={onGetHistory} />
+      </View>
+    );
+  }
+  return (
+    <View style={styles.fill} {...listTouch(position.touched, position.dragged)} {...listKeys}>
+      <FlatList
+        ref={position.attach}
+        data={rows}
+        renderItem={renderItem}
+        keyExtractor={rowKey}
+        inverted
+        style={styles.fill}
+        contentContainerStyle={styles.content}
+        keyboardShouldPersistTaps="handled"
+        maintainVisibleContentPosition={isAway ? KEEP_PLACE : undefined}
+        initialNumToRender={FIRST_ROWS}
+        windowSize={isFarJump ? 21 : 11}
+        maxToRenderPerBatch={isFarJump ? 60 : 10}
+        updateCellsBatchingPeriod={50}
+        removeClippedSubviews={false}
+        scrollEventThrottle={100}
+        onScroll={moved}
+        onMomentumScrollEnd={moved}
+        onScrollEndDrag={moved}
+        onScrollBeginDrag={position.dragged}
+        onContentSizeChange={(_width, content) => position.moved({ content })}
+        onLayout={({ nativeEvent }) => position.moved({ viewport: nativeEvent.layout.height })}
+        onScrollToIndexFailed={({ index, averageItemLength }) =>
+          position.missed(index, averageItemLength)
+        }
+        ListFooterComponent={
+          chat.hasOlder && onLoadOlder ? (
+            <OlderFooter
+              loading={older.loading}
+              needsRetry={older.needsRetry}
+              onRetry={older.retry}
+            />
+          ) : isLoaded || chat.removed ? null : (
+            <FirstPageFooter />
+          )
+        }
+      />
+      {isAway && !picked && <ToLatest onPress={position.glideToBottom} />}
+    </View>
+  );
+});
+
+function ToLatest({ onPress }: { onPress(): void }) {
+  const t = useT();
+  const { c } = useTheme();
+  return (
+    <Tap
+      role="button"
+      aria-label={t('web.chat.scrollLatest')}
+      onPress={onPress}
+      style={[styles.latest, { backgroundColor: c.surface, borderColor: c.line }]}
+    >
+      <Icon name="arrowDown" size={20} color={c['fg-2']} />
+    </Tap>
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  content: { width: '100%', maxWidth: 920, alignSelf: 'center', paddingVertical: 8 },
+  latest: {
+    position: 'absolute',
+    right: 16,
+    bottom: 12,
+    width: 40,
+    height: 40,
+    borderRadius: 20,
+    borderWidth: StyleSheet.hairlineWidth,
+    overflow: 'hidden',
+    alignItems: 'center',
+    justifyContent: 'center',
+    boxShadow: '0 2px 8px #0000001f',
+  },
+});

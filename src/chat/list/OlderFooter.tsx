@@ -1,0 +1,57 @@
+/** The oldest end of a list that may have older messages: loading, waiting, or failed. */
+import { useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useT } from '#/i18n/t';
+import { AppText } from '#/ui/controls/AppText';
+import { Spinner } from '#/ui/controls/Spinner';
+import { Tap } from '#/ui/controls/Tap';
+
+/** Most answers come sooner, and a spinner would only flicker. */
+const QUIET_MS = 600;
+
+export interface OlderFooterProps {
+  loading: boolean;
+  needsRetry: boolean;
+  onRetry(): void;
+}
+
+export function OlderFooter({ loading, needsRetry, onRetry }: OlderFooterProps) {
+  const t = useT();
+  return (
+    <View style={styles.footer}>
+      {needsRetry && (
+        <Tap role="button" onPress={onRetry} style={styles.retry}>
+          <AppText size="ui" tone="accent" weight="600">
+            {t('shared.historySend.retry')}
+          </AppText>
+        </Tap>
+      )}
+      {loading && !needsRetry && (
+        <View accessible role="progressbar" aria-label={t('mob.chat.loadingOlder')}>
+          <Spinner />
+        </View>
+      )}
+    </View>
+  );
+}
+
+/** Until the first page is there, the last message would look like the whole conversation. */
+export function FirstPageFooter() {
+  const [isLate, setLate] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setLate(true), QUIET_MS);
+    return () => clearTimeout(timer);
+  }, []);
+  return <OlderFooter loading={isLate} needsRetry={false} onRetry={() => {}} />;
+}
+
+const styles = StyleSheet.create({
+  footer: { height: 44, alignItems: 'center', justifyContent: 'center' },
+  retry: {
+    height: 44,
+    justifyContent: 'center',
+    paddingHorizontal: 20,
+    borderRadius: 22,
+    overflow: 'hidden',
+  },
+});

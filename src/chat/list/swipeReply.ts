@@ -1,0 +1,71 @@
+/**
+ * The swipe to the right that replies. The message follows the finger at a slower pace; how far the
+ * finger has come when it lifts decides. Movements to the left and upright ones are the list's.
+ */
+import { useRef, useState } from 'react';
+import { Animated, PanResponder } from 'react-native';
+import { haptics } from '#/platform/haptics';
+import { nativeDriver } from '#/ui/theme/nativeDriver';
+
+const CLAIM_PX = 12;
+const REPLY_PX = 64;
+const FARTHEST_PX = 96;
+const PACE = 0.7;
+
+export const claimsSwipe = (dx: number, dy: number) => dx > CLAIM_PX && dx > 2 * Math.abs(dy);
+export const swipeReplies = (distance: number) => distance > REPLY_PX;
+export const swipeShift = (distance: number) => Math.min(FARTHEST_PX, Math.max(0, distance)) * PACE;
+
+interface Latest {
+  /** Missing where the message takes no reply. */
+  onReply?(): void;
+  /** A finger is on something that scrolls sideways by itself. */
+  isHeld: boolean;
+}
+
+function createSwipe(latest: Latest, onSwiping: (isSwiping: boolean) => void) {
+  const offset = new Animated.Value(0);
+  let claimedAt = 0;
+  let hasPassed = false;
+  const settle = (bounciness?: number) => {
+    hasPassed = false;
+    Animated.spring(offset, { toValue: 0, bounciness, useNativeDriver: nativeDriver }).start(
+      ({ finished }) => finished && onSwiping(false),
+    );
+  };
+  const { panHandlers } = PanResponder.create({
+    onMoveShouldSetPanResponder(_, { dx, dy }) {
+      claimedAt = dx;
+      return latest.onReply !== undefined && !latest.isHeld && claimsSwipe(dx, dy);
+    },
+    onPanResponderGrant: () => onSwiping(true),
+    // The gesture counts from where it was claimed, the finger from where it came down.
+    onPanResponderMove(_, { dx }) {
+      const distance = claimedAt + dx;
+      offset.setValue(swipeShift(distance));
+      if (hasPassed || !swipeReplies(distance)) return;
+      hasPassed = true;
+      haptics?.selection();
+    },
+    onPanResponderRelease(_, { dx }) {
+      settle(6);
+      if (swipeReplies(claimedAt + dx)) latest.onReply?.();
+    },
+    onPanResponderTerminate: () => settle(),
+  });
+  return {
+    offset,
+    handlers: panHandlers,
+    hold(isHeld: boolean) {
+      latest.isHeld = isHeld;
+    },
+  };
+}
+
+export function useSwipeReply(onReply: (() => void) | undefined) {
+  const [isSwiping, setSwiping] = useState(false);
+  const latest = useRef<Latest>({ isHeld: false }).current;
+  latest.onReply = onReply;
+  const [swipe] = useState(() => createSwipe(latest, setSwiping));
+  return { isSwiping, ...swipe };
+}

@@ -1,0 +1,59 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ChatScreenProps } from '#/chat/types';
+import type { ChatRow } from '#/model/records';
+import { dialogs } from '#/ui/overlays/dialogs';
+import { chatMenuActions } from './chatMenu';
+
+const nothing = () => {};
+const onBlock = vi.fn(async () => {});
+const everything = {
+  onProfile: nothing,
+  settings: { onMute: async () => {}, onBlock },
+  groupMenu: { onSpaces: nothing, onLeave: nothing },
+};
+
+const menuOf = (chat: Partial<ChatRow>, given: Partial<ChatScreenProps> = everything) => {
+  const row = { id: 'c', name: 'Sari', type: 'private', live: true, memberIds: ['p1'], ...chat };
+  return chatMenuActions({ chat: row, ...given } as ChatScreenProps);
+};
+
+test.each<[string, string[], Partial<ChatRow>, Partial<ChatScreenProps>?]>([
+  ['a direct chat', ['View profile', 'Mute', 'Block'], {}],
+  [
+    'a direct chat without its person',
+    ['Unmute', 'Unblock'],
+    { memberIds: [], muted: true, blocked: true },
+  ],
+  ['a group', ['Group info', 'Spaces', 'Mute', 'Leave group'], { type: 'group' }],
+  ['a channel', ['Conversation info', 'Mute'], { type: 'channel' }],
+  ['the demo', [], { live: undefined }, {}],
+])('the menu of %s', (_, labels, chat, given) => {
+  expect(menuOf(chat, given).map(({ label }) => label)).toEqual(labels);
+});
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test('blocks only after a yes, and unblocks at once', async () => {
+  const stop = dialogs.watch(() => {});
+  const press = async (chat: Partial<ChatRow>, label: string) => {
+    menuOf(chat)
+      .find((action) => action.label === label)!
+      .onPress();
+    await vi.runAllTimersAsync();
+  };
+  for (const answer of [0, 1]) {
+    await press({}, 'Block');
+    const question = dialogs.first()!;
+    expect(question.title).toBe('Block Sari?');
+    expect(onBlock).not.toHaveBeenCalled();
+    dialogs.close(question.id);
+    question.buttons[answer]!.onPress?.();
+    await vi.runAllTimersAsync();
+  }
+  expect(onBlock.mock.calls).toEqual([[true]]);
+  await press({ blocked: true }, 'Unblock');
+  expect(onBlock).toHaveBeenLastCalledWith(false);
+  expect(dialogs.first()).toBeUndefined();
+  stop();
+});

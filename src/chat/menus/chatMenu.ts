@@ -1,0 +1,65 @@
+/** What the menu of a conversation offers, in its order; without any action there is no menu. */
+import { Keyboard } from 'react-native';
+import { profileTarget } from '#/chat/header/profileTarget';
+import type { ChatScreenProps } from '#/chat/types';
+import { t } from '#/i18n/t';
+import { saveFailedText } from '#/model/chats/saveFailedText';
+import type { ChatRow } from '#/model/records';
+import type { IconName } from '#/ui/controls/Icon';
+import { Alert } from '#/ui/overlays/dialogs';
+import { afterSheet, type SheetAction } from '#/ui/overlays/MessageSheet';
+import { toggleBlock } from './blocking';
+
+const PROFILE_LABEL: Readonly<Partial<Record<ChatRow['type'], string>>> = {
+  private: 'mob.profile.view',
+  group: 'mob.group.menu.info',
+};
+
+async function setMuted(inputs: ChatScreenProps, muted: boolean) {
+  try {
+    await inputs.settings?.onMute(muted);
+  } catch (error) {
+    Alert.alert(t('mob.sheet.failedSave'), saveFailedText(error));
+  }
+}
+
+/** The step runs when the menu has closed. */
+const action = (
+  group: number,
+  icon: IconName,
+  label: string,
+  step: () => void,
+  danger = false,
+): SheetAction => ({ group, icon, label: t(label), onPress: () => afterSheet(step), danger });
+
+export function chatMenuActions(inputs: ChatScreenProps): SheetAction[] {
+  const { chat, settings, groupMenu, onProfile } = inputs;
+  const target = profileTarget(inputs);
+  const group = chat.type === 'group' ? groupMenu : undefined;
+  const canBlock = chat.type === 'private' && settings?.onBlock;
+  const offers = [
+    target &&
+      action(0, 'info', PROFILE_LABEL[chat.type] ?? 'shared.rowMenu.info', () => {
+        Keyboard.dismiss();
+        onProfile?.(target);
+      }),
+    group?.onSpaces && action(0, 'grid', 'mob.group.menu.spaces', group.onSpaces),
+    settings &&
+      action(
+        1,
+        chat.muted ? 'bell' : 'bellOff',
+        chat.muted ? 'mob.profile.unmute' : 'mob.profile.mute',
+        () => void setMuted(inputs, !chat.muted),
+      ),
+    canBlock &&
+      action(
+        2,
+        'block',
+        chat.blocked ? 'shared.block.undo' : 'shared.block.action',
+        () => void toggleBlock(inputs),
+        !chat.blocked,
+      ),
+    group && action(2, 'logout', 'shared.rowMenu.leaveGroup', group.onLeave, true),
+  ];
+  return offers.filter((offer) => offer !== undefined && offer !== false);
+}

@@ -1,0 +1,61 @@
+/** The questions before a message goes for good, and the word about one that was not sent. */
+import type { AlertButton } from 'react-native';
+import type { ChatScreenProps } from '#/chat/types';
+import { t } from '#/i18n/t';
+import { deletesOnDevice } from '#/model/chats/chatRules';
+import type { MessageRow } from '#/model/records';
+import { Alert, confirmAsk } from '#/ui/overlays/dialogs';
+
+const DESTRUCTIVE = { destructive: true };
+
+export async function askDiscard({ onDiscard }: ChatScreenProps, message: MessageRow) {
+  const title = t('mob.chat.discard');
+  const isMeant = await confirmAsk(title, t('shared.delete.unsentMessage'), title, DESTRUCTIVE);
+  if (isMeant) onDiscard?.(message.id);
+}
+
+export async function askDelete({ chat, onDelete }: ChatScreenProps, message: MessageRow) {
+  if (!deletesOnDevice(chat)) {
+    if (await askForEveryone()) onDelete?.(message.id);
+    return;
+  }
+  const body = chat.deviceOnly
+    ? t('mob.chat.deleteDeviceConfirmBody')
+    : t('shared.delete.messageDevice');
+  const isMeant = await confirmAsk(
+    t('mob.chat.deleteDeviceConfirmTitle'),
+    body,
+    t('mob.chat.deleteDevice'),
+    DESTRUCTIVE,
+  );
+  if (isMeant) onDelete?.(message.id);
+}
+
+export async function askDeleteForEveryone(props: ChatScreenProps, message: MessageRow) {
+  if (await askForEveryone()) props.onDeleteForEveryone?.(message.id);
+}
+
+const askForEveryone = () =>
+  confirmAsk(
+    t('mob.chat.deleteConfirmTitle'),
+    t('mob.chat.deleteConfirmBody'),
+    t('mob.chat.deleteEveryone'),
+    DESTRUCTIVE,
+  );
+
+export function tellFailed(props: ChatScreenProps, message: MessageRow): void {
+  const { onDiscard, onRetry } = props;
+  const buttons: AlertButton[] = [{ text: t('mob.chat.failedClose'), style: 'cancel' }];
+  if (onDiscard) {
+    buttons.push({
+      text: t('mob.chat.discard'),
+      style: 'destructive',
+      onPress: () => void askDiscard(props, message),
+    });
+  }
+  if (onRetry && !message.rejected) {
+    buttons.push({ text: t('mob.chat.retry'), onPress: () => onRetry(message) });
+  }
+  const body = message.rejected ? t('mob.bubble.rejectedLabel') : undefined;
+  Alert.alert(t('mob.chat.failedTitle'), body, buttons, { cancelable: true });
+}

@@ -1,0 +1,30 @@
+/** Forwards messages to one chat, one after the other, so that they arrive in their order. */
+
+import type { ChatScreenProps } from '#/chat/types';
+import { t } from '#/i18n/t';
+import { isProtected } from '#/model/chats/protection';
+import type { ChatRow, MessageRow } from '#/model/records';
+import { Alert } from '#/ui/overlays/dialogs';
+import { toast } from '#/ui/overlays/toast';
+
+export async function sendForward(
+  { chat, onForward }: Pick<ChatScreenProps, 'chat' | 'onForward'>,
+  messages: readonly MessageRow[],
+  target: ChatRow,
+): Promise<void> {
+  const fail = (key: string) => Alert.alert(t('mob.rowMenu.failedTitle'), t(key));
+  if (isProtected(chat)) {
+    fail('shared.protect.forwardRefused');
+    return;
+  }
+  try {
+    for (const message of messages) await onForward?.(message, target.id);
+  } catch (error) {
+    const isTextOnly = error instanceof Error && error.message === 'text_only';
+    fail(isTextOnly ? 'web.misc.forwardTextOnly' : 'mob.chat.forwardFailed');
+    return;
+  }
+  const { name } = target;
+  const n = messages.length;
+  toast(n > 1 ? t('mob.chat.forwardedManyTo', { n, name }) : t('web.misc.forwardedTo', { name }));
+}

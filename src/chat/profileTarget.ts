@@ -1,9 +1,0 @@
-/** Whose profile the header of a conversation opens; nothing where none can open. */
-import type { ChatScreenProps, ProfileTarget } from './types';
-
-export function profileTarget({ chat, onProfile }: ChatScreenProps): ProfileTarget | undefined {
-  if (!onProfile || !chat.live) return undefined;
-  if (chat.type !== 'private') return { kind: 'chat', chatId: chat.id };
-  const userId = chat.memberIds[0];
-  return userId ? { kind: 'person', userId, chatId: chat.id } : undefined;
-}

@@ -1,0 +1,136 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { createPeople, type People } from '#test/soak/people';
+import { CALM } from '#test/soak/world';
+
+let people: People;
+beforeEach(() => {
+  people = createPeople();
+});
+afterEach(() => people.close());
+
+test('two quick changes of the history settings do not undo each other', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  const { setRetention, setStorage } = ani.chats;
+  await during(Promise.all([setRetention(chatId, 86_400), setStorage(chatId, 'device')]));
+  await during(setRetention(chatId, 604_800));
+  await world.pass(3000);
+  const settings = async () => (await during(ani.api.conversation(chatId)))!.settings;
+  expect(await settings()).toMatchObject({ retention: 604_800, storage: 'device' });
+  // Changed elsewhere since: the next change here leaves that alone.
+  await during(ani.api.setSettings(chatId, 604_800, 'server'));
+  await world.pass(3000);
+  await during(setRetention(chatId, 0));
+  expect(await settings()).toMatchObject({ retention: 0, storage: 'server' });
+});
+
+test('a refused mark is taken back, unless the user has changed it again', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  const refuseOnce = () =>
+    world.service.control('/fault', { path: '*/chat-pin', status: 403, code: 'forbidden' });
+  await refuseOnce();
+  const pinned = ani.chats.setPinned(chatId, true);
+  expect(ani.row(chatId)!.pinned).toBe(true);
+  await expect(during(pinned)).rejects.toMatchObject({ status: 403 });
+  expect(ani.row(chatId)!.pinned).toBeUndefined();
+
+  await refuseOnce();
+  const results = [false, true].map((on) => ani.chats.setPinned(chatId, on));
+  await during(Promise.allSettled(results));
+  await world.pass(3000);
+  expect(ani.row(chatId)!.pinned).toBe(true);
+});
+
+test('a mark that was set and taken away without a network shows as the server has it', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  world.weather = { ...CALM, lostRequests: 1 };
+  await during(Promise.allSettled([true, false].map((on) => ani.chats.setPinned(chatId, on))));
+  expect(ani.row(chatId)!.pinned).toBeUndefined();
+});
+
+test('the last of two quick changes holds, however slow the first one was', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  for (const id of ['message00001', 'message00002']) await during(ani.api.send(chatId, id, 'Hi'));
+  for (const path of ['*/mute', '*/pin']) {
+    await world.service.control('/fault', { method: 'PUT', path, delayMs: 3000 });
+  }
+  void ani.chats.setMuted(chatId, true);
+  ani.chats.pin(chatId, 'message00001');
+  await world.pass(500);
+  void ani.chats.setMuted(chatId, false);
+  ani.chats.pin(chatId, 'message00002');
+  await world.pass(10_000);
+  expect(ani.row(chatId)!.muted).toBeFalsy();
+  expect(ani.row(chatId)!.pinnedMessageId).toBe('message00002');
+});
+
+test('a person without a chat can be blocked; the failure is the caller’s', async () => {
+  const { world, during } = people;
+  const { ani, budi } = await people.pair();
+  await during(ani.chats.setBlocked('', budi.userId, true));
+  expect(await during(ani.api.blocked())).toMatchObject([{ id: budi.userId }]);
+  world.weather = { ...CALM, lostRequests: 1 };
+  const unblocking = ani.chats.setBlocked('', budi.userId, false);
+  await expect(during(unblocking)).rejects.toMatchObject({ name: 'NetworkError' });
+});
+
+test('the row shows a new name once the server has it, tidied', async () => {
+  const { world, during } = people;
+  const { ani, budi } = await people.pair();
+  const group = await during(ani.chats.createGroup('Old', [budi.userId], ' '));
+  await world.pass(1000);
+  const renaming = ani.chats.rename(group, '  New   name ');
+  expect(ani.row(group)!.name).toBe('Old');
+  await during(renaming);
+  expect(ani.row(group)!.name).toBe('New name');
+  await during(ani.chats.setAbout(group, 'About'));
+  expect(ani.row(group)!.bio).toBe('About');
+  await during(ani.chats.setAbout(group, '  '));
+  expect(ani.row(group)!.bio).toBeUndefined();
+});
+
+test('a group that could not be left stays; a left one goes with what waited for it', async () => {
+  const { world, during } = people;
+  const { ani, budi } = await people.pair();
+  const group = await during(ani.chats.createGroup('Group', [budi.userId]));
+  await world.pass(2000);
+  await world.service.control('/fault', { method: 'DELETE', path: '*', status: 503 });
+  await expect(during(budi.chats.leave(group))).rejects.toMatchObject({ status: 503 });
+  await world.pass(2000);
+  expect(budi.row(group)).toMatchObject({ name: 'Group' });
+  const entry = { id: 'm1', chatId: group, body: 'x', sendAt: new Date().toISOString() };
+  await budi.store.setMeta('device-scheduled', JSON.stringify([entry]));
+  await during(budi.chats.leave(group));
+  await world.pass(4000);
+  expect([budi.row(group), await budi.store.getMeta('device-scheduled')]).toEqual([
+    undefined,
+    null,
+  ]);
+});
+
+test('others see who types, for six seconds after the last sign', async () => {
+  const { world } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await people.requests(/./);
+  for (let keys = 0; keys < 5; keys++) {
+    ani.chats.typing(chatId);
+    await world.pass(500);
+  }
+  expect(await people.requests(/typing/)).toHaveLength(1);
+  expect(budi.row(chatId)!.typing).toBe('Ani');
+  await world.pass(2000);
+  expect(budi.row(chatId)!.typing).toBe('Ani');
+  await world.pass(2500);
+  expect(budi.row(chatId)!.typing).toBeUndefined();
+  ani.chats.typing(chatId);
+  await world.pass(500);
+  expect(budi.row(chatId)!.typing).toBe('Ani');
+  ani.chats.stopTyping(chatId);
+  ani.chats.stopTyping(chatId);
+  await world.pass(500);
+  expect(budi.row(chatId)!.typing).toBeUndefined();
+  expect(await people.requests(/typing/)).toHaveLength(2);
+});

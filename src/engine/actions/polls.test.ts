@@ -1,0 +1,101 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { encodePoll } from '#/model/bodies/pollBody';
+import { pollIds } from '#/model/messages/polls';
+import { createPeople, type People } from '#test/soak/people';
+import { createPolls, forgetPolls } from './polls';
+
+const READS = /GET .*\/polls/;
+const VOTES = /PUT .*\/vote/;
+
+let people: People;
+beforeEach(() => {
+  people = createPeople();
+});
+afterEach(() => people.close());
+
+/** Ani has asked, Budi has the chat open. */
+async function openPoll() {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  const poll = encodePoll({ question: 'Lunch?', options: ['Yes', 'No'], multiple: false })!;
+  await during(ani.chats.send(chatId, poll));
+  budi.open(chatId);
+  await world.pass(3000);
+  const errors: string[] = [];
+  const polls = createPolls(budi.api, chatId, (text) => errors.push(text));
+  const follow = () => {
+    const { messages, rev } = budi.row(chatId)!;
+    polls.follow(pollIds(messages), rev);
+  };
+  const [id] = pollIds(budi.row(chatId)!.messages);
+  const stop = polls.start();
+  follow();
+  await world.pass(2000);
+  const state = () => polls.snapshot().states.get(id!);
+  await people.requests(/./);
+  return { ani, budi, chatId, id: id!, polls, errors, stop, state, follow };
+}
+
+test('reads once for each change of the chat, and shows a vote at once', async () => {
+  const { world, during } = people;
+  const { ani, chatId, id, polls, state, follow } = await openPoll();
+  expect(state()).toMatchObject({ counts: [0, 0], mine: [] });
+  await world.pass(20_000);
+  expect(await people.requests(READS)).toEqual([]);
+  polls.toggle(id, 1);
+  polls.toggle(id, 0);
+  expect(polls.snapshot().busy.has(id)).toBe(true);
+  await world.pass(4000);
+  expect(await people.requests(VOTES)).toHaveLength(1);
+  expect(state()).toMatchObject({ counts: [0, 1], mine: [1] });
+  await during(ani.api.votePoll(chatId, id, [0]));
+  await world.pass(3000);
+  follow();
+  await world.pass(3000);
+  expect(state()).toMatchObject({ counts: [1, 1], mine: [1] });
+});
+
+test('a vote that came too late is told, and the results are read again', async () => {
+  const { world, during } = people;
+  const { ani, chatId, id, polls, errors, state } = await openPoll();
+  polls.close(id);
+  await during(ani.api.closePoll(chatId, id));
+  polls.toggle(id, 0);
+  await world.pass(4000);
+  expect([errors.length, state()?.closed, polls.snapshot().busy.size]).toEqual([1, true, 0]);
+  await people.requests(/./);
+  polls.toggle(id, 0);
+  await world.pass(2000);
+  expect(await people.requests(VOTES)).toEqual([]);
+});
+
+test('a result asked for before the vote does not hide it', async () => {
+  const { world } = people;
+  const { chatId, id, polls, state } = await openPoll();
+  await world.service.control('/fault', { method: 'GET', path: '*/polls', delayMs: 3000 });
+  polls.follow([id], 999);
+  await world.pass(1500);
+  polls.toggle(id, 0);
+  const seen: unknown[] = [];
+  const off = polls.subscribe(() => seen.push(state()?.mine.length));
+  await world.pass(8000);
+  off();
+  expect(seen.indexOf(0)).toBeLessThan(seen.indexOf(1));
+  expect(seen.slice(seen.indexOf(1))).not.toContain(0);
+  expect(chatId && state()).toMatchObject({ mine: [0] });
+});
+
+test('the results stay for the next opening, until the engine stops', async () => {
+  const { budi, chatId, id, stop, polls } = await openPoll();
+  stop();
+  const again = createPolls(budi.api, chatId, () => {});
+  expect(again.snapshot().states.get(id)).toMatchObject({ counts: [0, 0] });
+  const end = again.start();
+  forgetPolls();
+  expect([again.snapshot().states.size, polls.snapshot().states.size]).toEqual([0, 0]);
+  await people.requests(/./);
+  again.follow([id], 1000);
+  await people.world.pass(5000);
+  expect(await people.requests(READS)).toEqual([]);
+  end();
+});

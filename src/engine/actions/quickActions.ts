@@ -1,0 +1,56 @@
+/** The short operations of `LiveChats` that need no more than the shared state. */
+
+import type { ChatOperations } from '#/engine/liveChats.types';
+import { readTarget } from '#/engine/reads/readQueue';
+import { isDeviceKept } from '#/engine/sync/keptView';
+import type { Engine } from '#/engine/types';
+import { t } from '#/i18n/t';
+import { bodyTooLong, MAX_BODY } from '#/model/chats/limits';
+import { rememberFound } from '#/model/people/people';
+
+type SmallOperations = Pick<ChatOperations, 'markRead' | 'retry' | 'restoreContext' | 'lookup'>;
+
+export function createQuickActions(engine: Engine): SmallOperations {
+  const retry: ChatOperations['retry'] = (chatId, message) => {
+    const { texts, files } = engine.parts;
+    const { id, text, replyTo, forwarded } = message;
+    if (message.unopened) {
+      if (!text || message.mediaId) engine.notice(t('shared.e2ee.unopenedFile'));
+      else void texts.send(chatId, text, replyTo, { forwarded });
+    } else if (message.rejected) {
+      const tooLong = bodyTooLong(text);
+      engine.notice(
+        tooLong ? t('shared.message.tooLong', { max: MAX_BODY }) : t('shared.message.rejected'),
+      );
+    } else if (!files.retry(chatId, id)) {
+      // The row's text has lost its link preview; what was kept for sending has not.
+      const own = message.fileName ? undefined : { text, replyTo, forwarded };
+      const unsent = engine.state.unsentRetry.get(id) ?? own;
+      if (!unsent?.text) return;
+      texts.setSendStatus(chatId, id, 'sending');
+      void texts.startDelivery(chatId, id, unsent);
+    }
+  };
+
+  return {
+    retry,
+    markRead(chatId) {
+      const { knownChats, restoredLastSeq } = engine.state;
+      const seq = readTarget(knownChats.get(chatId), restoredLastSeq.get(chatId) ?? 0);
+      if (!seq) return;
+      engine.queues.reads.mark(chatId, seq);
+      engine.kickPass();
+    },
+    restoreContext() {
+      const { knownChats, fetchedSeq } = engine.state;
+      const chats = [...knownChats.values()].map((chat) =>
+        isDeviceKept(chat) ? { ...chat, syncedSeq: fetchedSeq.get(chat.id) ?? 0 } : chat,
+      );
+      return { chats, serverNow: engine.input.api.serverNow() };
+    },
+    async lookup(query) {
+      const found = await engine.input.api.lookup(query);
+      return rememberFound(found, engine.input.meId ?? '');
+    },
+  };
+}

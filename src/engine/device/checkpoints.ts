@@ -1,0 +1,36 @@
+/**
+ * Two numbers that the store keeps for every chat: how far this device has pulled the history, and
+ * up to where the user cleared it here. Nothing at or below the second is ever stored again.
+ */
+import type { LocalStore } from '#/store/types';
+
+type Meta = Pick<LocalStore, 'getMeta' | 'maxSeq'>;
+
+export const fetchedKey = (chatId: string) => `fetched:${chatId}`;
+export const clearedThroughKey = (chatId: string) => `cleared-through:${chatId}`;
+
+function asSeq(text: string | null): number | undefined {
+  if (text === null || text.trim() === '') return undefined;
+  const seq = Number(text);
+  return Number.isSafeInteger(seq) && seq >= 0 ? seq : undefined;
+}
+
+export async function readClearedThrough(
+  store: Pick<Meta, 'getMeta'>,
+  chatId: string,
+): Promise<number> {
+  const text = await store.getMeta(clearedThroughKey(chatId));
+  const seq = text === null ? 0 : asSeq(text);
+  // Guessing here would bring cleared messages back.
+  if (seq === undefined) throw new Error('invalid local clear checkpoint');
+  return seq;
+}
+
+export async function readFetched(store: Meta, chatId: string): Promise<number> {
+  const [text, cleared] = await Promise.all([
+    store.getMeta(fetchedKey(chatId)),
+    readClearedThrough(store, chatId),
+  ]);
+  const fetched = asSeq(text) ?? (await store.maxSeq(chatId));
+  return Math.max(fetched, cleared);
+}

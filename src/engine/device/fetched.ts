@@ -1,0 +1,30 @@
+/** How far this device has pulled each chat: read from the store once, then kept in memory. */
+
+import type { Engine } from '#/engine/types';
+import type { LocalStore } from '#/store/types';
+import { fetchedKey, readFetched } from './checkpoints';
+
+const reading = new WeakMap<LocalStore, Map<string, Promise<number>>>();
+
+export async function fetchedOf(
+  engine: Engine,
+  store: LocalStore,
+  chatId: string,
+): Promise<number> {
+  const known = engine.state.fetchedSeq.get(chatId);
+  if (known !== undefined) return known;
+  const reads = reading.get(store) ?? new Map<string, Promise<number>>();
+  reading.set(store, reads);
+  const read = reads.get(chatId) ?? readFetched(store, chatId).finally(() => reads.delete(chatId));
+  reads.set(chatId, read);
+  const seq = await read;
+  const { fetchedSeq } = engine.state;
+  if (!fetchedSeq.has(chatId)) fetchedSeq.set(chatId, seq);
+  return fetchedSeq.get(chatId)!;
+}
+
+/** The write goes on by itself: a lost one only costs another pull. */
+export function setFetched(engine: Engine, store: LocalStore, chatId: string, seq: number): void {
+  engine.state.fetchedSeq.set(chatId, seq);
+  void store.setMeta(fetchedKey(chatId), String(seq)).catch(() => {});
+}

@@ -1,0 +1,78 @@
+/**
+ * Everything of a chat that lies on this device goes: rows, media, queues and caches. A group that
+ * the user was removed from may keep its row and the notice of the exit.
+ */
+
+import { sharedHistoryMeta } from '#/engine/history/sharedHistory';
+import type { AccountWork } from '#/engine/queues.types';
+import { withRow } from '#/engine/rows';
+import { setRemoved } from '#/engine/sync/removedGroups';
+import type { Engine } from '#/engine/types';
+import type { Conversation } from '#/model/records';
+import { withRows } from '#/store/withRows';
+import { fetchedKey } from './checkpoints';
+import { forgetGone } from './goneHere';
+
+/** What the engine remembers of a chat's history. */
+export function dropCaches(engine: Engine, chatId: string) {
+  const { state, parts } = engine;
+  parts.files.releaseChat(chatId);
+  state.devicePreviews.delete(chatId);
+  state.historyPages.delete(chatId);
+  state.loadedRev.delete(chatId);
+}
+
+/** The messages of the chat that the server has not confirmed. */
+export async function unsentIn({ outbox }: AccountWork, chatId: string): Promise<string[]> {
+  const items = (await outbox?.list().catch(() => [])) ?? [];
+  return items.filter((item) => item.chatId === chatId).map(({ id }) => id);
+}
+
+async function forgetRemovedGroup(engine: Engine, chatId: string, keepRow: boolean) {
+  const { removedChats } = engine.state;
+  const chat = removedChats.get(chatId);
+  if (!chat) return;
+  const next = new Map(removedChats);
+  if (keepRow) {
+    const { last, ...rest } = chat;
+    const kept: Conversation = last?.kind === 'system' ? chat : rest;
+    next.set(chatId, kept);
+  } else next.delete(chatId);
+  await setRemoved(engine, next);
+}
+
+export async function forgetChat(
+  engine: Engine,
+  work: AccountWork,
+  chatId: string,
+  keepRow: boolean,
+): Promise<void> {
+  const { store } = work;
+  if (store) {
+    await withRows(chatId, () => store.clear(chatId));
+    work.check();
+    await store.setMeta(sharedHistoryMeta(chatId), null).catch(() => {});
+    await store.setMeta(fetchedKey(chatId), null).catch(() => {});
+    await forgetGone(store, chatId).catch(() => {});
+    work.check();
+  }
+  for (const id of await unsentIn(work, chatId)) engine.parts.texts.giveUp(id);
+  await work.outbox?.dropChat(chatId);
+  work.check();
+  await work.box?.dropChat(chatId);
+  work.check();
+  await work.schedule?.dropChat(chatId);
+  await engine.parts.scheduling.refresh(work.valid).catch(() => {});
+  work.check();
+  await forgetRemovedGroup(engine, chatId, keepRow);
+  work.check();
+  engine.state.fetchedSeq.delete(chatId);
+  engine.state.goneLists.delete(chatId);
+  dropCaches(engine, chatId);
+  engine.countEdit();
+  engine.input.setChats((rows) =>
+    keepRow
+      ? withRow(rows, chatId, (row) => ({ ...row, messages: [], unread: 0 }))
+      : rows.filter(({ id }) => id !== chatId),
+  );
+}

@@ -1,0 +1,80 @@
+/**
+ * Messages that the user removed on this device only. Their ids are remembered, so that no later
+ * pull, page or search brings them back.
+ */
+import { createSerial } from '#/base/serial';
+import type { Conversation, KeptMessage } from '#/model/records';
+import type { LocalStore } from '#/store/types';
+import { withRows } from '#/store/withRows';
+
+const KEPT_IDS = 1000;
+const keyOf = (chatId: string) => `gone:${chatId}`;
+
+/** Entered only while the lock of the chat is held, so the order of locks is always the same. */
+const inTurn = createSerial();
+
+async function read(store: Pick<LocalStore, 'getMeta'>, chatId: string): Promise<string[]> {
+  try {
+    const ids: unknown = JSON.parse((await store.getMeta(keyOf(chatId))) ?? '[]');
+    return Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : [];
+  } catch {
+    return [];
+  }
+}
+
+export const goneHere = async (store: Pick<LocalStore, 'getMeta'>, chatId: string) =>
+  new Set(await read(store, chatId));
+
+export const forgetGone = (store: Pick<LocalStore, 'setMeta'>, chatId: string) =>
+  store.setMeta(keyOf(chatId), null);
+
+export async function newestStored(store: Pick<LocalStore, 'list'>, chatId: string) {
+  return (await store.list(chatId, 1)).at(-1);
+}
+
+/** Gives the newest message that is left. */
+export async function removeOnDevice(
+  store: LocalStore,
+  chatId: string,
+  messageId: string,
+): Promise<KeptMessage | undefined> {
+  await withRows(chatId, async () => {
+    await store.removeById(chatId, messageId);
+    const update = inTurn(async () => {
+      const others = (await read(store, chatId)).filter((id) => id !== messageId);
+      const ids = [...others, messageId].slice(-KEPT_IDS);
+      await store.setMeta(keyOf(chatId), JSON.stringify(ids));
+    });
+    await update.catch(() => {});
+  });
+  return newestStored(store, chatId).catch(() => undefined);
+}
+
+type GoneLists = Map<string, Set<string>>;
+
+/** Reads the lists that are not in memory yet. */
+export async function loadGone(
+  store: Pick<LocalStore, 'getMeta'>,
+  chats: readonly Conversation[],
+  lists: GoneLists,
+): Promise<void> {
+  const missing = chats.filter((chat) => chat.last && !lists.has(chat.id));
+  if (missing.length === 0) return;
+  await Promise.all(
+    missing.map(async ({ id }) => {
+      const gone = await goneHere(store, id);
+      if (!lists.has(id)) lists.set(id, gone);
+    }),
+  );
+}
+
+const marked = new WeakMap<Conversation, Conversation>();
+
+/** The same chat gives the same record each time, so that its row is not drawn again. */
+export function markGone(chat: Conversation, lists: GoneLists): Conversation {
+  const last = chat.last;
+  if (!last || last.goneHere || !lists.get(chat.id)?.has(last.id)) return chat;
+  const known = marked.get(chat) ?? { ...chat, last: { ...last, goneHere: true } };
+  marked.set(chat, known);
+  return known;
+}

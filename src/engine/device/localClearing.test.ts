@@ -1,0 +1,36 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { createPeople, type People } from '#test/soak/people';
+import { CALM } from '#test/soak/world';
+
+let people: People;
+beforeEach(() => {
+  people = createPeople();
+});
+afterEach(() => people.close());
+
+test('what was still unsent when the user cleared the chat is never sent', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  world.weather = { ...CALM, lostRequests: 1 };
+  void ani.chats.send(chatId, 'Never mind');
+  await world.pass(4000);
+  await during(ani.chats.clearLocal(chatId));
+  world.weather = CALM;
+  await world.pass(30_000);
+  const texts = [ani, budi].map((one) => one.row(chatId)!.messages.map(({ text }) => text));
+  expect(texts).toEqual([[], []]);
+});
+
+test('what waited in a group that the user deletes here stays unsent after a return', async () => {
+  const { world, during } = people;
+  const { ani, budi } = await people.pair();
+  const groupId = await during(ani.chats.createGroup('Trip', [budi.userId]));
+  await world.pass(2000);
+  await during(ani.chats.removeMember(groupId, budi.userId));
+  void budi.chats.send(groupId, 'Late');
+  await world.pass(5000);
+  await during(budi.chats.forgetRemoved(groupId));
+  await during(ani.chats.addMembers(groupId, [budi.userId]));
+  await world.pass(60_000);
+  expect(ani.row(groupId)!.messages.filter(({ kind }) => kind === 'text')).toEqual([]);
+});

@@ -1,0 +1,152 @@
+/** What the user removes from this device only. The server is not asked, and nothing comes back. */
+import { isAbortError } from '#/base/errors';
+import { changeLoaded } from '#/engine/history/historyPaging';
+import { sharedHistoryMeta } from '#/engine/history/sharedHistory';
+import type { ChatOperations } from '#/engine/liveChats.types';
+import type { AccountWork } from '#/engine/queues.types';
+import { SAVED_CLEARED } from '#/engine/sync/firstPaint';
+import { isDeviceKept } from '#/engine/sync/keptView';
+import { withoutLocalMessage } from '#/engine/sync/mergeChats';
+import type { Engine } from '#/engine/types';
+import type { KeptMessage } from '#/model/records';
+import { withRows } from '#/store/withRows';
+import { clearedThroughKey, fetchedKey, readClearedThrough } from './checkpoints';
+import { clearedKey } from './deviceSync';
+import { dropCaches, forgetChat, unsentIn } from './forgetChat';
+import { newestStored, removeOnDevice } from './goneHere';
+
+type LocalClearing = Pick<
+  ChatOperations,
+  'removeLocal' | 'clearLocal' | 'forgetRemoved' | 'reloadLocal'
+>;
+
+export function createLocalClearing(engine: Engine): LocalClearing {
+  /** Ends without effect, and without failure, when the work is no longer this account's. */
+  async function withWork(run: (work: AccountWork) => Promise<void>) {
+    const work = engine.captureAccountWork();
+    if (!work) return;
+    try {
+      await run(work);
+    } catch (error) {
+      if (!isAbortError(error)) throw error;
+    }
+  }
+
+  async function removeLocal(work: AccountWork, chatId: string, messageId: string) {
+    const { state, parts, input } = engine;
+    void input.api.clearMediaCache();
+    parts.files.discard(messageId);
+    parts.texts.dropHold(messageId);
+    parts.texts.giveUp(messageId);
+    const newest = work.store && (await removeOnDevice(work.store, chatId, messageId));
+    work.check();
+    await work.outbox?.remove(messageId);
+    work.check();
+    const gone = state.goneLists.get(chatId) ?? new Set<string>();
+    if (work.store) state.goneLists.set(chatId, new Set(gone).add(messageId));
+    changeLoaded(state.historyPages, chatId, messageId, () => undefined);
+    const chat = state.knownChats.get(chatId);
+    const last = chat?.last ?? newest;
+    const known = chat && last ? { ...chat, last } : chat;
+    engine.changeChat(chatId, (row) => withoutLocalMessage(row, messageId, known, work.me));
+    if (!chat || isDeviceKept(chat)) {
+      if (newest) state.devicePreviews.set(chatId, newest);
+      else state.devicePreviews.delete(chatId);
+    }
+    state.loadedRev.delete(chatId);
+    state.forceMerge = true;
+  }
+
+  /** Deletes the rows and gives the point up to which nothing may come back. */
+  async function clearStored(work: AccountWork, chatId: string, from: number) {
+    const { store } = work;
+    if (!store) return { through: from, newest: undefined };
+    return withRows(chatId, async () => {
+      work.check();
+      const newest = await newestStored(store, chatId);
+      const through = Math.max(
+        from,
+        engine.state.knownChats.get(chatId)?.lastSeq ?? 0,
+        engine.state.fetchedSeq.get(chatId) ?? 0,
+        newest?.seq ?? 0,
+        await readClearedThrough(store, chatId),
+      );
+      work.check();
+      await store.clear(chatId, {
+        [fetchedKey(chatId)]: String(through),
+        [clearedThroughKey(chatId)]: String(through),
+        [sharedHistoryMeta(chatId)]: null,
+      });
+      return { through, newest };
+    });
+  }
+
+  /** The chat keeps its place in the list. */
+  async function rememberActivity(work: AccountWork, chatId: string, newest?: KeptMessage) {
+    const { clearedActivity } = engine.state;
+    const known = clearedActivity.get(chatId);
+    const at = newest?.createdAt;
+    if (!at || (known && Date.parse(at) <= Date.parse(known))) return;
+    clearedActivity.set(chatId, at);
+    const text = JSON.stringify(Object.fromEntries(clearedActivity));
+    await work.store?.setMeta(SAVED_CLEARED, text).catch(() => {});
+  }
+
+  async function clearLocal(work: AccountWork, chatId: string) {
+    const { state, parts, input } = engine;
+    void input.api.clearMediaCache();
+    const unsent = await unsentIn(work, chatId);
+    work.check();
+    const shown = state.devicePreviews.get(chatId);
+    const { through, newest } = await clearStored(work, chatId, parts.texts.lastSeqOf(chatId) ?? 0);
+    work.check();
+    state.fetchedSeq.set(chatId, through);
+    engine.countEdit();
+    const last = [shown, newest, state.knownChats.get(chatId)?.last].reduce((top, message) =>
+      message && (!top || message.seq > top.seq) ? message : top,
+    );
+    await rememberActivity(work, chatId, last);
+    work.check();
+    dropCaches(engine, chatId);
+    if (through > 0) {
+      work.reads.mark(chatId, through);
+      engine.kickPass();
+    }
+    engine.changeChat(chatId, (row) => ({ ...row, messages: [], unread: 0 }));
+    for (const id of unsent) parts.texts.giveUp(id);
+    for (const [id, message] of state.unsentRetry) {
+      if (message.chatId === chatId) state.unsentRetry.delete(id);
+    }
+    await work.outbox?.dropChat(chatId);
+    work.check();
+    await work.box?.dropChat(chatId);
+  }
+
+  async function reloadLocal(work: AccountWork, chatIds: string[]) {
+    const { state } = engine;
+    for (const chatId of new Set(chatIds)) {
+      // "0" makes the next pass apply the server's clear point to what was restored.
+      await work.store?.setMeta(clearedKey(chatId), '0').catch(() => {});
+      work.check();
+      state.appliedClear.delete(chatId);
+      state.loadedRev.delete(chatId);
+      state.historyPages.delete(chatId);
+      state.fetchedSeq.delete(chatId);
+      state.devicePreviews.delete(chatId);
+      state.reportScanSeq.delete(chatId);
+    }
+    state.forceMerge = true;
+    engine.kickPass();
+  }
+
+  return {
+    removeLocal: (chatId, id) => withWork((work) => removeLocal(work, chatId, id)),
+    clearLocal: (chatId) => withWork((work) => clearLocal(work, chatId)),
+    reloadLocal: (chatIds) => withWork((work) => reloadLocal(work, chatIds)),
+    forgetRemoved: (chatId) =>
+      withWork(async (work) => {
+        void engine.input.api.clearMediaCache();
+        await forgetChat(engine, work, chatId, false);
+      }),
+  };
+}

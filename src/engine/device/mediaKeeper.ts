@@ -1,0 +1,77 @@
+/**
+ * Keeps the attachments of stored messages on the device: opened where their key is known, else
+ * sealed as the server has them, under "locked:" and the media id, for the day they open.
+ */
+import { ApiError } from '#/base/errors';
+import { decodeFilePayload } from '#/crypto/filePayload';
+import { openFile } from '#/crypto/sealedFile';
+import type { FilePayload } from '#/crypto/types';
+import type { KeptMessage, MessageMedia } from '#/model/records';
+import type { KeptMedia, LocalStore } from '#/store/types';
+import { withRows } from '#/store/withRows';
+import { readClearedThrough } from './checkpoints';
+
+export type FetchRaw = (mediaId: string) => Promise<Uint8Array>;
+
+export const lockedId = (mediaId: string) => `locked:${mediaId}`;
+
+/** The device has no room for an attachment: trying again soon won't help. */
+export class NotKeptError extends Error {
+  override name = 'NotKeptError';
+}
+
+function openWith(bytes: Uint8Array, payload: FilePayload): Uint8Array | undefined {
+  try {
+    return openFile(bytes, payload.key);
+  } catch {
+    return undefined;
+  }
+}
+
+export function mediaKeeper(chatId: string, store: LocalStore, fetchRaw: FetchRaw) {
+  async function keep(message: KeptMessage, media: Omit<KeptMedia, 'seq' | 'createdAt'>) {
+    const { seq, createdAt } = message;
+    await withRows(chatId, async () => {
+      if (seq <= (await readClearedThrough(store, chatId))) return;
+      await store.putMedia(chatId, { ...media, seq, createdAt });
+    });
+  }
+
+  async function keepLocked(message: KeptMessage, media: MessageMedia) {
+    const mediaId = lockedId(media.id);
+    if (!message.sealed || (await store.hasMedia(mediaId))) return;
+    const bytes = await fetchRaw(media.id);
+    await keep(message, { mediaId, mime: 'application/octet-stream', bytes });
+  }
+
+  async function download(mediaId: string): Promise<Uint8Array | undefined> {
+    try {
+      return await fetchRaw(mediaId);
+    } catch (error) {
+      const isGone = error instanceof ApiError && (error.status === 404 || error.status === 410);
+      if (isGone) return undefined;
+      throw error;
+    }
+  }
+
+  async function keepOpened(message: KeptMessage, media: MessageMedia) {
+    const payload = message.enc ? decodeFilePayload(message.body) : null;
+    if (message.enc && payload?.id !== media.id) return;
+    if ((await store.chatOfMedia(media.id)) === chatId) return;
+    const raw = await download(media.id);
+    const bytes = raw && payload ? openWith(raw, payload) : raw;
+    if (!bytes) return;
+    try {
+      await keep(message, { mediaId: media.id, mime: payload?.mime ?? media.mime, bytes });
+    } catch (error) {
+      throw new NotKeptError('attachment not stored', { cause: error });
+    }
+  }
+
+  return async (message: KeptMessage): Promise<void> => {
+    const media = message.media;
+    if (!media) return;
+    if (message.enc && !message.secure) await keepLocked(message, media).catch(() => {});
+    else await keepOpened(message, media);
+  };
+}

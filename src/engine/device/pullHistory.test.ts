@@ -1,0 +1,129 @@
+import { expect, test, vi } from 'vitest';
+import { NetworkError } from '#/base/errors';
+import { handledControls } from '#/engine/sealed/handledControls';
+import type { KeptMessage } from '#/model/records';
+import { openLocalStore } from '#/store/openLocalStore';
+import { clearedThroughKey } from './checkpoints';
+import { removeOnDevice } from './goneHere';
+import { fetchOwed, type Opener, storeThenAck } from './pullHistory';
+
+const message = (seq: number, more: Partial<KeptMessage> = {}): KeptMessage => ({
+  id: `m${seq}`,
+  conversationId: 'c1',
+  senderId: 'budi',
+  kind: 'text',
+  body: `${seq}`,
+  createdAt: new Date(seq).toISOString(),
+  seq,
+  ...more,
+});
+const sealed = (seq: number) => message(seq, { enc: true, fromDevice: 'phone' });
+
+let stores = 0;
+
+function setUp() {
+  const store = openLocalStore('pull', `${++stores}`);
+  const acked: number[] = [];
+  const opened: string[] = [];
+  const opener: Opener = {
+    begin: async () => {},
+    commit: async () => {},
+    abort: async () => {},
+    open: async (rows) =>
+      rows.map((row) => {
+        if (!row.enc || row.secure) return row;
+        opened.push(row.id);
+        return { ...row, body: `open ${row.seq}`, secure: true };
+      }),
+  };
+  const ack = async (_: string, seq: number) => void acked.push(seq);
+  const pull = (rows: KeptMessage[], more = {}) =>
+    storeThenAck('c1', rows, { store, ack, opener, ...more });
+  const seqs = async () => (await store.list('c1')).map(({ seq }) => seq);
+  return { store, acked, opened, opener, pull, seqs };
+}
+
+test('what was cleared or removed here is acknowledged, not stored', async () => {
+  const { store, acked, pull, seqs } = setUp();
+  await store.setMeta(clearedThroughKey('c1'), '2');
+  await removeOnDevice(store, 'c1', 'm4');
+  await pull([1, 2, 3, 4].map((seq) => message(seq)));
+  expect([await seqs(), acked]).toEqual([[3], [4]]);
+});
+
+test('a copy opens once: pulled again, the stored one takes its place', async () => {
+  const { store, acked, opened, pull } = setUp();
+  await pull([sealed(1)]);
+  await pull([sealed(1), sealed(2)]);
+  expect(opened).toEqual(['m1', 'm2']);
+  expect(acked).toEqual([1, 2]);
+  expect((await store.list('c1')).map(({ body }) => body)).toEqual(['open 1', 'open 2']);
+});
+
+test('an own message that comes back without its text does not replace the kept one', async () => {
+  const { store, pull, opener } = setUp();
+  const blank = message(1, { enc: true, body: '' });
+  const open: Opener['open'] = async (rows) => {
+    // Kept while this batch was being opened.
+    await store.put('c1', [message(1, { enc: true, secure: true, body: 'mine' })]);
+    return rows;
+  };
+  await pull([blank], { opener: { ...opener, open } });
+  expect(await store.list('c1')).toMatchObject([{ body: 'mine' }]);
+});
+
+test('keys that are not kept acknowledge nothing, and their controls are applied again', async () => {
+  const { store, acked, pull, opener } = setUp();
+  const react = { t: 'react' as const, id: 'm1', seq: 1, emoji: '👍', on: true };
+  const control = { secure: true, control: true, reaction: react };
+  const open: Opener['open'] = async (rows) =>
+    rows.map((row) => (row.seq === 2 ? { ...row, ...control } : row));
+  const failing = { ...opener, open, commit: () => Promise.reject(new Error('disk full')) };
+  await expect(pull([message(1), message(2)], { opener: failing })).rejects.toThrow('disk full');
+  expect(acked).toEqual([]);
+  expect([...(await handledControls(store, 'c1'))]).toEqual([]);
+  await pull([message(1), message(2)], { opener: { ...opener, open } });
+  expect(acked).toEqual([2]);
+  expect(await store.list('c1')).toMatchObject([{ id: 'm1', reactions: { '👍': ['budi'] } }]);
+});
+
+test('an attachment that can not be kept acknowledges only what came before it', async () => {
+  const { acked, pull } = setUp();
+  const media = { id: 'f1', mime: 'image/png', name: 'a.png', size: 1 };
+  const saveMedia = () => Promise.reject(new Error('no room'));
+  const rows = [message(1), message(2), message(3, { media }), message(4)];
+  await expect(pull(rows, { saveMedia })).rejects.toThrow('no room');
+  expect(acked).toEqual([2]);
+});
+
+test.each([
+  ['from the last pull on', { refetch: false, fetched: 250, clearedThrough: 0 }, 1],
+  ['a new device', { refetch: false, fetched: 0, clearedThrough: 0 }, 3],
+  ['everything again', { refetch: true, fetched: 250, clearedThrough: 120 }, 2],
+])('pulls no more pages than it is owed: %s', async (_, owed, pages) => {
+  let reads = 0;
+  const page = async (before: number) => {
+    reads += 1;
+    const to = before === 0 ? 300 : before - 1;
+    const from = Math.max(1, to - 99);
+    return Array.from({ length: to - from + 1 }, (_, at) => message(from + at));
+  };
+  await fetchOwed(page, owed);
+  expect(reads).toBe(pages);
+});
+
+test('one lost answer does not cost the pages of a long history that came before it', async () => {
+  vi.useFakeTimers();
+  const asked: number[] = [];
+  const page = async (before: number) => {
+    asked.push(before);
+    if (asked.length === 3) throw new NetworkError();
+    const to = before === 0 ? 300 : before - 1;
+    return Array.from({ length: 100 }, (_, at) => message(to - 99 + at));
+  };
+  const pulling = fetchOwed(page, { refetch: true, fetched: 0, clearedThrough: 0 });
+  await vi.advanceTimersByTimeAsync(2000);
+  vi.useRealTimers();
+  expect(await pulling).toHaveLength(300);
+  expect(asked).toEqual([0, 201, 101, 101]);
+});

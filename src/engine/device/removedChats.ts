@@ -1,0 +1,92 @@
+/**
+ * Groups that the user is no longer in. They stay in the list, readable, with the notice of the
+ * exit as their last message. Every function gives nothing when nothing changed.
+ */
+import type { ChatRow, Conversation, KeptMessage, MessageRow } from '#/model/records';
+
+type Removed = ReadonlyMap<string, Conversation>;
+
+const sameKeys = (a: Removed, b: Removed) =>
+  a.size === b.size && [...a.keys()].every((key) => b.has(key));
+
+/** Notes the groups that dropped off the list by another's act, and forgets those that are back. */
+export function noteRemoved(
+  removed: Removed,
+  previous: Removed,
+  listed: Removed,
+  leaving: ReadonlySet<string>,
+): Map<string, Conversation> | undefined {
+  const next = new Map([...removed].filter(([id]) => !listed.has(id) && !leaving.has(id)));
+  for (const [id, chat] of previous) {
+    if (chat.kind !== 'group' || listed.has(id) || leaving.has(id) || next.has(id)) continue;
+    next.set(id, { ...chat, unread: 0 });
+  }
+  return sameKeys(removed, next) ? undefined : next;
+}
+
+export function withDevicePreviews(
+  removed: Removed,
+  previewOf: (chatId: string) => KeptMessage | undefined,
+): Map<string, Conversation> {
+  const shown = new Map<string, Conversation>();
+  for (const [id, chat] of removed) {
+    const last = chat.last ?? previewOf(id);
+    shown.set(id, last === chat.last ? chat : { ...chat, last });
+  }
+  return shown;
+}
+
+/** Last messages that are older than their chat keeps messages go. */
+export function expireRemoved(
+  removed: Removed,
+  now: number,
+): Map<string, Conversation> | undefined {
+  let next: Map<string, Conversation> | undefined;
+  for (const [id, chat] of removed) {
+    const keptMs = (chat.settings?.effective.retention ?? 0) * 1000;
+    if (keptMs <= 0 || !chat.last || Date.parse(chat.last.createdAt) >= now - keptMs) continue;
+    next ??= new Map(removed);
+    const { last: _, ...rest } = chat;
+    next.set(id, rest);
+  }
+  return next;
+}
+
+function peopleOf(body: string): { id?: unknown }[] {
+  try {
+    const people: unknown = JSON.parse(body.slice(body.indexOf(':') + 1));
+    return Array.isArray(people) ? people : [];
+  } catch {
+    return [];
+  }
+}
+
+/** The last message tells that this user left or was removed. */
+export function exitKnown(chat: Conversation, meId: string): boolean {
+  const last = chat.last;
+  if (last?.kind !== 'system' || !/^(removed|left):/.test(last.body)) return false;
+  return peopleOf(last.body).some((person) => person?.id === meId);
+}
+
+export function withExit(
+  removed: Removed,
+  id: string,
+  notice: KeptMessage,
+): Map<string, Conversation> | undefined {
+  const chat = removed.get(id);
+  if (!chat || (chat.last && chat.last.seq >= notice.seq)) return undefined;
+  const lastSeq = Math.max(chat.lastSeq, notice.seq);
+  return new Map(removed).set(id, { ...chat, last: notice, lastSeq });
+}
+
+export function withLast(messages: KeptMessage[], last?: KeptMessage): KeptMessage[] {
+  return !last || messages.some((message) => message.seq >= last.seq)
+    ? messages
+    : [...messages, last];
+}
+
+/** What the list shows of a removed chat. */
+export function exitLast(row: ChatRow): MessageRow | undefined {
+  const last = row.messages.at(-1);
+  return row.removed && row.exitId && last?.id === row.exitId ? last : undefined;
+}

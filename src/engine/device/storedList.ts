@@ -1,0 +1,61 @@
+/**
+ * A small list kept as JSON in one metadata entry of the store. Changes run one after another, each
+ * over the list as it stands in the store. What can't be read is never overwritten.
+ */
+import { createKeyedSerial } from '#/base/serial';
+import type { Check } from '#/crypto/types';
+import type { LocalStore } from '#/store/types';
+
+export type Meta = Pick<LocalStore, 'getMeta' | 'setMeta'>;
+
+export interface StoredList<T> {
+  /** After every change that was begun before. */
+  list(): Promise<T[]>;
+  /** Give back the same elements in the same places to write nothing. */
+  change(next: (list: T[]) => T[] | Promise<T[]>, check?: Check): Promise<void>;
+}
+
+/** By store, then by entry: a list that takes the place of another waits for what that one began. */
+const chains = new WeakMap<Meta, ReturnType<typeof createKeyedSerial>>();
+
+function chainOf(store: Meta) {
+  const chain = chains.get(store) ?? createKeyedSerial();
+  chains.set(store, chain);
+  return chain;
+}
+
+const isSameList = <T>(a: readonly T[], b: readonly T[]) =>
+  a.length === b.length && a.every((element, at) => element === b[at]);
+
+export function createStoredList<T>(
+  store: Meta,
+  key: string,
+  isElement: (value: unknown) => value is T,
+  invalid: string,
+): StoredList<T> {
+  const inTurn = <R>(work: () => Promise<R>) => chainOf(store)(key, work);
+
+  async function read(): Promise<T[]> {
+    const list: unknown = JSON.parse((await store.getMeta(key)) ?? '[]');
+    if (!Array.isArray(list) || !list.every(isElement)) throw new Error(invalid);
+    return list;
+  }
+
+  return {
+    list: () => inTurn(read),
+    change: (next, check = () => {}) =>
+      inTurn(async () => {
+        check();
+        const before = await read();
+        check();
+        const after = await next(before);
+        check();
+        if (isSameList(before, after)) return;
+        await store.setMeta(key, after.length > 0 ? JSON.stringify(after) : null);
+      }),
+  };
+}
+
+/** Elements are only ever written by the list itself: that they are records is enough to go by. */
+export const isRecord = <T>(value: unknown): value is T =>
+  typeof value === 'object' && value !== null;

@@ -1,0 +1,106 @@
+/**
+ * The history of the open chat: a window of the newest messages, read again whenever the chat
+ * changes, and the older pages that the user asked for. Both join without a gap, or the older
+ * pages are given up. Caches are replaced, so that a reload and an older page can overlap.
+ */
+
+import type { HistoryCache, HistoryPage, PageReader } from '#/engine/queues.types';
+import type { KeptMessage } from '#/model/records';
+
+/** A join waits for this many pages: a small gap is closed by reading to the old window's end. */
+const PAGES_TO_JOIN = 3;
+const PAGES_AT_MOST = 10;
+
+export const emptyHistory: HistoryCache = { msgs: [], recent: [], exhausted: false };
+
+/** Everything loaded, oldest first. */
+export function loadedMessages({ msgs, recent }: HistoryCache): KeptMessage[] {
+  const seqs = new Set(recent.map(({ seq }) => seq));
+  return [...msgs.filter(({ seq }) => !seqs.has(seq)), ...recent];
+}
+
+interface Window {
+  messages: KeptMessage[];
+  joins: 'whole' | 'overlap' | 'none';
+  end: boolean;
+}
+
+async function newestWindow(old: HistoryCache, read: PageReader): Promise<Window> {
+  const first = await read(0);
+  let messages = first.messages;
+  const floor = old.floor;
+  if (floor === undefined || first.end || messages.length === 0 || messages[0]!.seq <= floor) {
+    return { messages, joins: 'whole', end: first.end };
+  }
+  const oldTop = old.recent.at(-1)?.seq ?? 0;
+  for (let pages = 1; ; pages++) {
+    if (pages >= PAGES_TO_JOIN && messages[0]!.seq <= oldTop) {
+      return { messages, joins: 'overlap', end: false };
+    }
+    if (pages >= PAGES_AT_MOST) return { messages, joins: 'none', end: false };
+    const page = await read(messages[0]!.seq);
+    messages = [...page.messages.filter(({ seq }) => seq >= floor), ...messages];
+    const oldest = page.messages[0];
+    if (!oldest || oldest.seq <= floor || page.end) return { messages, joins: 'whole', end: false };
+  }
+}
+
+/** The old window's older part becomes one of the older pages. */
+function joinedOlder(cache: HistoryCache, from: number): KeptMessage[] {
+  const known = new Set(cache.msgs.map(({ id }) => id));
+  const left = cache.recent.filter(({ id, seq }) => seq < from && !known.has(id));
+  return left.length > 0 ? [...cache.msgs, ...left].sort((a, b) => a.seq - b.seq) : cache.msgs;
+}
+
+/** `latest` is asked again at the end: an older page may have come in meanwhile. */
+export async function reloadHistory(
+  latest: () => HistoryCache,
+  read: PageReader,
+): Promise<HistoryCache> {
+  const { messages, joins, end } = await newestWindow(latest(), read);
+  const cache = latest();
+  const floor = messages[0]?.seq;
+  if (joins === 'none') return { msgs: [], exhausted: false, recent: messages, floor };
+  const msgs = joins === 'overlap' ? joinedOlder(cache, floor!) : cache.msgs;
+  const exhausted = cache.exhausted || (end && msgs.length === 0);
+  return { msgs, exhausted, recent: messages, floor };
+}
+
+const oldestSeq = (cache: HistoryCache) => cache.msgs[0]?.seq ?? cache.floor;
+
+/** Nothing when there is nothing older to read. */
+export async function withOlderPage(
+  latest: () => HistoryCache | undefined,
+  read: PageReader,
+): Promise<HistoryCache | undefined> {
+  const before = latest();
+  const cursor = before && !before.exhausted ? oldestSeq(before) : undefined;
+  if (cursor === undefined) return undefined;
+  const page: HistoryPage = await read(cursor);
+  const cache = latest();
+  // A reload gave the older pages up meanwhile: this one would leave a gap.
+  if (!cache || oldestSeq(cache) !== cursor) return cache;
+  return { ...cache, msgs: [...page.messages, ...cache.msgs], exhausted: page.end };
+}
+
+export function withReplaced(
+  cache: HistoryCache,
+  changed: ReadonlyMap<string, KeptMessage>,
+): HistoryCache {
+  const replace = (messages: KeptMessage[]) => messages.map((old) => changed.get(old.id) ?? old);
+  return { ...cache, msgs: replace(cache.msgs), recent: replace(cache.recent) };
+}
+
+/** What the user changed or removed (nothing in its place): a pass reads only the newest again. */
+export function changeLoaded(
+  pages: Map<string, HistoryCache>,
+  chatId: string,
+  id: string,
+  change: (message: KeptMessage) => KeptMessage | undefined,
+): void {
+  const cache = pages.get(chatId);
+  if (!cache) return;
+  const apply = (messages: KeptMessage[]) =>
+    messages.flatMap((old) => (old.id === id ? (change(old) ?? []) : old));
+  pages.set(chatId, { ...cache, msgs: apply(cache.msgs), recent: apply(cache.recent) });
+}

@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest';
+import { clearedThroughKey } from '#/engine/device/checkpoints';
+import { removeOnDevice } from '#/engine/device/goneHere';
+import type { Conversation, KeptMessage, ServerMessage } from '#/model/records';
+import type { ChatApi } from '#/net/types';
+import { openLocalStore } from '#/store/openLocalStore';
+import { createPageReader } from './historyReader';
+
+const SIZE = 10;
+const chat = { id: 'c1', kind: 'group', members: [], lastSeq: 100 } as unknown as Conversation;
+
+const message = (seq: number): KeptMessage => ({
+  id: `m${seq}`,
+  conversationId: 'c1',
+  senderId: 'u1',
+  kind: 'text',
+  body: `${seq}`,
+  createdAt: new Date(seq).toISOString(),
+  seq,
+});
+
+/** A server that has every `step`th of 100 messages. */
+function serverWith(step: number) {
+  const all = Array.from({ length: 100 / step }, (_, at) => message((at + 1) * step));
+  const messages = async (_: string, before = 0, limit = 50): Promise<ServerMessage[]> =>
+    all.filter(({ seq }) => before === 0 || seq < before).slice(-limit);
+  return { messages } as unknown as ChatApi;
+}
+
+async function readAll(read: ReturnType<typeof createPageReader>) {
+  const pages: number[][] = [];
+  for (let before = 0; ; ) {
+    const { messages, end } = await read(before);
+    pages.unshift(messages.map(({ seq }) => seq));
+    if (end) return pages;
+    before = messages[0]!.seq;
+  }
+}
+
+const numbers = (count: number) => Array.from({ length: count }, (_, at) => at + 1);
+
+test('messages removed here neither end the history nor tear a gap into it', async () => {
+  const store = openLocalStore('reader', 'gone');
+  const gone = [...numbers(25).map((at) => 60 + at), 100];
+  for (const seq of gone) await removeOnDevice(store, 'c1', `m${seq}`);
+  const read = createPageReader({ api: serverWith(1), store, chat, size: SIZE });
+  const pages = await readAll(read);
+  expect(pages.flat()).toEqual(numbers(100).filter((seq) => !gone.includes(seq)));
+  // Only the oldest page may be short.
+  expect(pages.slice(1).every((page) => page.length === SIZE)).toBe(true);
+});
+
+test('what only the device still has stands between what the server has', async () => {
+  const store = openLocalStore('reader', 'both');
+  await store.put('c1', numbers(100).map(message));
+  const read = createPageReader({ api: serverWith(5), store, chat, size: SIZE });
+  expect((await readAll(read)).flat()).toEqual(numbers(100));
+  const { messages } = await read(0);
+  expect(messages.map(({ onlyHere }) => onlyHere === true)).toEqual(
+    messages.map(({ seq }) => seq % 5 !== 0),
+  );
+});
+
+test('what was cleared here stays away when the chat lies with the server again', async () => {
+  const store = openLocalStore('reader', 'cleared');
+  await store.setMeta(clearedThroughKey('c1'), '93');
+  const read = createPageReader({ api: serverWith(1), store, chat, size: SIZE });
+  const { messages, end } = await read(0);
+  expect([messages.map(({ seq }) => seq), end]).toEqual([[94, 95, 96, 97, 98, 99, 100], true]);
+});
+
+test("the server's deletion reaches the stored copy", async () => {
+  const store = openLocalStore('reader', 'deleted');
+  await store.put('c1', [message(100)]);
+  const deleted = { ...message(100), body: '', deleted: true };
+  const api = { messages: async () => [deleted] } as unknown as ChatApi;
+  await createPageReader({ api, store, chat, size: SIZE })(0);
+  expect(await store.list('c1')).toMatchObject([{ id: 'm100', deleted: true, body: '' }]);
+});

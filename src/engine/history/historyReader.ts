@@ -1,0 +1,132 @@
+/**
+ * Where the pages of a chat's history come from: the store, the server, or both joined.
+ *
+ * A page is short only when its source has nothing older. Messages removed on this device are left
+ * out, and the reader reads on in their place: they must neither end the history nor tear a gap.
+ */
+
+import { readClearedThrough } from '#/engine/device/checkpoints';
+import { goneHere } from '#/engine/device/goneHere';
+import type { HistoryPage, PageReader } from '#/engine/queues.types';
+import { isDeviceKept, markedOnlyHere } from '#/engine/sync/keptView';
+import type { Conversation, KeptMessage } from '#/model/records';
+import type { ChatApi } from '#/net/types';
+import { fromServer } from '#/store/pins';
+import type { LocalStore } from '#/store/types';
+import { withRows } from '#/store/withRows';
+
+/** One read of a source: everything that it has from `floor` up to the cursor. */
+interface Reading {
+  messages: KeptMessage[];
+  /** 0 when nothing is left below. */
+  floor: number;
+}
+
+type Source = (before: number, size: number) => Promise<Reading>;
+
+const readingOf = (messages: KeptMessage[], size: number): Reading => ({
+  messages,
+  floor: messages.length < size ? 0 : messages[0]!.seq,
+});
+
+const fromStore =
+  (store: LocalStore, chatId: string): Source =>
+  async (before, size) =>
+    readingOf(await store.list(chatId, size, before || undefined), size);
+
+const fromApi =
+  (api: ChatApi, chat: Conversation, signal?: AbortSignal): Source =>
+  async (before, size) => {
+    const messages = await api.messages(chat.id, before, size, signal);
+    return readingOf(fromServer(chat, messages), size);
+  };
+
+/** The server's deletions reach the copies that this device still holds. */
+async function followDeletions(
+  store: LocalStore,
+  chatId: string,
+  page: readonly KeptMessage[],
+  stored: readonly KeptMessage[],
+) {
+  const alive = new Set(stored.filter((row) => !row.deleted).map(({ id }) => id));
+  const deleted = page.filter((message) => message.deleted && alive.has(message.id));
+  if (deleted.length === 0) return;
+  await withRows(chatId, async () => {
+    const cleared = await readClearedThrough(store, chatId);
+    for (const message of deleted) {
+      if (message.seq <= cleared) continue;
+      await store.removeById(chatId, message.id);
+      await store.put(chatId, [message]);
+    }
+  });
+}
+
+/** The server has encrypted messages only as they were sent; this device may have read them. */
+const isOpenedHere = (stored: KeptMessage | undefined, message: KeptMessage) =>
+  message.enc === true && !message.deleted && stored?.id === message.id && stored.secure === true;
+
+/** The server's messages win; what only the device has is marked so. */
+const joined =
+  (store: LocalStore, chatId: string, server: Source): Source =>
+  async (before, size) => {
+    const none: Reading = { messages: [], floor: 0 };
+    const [page, stored] = await Promise.all([
+      server(before, size),
+      fromStore(store, chatId)(before, size).catch(() => none),
+    ]);
+    await followDeletions(store, chatId, page.messages, stored.messages).catch(() => {});
+    const here = new Map(stored.messages.map((row) => [row.seq, row]));
+    const bySeq = new Map(stored.messages.map((row) => [row.seq, markedOnlyHere(row)]));
+    for (const message of page.messages) {
+      const kept = here.get(message.seq);
+      bySeq.set(message.seq, isOpenedHere(kept, message) ? kept! : message);
+    }
+    // Below the higher of the two floors, one of the sources has not been read yet.
+    const floor = Math.max(page.floor, stored.floor);
+    const messages = [...bySeq.values()].filter(({ seq }) => seq >= floor);
+    return { messages: messages.sort((a, b) => a.seq - b.seq), floor };
+  };
+
+/** What the user removed or cleared on this device. */
+interface Removals {
+  gone: ReadonlySet<string>;
+  clearedThrough: number;
+}
+
+/** Reads on until the page is full or the source has no more. */
+function fullPages(source: Source, size: number, removals: () => Promise<Removals>): PageReader {
+  return async (before): Promise<HistoryPage> => {
+    const { gone, clearedThrough } = await removals();
+    const isShown = ({ id, seq }: KeptMessage) => seq > clearedThrough && !gone.has(id);
+    let messages: KeptMessage[] = [];
+    for (let cursor = before; ; ) {
+      const reading = await source(cursor, size);
+      messages = [...reading.messages.filter(isShown), ...messages];
+      if (messages.length > size) return { messages: messages.slice(-size), end: false };
+      if (reading.floor <= clearedThrough) return { messages, end: true };
+      if (messages.length === size) return { messages, end: false };
+      cursor = reading.floor;
+    }
+  };
+}
+
+export interface ReaderOptions {
+  api: ChatApi;
+  store?: LocalStore;
+  chat: Conversation;
+  size: number;
+  signal?: AbortSignal;
+}
+
+export function createPageReader({ api, store, chat, size, signal }: ReaderOptions): PageReader {
+  const server = fromApi(api, chat, signal);
+  if (!store) return fullPages(server, size, async () => ({ gone: new Set(), clearedThrough: 0 }));
+  const removals = async () => ({
+    gone: await goneHere(store, chat.id),
+    clearedThrough: await readClearedThrough(store, chat.id).catch(() => 0),
+  });
+  const fromServerPages = fullPages(joined(store, chat.id, server), size, removals);
+  if (!isDeviceKept(chat)) return fromServerPages;
+  const stored = fullPages(fromStore(store, chat.id), size, removals);
+  return (before) => stored(before).catch(() => fromServerPages(before));
+}

@@ -1,0 +1,47 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { createPeople, type People } from '#test/soak/people';
+import { CALM } from '#test/soak/world';
+
+let people: People;
+beforeEach(() => {
+  people = createPeople();
+});
+afterEach(() => people.close());
+
+const idOf = (n: number) => `message${String(n).padStart(5, '0')}`;
+
+async function longChat(count: number, isDeviceKept = false) {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  if (isDeviceKept) await during(ani.chats.setStorage(chatId, 'device'));
+  for (let n = 1; n <= count; n++) await during(ani.api.send(chatId, idOf(n), `Text ${n}`));
+  ani.open(chatId);
+  await world.pass(30_000);
+  return { ani, chatId, rows: () => ani.row(chatId)!.messages };
+}
+
+test('older messages that lie on the device can be read without a network', async () => {
+  const { world, during } = people;
+  const { ani, chatId, rows } = await longChat(120, true);
+  expect(rows()).toHaveLength(100);
+  world.weather = { ...CALM, lostRequests: 1 };
+  await during(ani.chats.loadOlder(chatId));
+  expect(rows().filter(({ kind }) => kind === 'text')).toHaveLength(120);
+});
+
+test('what the user changes in an older page stays as it was left', async () => {
+  const { world, during } = people;
+  const { ani, chatId, rows } = await longChat(70);
+  await during(ani.chats.loadOlder(chatId));
+  await world.pass(2000);
+  await during(ani.chats.removeLocal(chatId, idOf(1)));
+  ani.chats.remove(chatId, [idOf(2)]);
+  ani.chats.edit(chatId, idOf(3), 'Edited');
+  ani.chats.react(chatId, idOf(4), '👍', 4);
+  await world.pass(30_000);
+  expect(rows().slice(0, 3)).toMatchObject([
+    { id: idOf(2), deleted: true },
+    { id: idOf(3), text: 'Edited', edited: true },
+    { id: idOf(4), reactions: { '👍': ['me'] } },
+  ]);
+});

@@ -1,0 +1,70 @@
+/** Loads an older page of a chat, one at a time for each chat; whoever asks meanwhile shares it. */
+
+import { pagingCancelled } from '#/engine/chatErrors';
+import type { ChatOperations } from '#/engine/liveChats.types';
+import type { HistoryCache } from '#/engine/queues.types';
+import { withRow } from '#/engine/rows';
+import { withStored } from '#/engine/sync/mergeChats';
+import type { Engine } from '#/engine/types';
+import type { Conversation } from '#/model/records';
+import { loadedMessages, withOlderPage } from './historyPaging';
+import { createPageReader } from './historyReader';
+
+const PAGE = 50;
+const PAGE_MAX = 100;
+
+/** At once: without a network no pass comes to show what the device has. */
+function showOlder({ input }: Engine, chat: Conversation, cache: HistoryCache) {
+  input.setChats((rows) =>
+    withRow(rows, chat.id, (row) => {
+      const oldest = row.messages.find(({ seq }) => seq !== undefined)?.seq ?? 0;
+      const older = loadedMessages(cache).filter(({ seq }) => seq < oldest);
+      return row.loadedSeq ? withStored(row, older, input.meId!, chat) : row;
+    }),
+  );
+}
+
+export function createLoadOlder(engine: Engine): ChatOperations['loadOlder'] {
+  const running = new Map<string, Promise<boolean>>();
+
+  async function load(chatId: string, size: number, signal?: AbortSignal): Promise<boolean> {
+    const { state, input } = engine;
+    const chat = state.knownChats.get(chatId);
+    if (!chat || !state.historyPages.has(chatId)) return false;
+    const read = createPageReader({ api: input.api, store: input.local, chat, size, signal });
+    const check = () => {
+      if (signal?.aborted) throw pagingCancelled();
+    };
+    const latest = () => engine.state.historyPages.get(chatId);
+    const cache = await withOlderPage(latest, async (before) => {
+      check();
+      try {
+        return await read(before);
+      } finally {
+        check();
+      }
+    });
+    if (!cache) return false;
+    check();
+    engine.state.historyPages.set(chatId, cache);
+    engine.state.loadedRev.delete(chatId);
+    showOlder(engine, chat, cache);
+    engine.kickPass();
+    return !cache.exhausted;
+  }
+
+  return (chatId, count = PAGE, signal) => {
+    if (signal?.aborted) return Promise.reject(pagingCancelled());
+    const shared = running.get(chatId);
+    if (shared) return shared;
+    const forget = () => {
+      if (running.get(chatId) === work) running.delete(chatId);
+      signal?.removeEventListener('abort', forget);
+    };
+    const size = Math.min(PAGE_MAX, Math.max(1, count));
+    const work: Promise<boolean> = load(chatId, size, signal).finally(forget);
+    running.set(chatId, work);
+    signal?.addEventListener('abort', forget, { once: true });
+    return work;
+  };
+}

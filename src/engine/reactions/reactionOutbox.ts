@@ -1,0 +1,69 @@
+/**
+ * Reactions in chats that are kept on the devices, until the other members have them. There is one
+ * entry for each message and emoji: a newer tap takes the place of an older one.
+ */
+import { isFinalRefusal } from '#/base/errors';
+import { newMessageId } from '#/base/ids';
+import { E2EEError } from '#/crypto/E2EEError';
+import { createStoredList, isRecord, type Meta } from '#/engine/device/storedList';
+import type { ReactionOutbox, ReactionOutboxEntry, ReactionRequest } from '#/engine/queues.types';
+
+const MAX_ENTRIES = 200;
+
+function isEntry(value: unknown): value is ReactionOutboxEntry {
+  if (!isRecord<Record<keyof ReactionOutboxEntry, unknown>>(value)) return false;
+  const { chatId, msgId, emoji, id, seq, on, was } = value;
+  return (
+    [chatId, msgId, emoji, id].every((text) => typeof text === 'string') &&
+    typeof seq === 'number' &&
+    typeof on === 'boolean' &&
+    typeof was === 'boolean'
+  );
+}
+
+const isSameReaction = (a: ReactionRequest, b: ReactionRequest) =>
+  a.chatId === b.chatId && a.msgId === b.msgId && a.emoji === b.emoji;
+
+export function createReactionOutbox(store: Meta): ReactionOutbox {
+  const { list, change } = createStoredList<ReactionOutboxEntry>(
+    store,
+    'reaction-outbox',
+    isEntry,
+    'invalid reaction outbox',
+  );
+  return {
+    list,
+    async set(request) {
+      const id = newMessageId();
+      let entry: ReactionOutboxEntry = { ...request, id, was: !request.on };
+      await change((entries) => {
+        const replaced = entries.find((other) => isSameReaction(other, request));
+        if (replaced) entry = { ...entry, was: replaced.was };
+        return [...entries.filter((other) => other !== replaced), entry].slice(-MAX_ENTRIES);
+      });
+      return entry;
+    },
+    done: (delivered) =>
+      change((entries) =>
+        entries.flatMap((entry) => {
+          if (entry.id === delivered.id) return [];
+          // A newer tap: what the others know now is what was just delivered.
+          return isSameReaction(entry, delivered) ? [{ ...entry, was: delivered.on }] : [entry];
+        }),
+      ),
+    async drop({ id }) {
+      let isDropped = false;
+      await change((entries) => {
+        const left = entries.filter((entry) => entry.id !== id);
+        isDropped = left.length < entries.length;
+        return left;
+      });
+      return isDropped;
+    },
+    dropChat: (chatId) => change((entries) => entries.filter((entry) => entry.chatId !== chatId)),
+  };
+}
+
+/** The devices of a chat may go on changing while we seal: that passes by itself. */
+export const refusedForGood = (error: unknown): boolean =>
+  error instanceof E2EEError || (isFinalRefusal(error) && error.code !== 'devices_changed');

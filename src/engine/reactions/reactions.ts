@@ -1,0 +1,178 @@
+/**
+ * Reactions of the user. In chats kept on the server a tap shows at once and only the state that the
+ * user ends on is sent; in chats kept on the devices the stored message changes first, and the
+ * others hear of it from the reaction outbox.
+ */
+import { ApiError } from '#/base/errors';
+import { sleep } from '#/base/retry';
+import { createKeyedSerial } from '#/base/serial';
+import { deletedCopy } from '#/engine/device/storedChanges';
+import { changeLoaded } from '#/engine/history/historyPaging';
+import type { AccountWork } from '#/engine/queues.types';
+import { isDeviceKept } from '#/engine/sync/keptView';
+import type { Engine, Reactions } from '#/engine/types';
+import { t } from '#/i18n/t';
+import type { Conversation, KeptMessage, MessageRow } from '#/model/records';
+import { RETRY_TIMER_MAX } from '#/net/stream/syncLoop';
+import { withRows } from '#/store/withRows';
+import { createReactionDelivery, reactionFailedText } from './reactionDelivery';
+import { reactionSender } from './reactionSender';
+import { storedAt, toggleReaction, withReaction } from './storedReactions';
+
+/** One message and emoji of a chat kept on the server, while its request loop runs. */
+interface Toggle {
+  wanted: boolean;
+}
+
+interface Target {
+  chatId: string;
+  id: string;
+  emoji: string;
+  /** The user's reaction is shown now. */
+  mine: boolean;
+}
+
+function withMine(row: MessageRow, emoji: string, on: boolean): MessageRow {
+  const users = (row.reactions?.[emoji] ?? []).filter((user) => user !== 'me');
+  if (on) users.push('me');
+  const { reactions: { [emoji]: _, ...others } = {}, ...rest } = row;
+  const reactions = users.length > 0 ? { ...row.reactions, [emoji]: users } : others;
+  return Object.keys(reactions).length > 0 ? { ...rest, reactions } : rest;
+}
+
+export function createReactions(engine: Engine): Reactions {
+  /** Both go with the account's work. */
+  const toggles = new WeakMap<AbortSignal, Map<string, Toggle>>();
+  const turns = new WeakMap<AbortSignal, ReturnType<typeof createKeyedSerial>>();
+  const delivery = createReactionDelivery(engine);
+
+  const refuse = () => engine.notice(t('shared.reaction.notSent'));
+
+  function show({ chatId, id, emoji }: Target, on: boolean) {
+    engine.changeMessage(chatId, id, (row) => withMine(row, emoji, on));
+  }
+
+  /** Sends until the server has what the user wants by then; `forget` ends the toggle. */
+  async function settle(target: Target, toggle: Toggle, work: AccountWork, forget: () => void) {
+    const { chatId, id, emoji } = target;
+    const sender = reactionSender(work.account);
+    let confirmed = target.mine;
+    let isLimited = false;
+    const sendWanted = async () => {
+      work.check();
+      const on = toggle.wanted;
+      if (on !== confirmed) await work.api.react(chatId, id, emoji, on);
+      confirmed = on;
+      work.check();
+      const react = (old: KeptMessage) => withReaction(old, work.me, emoji, on);
+      changeLoaded(engine.state.historyPages, chatId, id, react);
+    };
+    try {
+      while (work.valid() && toggle.wanted !== confirmed) {
+        const wait = sender.retryAt - Date.now();
+        if (wait > 0) await sleep(Math.min(wait, RETRY_TIMER_MAX), work.signal);
+        await sender.send(work.signal, sendWanted).catch((error) => {
+          if (isLimited || !(error instanceof ApiError && error.status === 429)) throw error;
+          isLimited = true;
+        });
+      }
+    } catch (error) {
+      if (!work.valid()) return;
+      show(target, confirmed);
+      engine.notice(reactionFailedText(error));
+      engine.state.loadedRev.delete(chatId);
+    } finally {
+      forget();
+    }
+  }
+
+  async function reactOnServer(target: Target, work: AccountWork) {
+    if (!work.valid()) return;
+    const running = toggles.get(work.signal) ?? new Map<string, Toggle>();
+    toggles.set(work.signal, running);
+    const key = JSON.stringify([target.chatId, target.id, target.emoji]);
+    const known = running.get(key);
+    const toggle = known ?? { wanted: target.mine };
+    toggle.wanted = !toggle.wanted;
+    show(target, toggle.wanted);
+    if (known) return;
+    running.set(key, toggle);
+    await settle(target, toggle, work, () => running.delete(key));
+    if (!work.valid()) return;
+    engine.countEdit();
+    engine.kickPass();
+  }
+
+  async function reactStored(target: Target, seq: number, chat: Conversation, work: AccountWork) {
+    const { store, box, me } = work;
+    const { chatId, id, emoji } = target;
+    if (!work.valid() || !store || !box) return;
+    let undo: (() => Promise<unknown>) | undefined;
+    const queue = async (on: boolean) => {
+      const sealed = chat.e2ee ? ({ sealed: true } as const) : {};
+      const entry = await box.set({ chatId, msgId: id, seq, emoji, on, ...sealed });
+      undo = () => box.drop(entry);
+    };
+    try {
+      const toggled = await toggleReaction(
+        store,
+        chatId,
+        { id, seq, emoji },
+        me,
+        queue,
+        work.check,
+      );
+      if (toggled.change) {
+        engine.showStored(chatId, toggled.change.message);
+        delivery.flush(chatId, work);
+      } else if (!toggled.held) {
+        if (chat.e2ee) refuse();
+        else void reactOnServer(target, work);
+      }
+    } catch (error) {
+      if (work.valid()) await undo?.().catch(() => {});
+      throw error;
+    }
+  }
+
+  const react: Reactions['react'] = (chatId, id, emoji, seq, mine = false) => {
+    const work = engine.captureAccountWork();
+    if (!work) return;
+    const target: Target = { chatId, id, emoji, mine };
+    const chat = engine.state.knownChats.get(chatId);
+    if (!chat) {
+      engine.notice(t('shared.chat.stillSyncing'));
+      return;
+    }
+    if (seq && work.store && (chat.e2ee || isDeviceKept(chat))) {
+      const inTurn = turns.get(work.signal) ?? createKeyedSerial();
+      turns.set(work.signal, inTurn);
+      inTurn(chatId, () => reactStored(target, seq, chat, work)).catch(() => {
+        if (work.valid()) refuse();
+      });
+    } else if (chat.e2ee) refuse();
+    else void reactOnServer(target, work);
+  };
+
+  const deleteStored: Reactions['deleteStored'] = async (chatId, id, seq) => {
+    const store = engine.input.local;
+    if (!store) return;
+    const copy = await withRows(chatId, async () => {
+      const message = await storedAt(store, chatId, id, seq);
+      if (!message) return undefined;
+      // Its media go with it.
+      await store.removeById(chatId, id);
+      const mark = deletedCopy(message);
+      await store.put(chatId, [mark]);
+      return mark;
+    });
+    if (copy && engine.input.local === store) engine.showStored(chatId, copy);
+  };
+
+  return {
+    react,
+    deleteStored,
+    flushReactionOutbox: delivery.flushAll,
+    retryNow: delivery.retryNow,
+  };
+}

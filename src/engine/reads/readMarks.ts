@@ -1,0 +1,95 @@
+/**
+ * Which chats the server should count as read. A chat is read only up to what the user can see,
+ * and only while the app is visible.
+ */
+
+import { isHeldBack } from '#/engine/device/deviceSync';
+import { loadedMessages } from '#/engine/history/historyPaging';
+import type { DueRead } from '#/engine/queues.types';
+import { isDeviceKept } from '#/engine/sync/keptView';
+import type { SyncRun } from '#/engine/sync/runState';
+import type { Engine } from '#/engine/types';
+import type { Conversation } from '#/model/records';
+import { readsDue } from './readQueue';
+
+/** How far the open chat is shown, when that lags behind the server. */
+async function shownSeq(engine: Engine, chat: Conversation): Promise<number> {
+  const store = engine.input.local;
+  if (store && isDeviceKept(chat)) return store.maxSeq(chat.id).catch(() => 0);
+  const cache = engine.state.historyPages.get(chat.id);
+  return (cache && loadedMessages(cache).at(-1)?.seq) ?? 0;
+}
+
+/** A device-kept chat that can't be pulled now. */
+const isStuck = (engine: Engine, run: SyncRun, chat: Conversation) =>
+  engine.input.local !== undefined &&
+  isDeviceKept(chat) &&
+  (isHeldBack(run, chat) || (chat.e2ee === true && !engine.input.e2ee));
+
+export async function markOpenChat(engine: Engine, run: SyncRun, reloadFailed: boolean) {
+  const { activeId } = engine.input;
+  const open = activeId ? engine.state.knownChats.get(activeId) : undefined;
+  const { reads } = engine.queues;
+  let isBehind = reloadFailed;
+  if (open && open.kind !== 'space' && (reloadFailed || isStuck(engine, run, open))) {
+    const shown = await shownSeq(engine, open);
+    isBehind = shown < open.lastSeq;
+    const pending = reads.pending().get(open.id) ?? 0;
+    if (isBehind && pending > shown) {
+      reads.settle(open.id, pending);
+      if (shown > 0) reads.mark(open.id, shown);
+    }
+  }
+  run.lastPassOpenId = activeId;
+  if (open && open.unread > 0 && !isBehind && engine.input.isVisible()) {
+    reads.mark(open.id, open.lastSeq);
+  }
+}
+
+function adoptQueue(engine: Engine, run: SyncRun): boolean {
+  const { reads } = engine.queues;
+  if (reads === run.queueSeen) return true;
+  run.readsToSend.clear();
+  run.queueSeen = reads;
+  return false;
+}
+
+/** Settles the marks that the server has already, and hands the others to the sender. */
+export function sendReads(engine: Engine, run: SyncRun, chats: Conversation[]) {
+  const { meId } = engine.input;
+  if (run.signal.aborted || !run.owner.valid() || !meId) return;
+  adoptQueue(engine, run);
+  const { reads } = engine.queues;
+  if (reads.pending().size === 0) {
+    run.readsToSend.clear();
+    return;
+  }
+  const { send, settle } = readsDue(reads.pending(), chats, meId);
+  for (const [id, seq] of settle) reads.settle(id, seq);
+  const due = new Map(send);
+  for (const id of run.readsToSend.keys()) if (!due.has(id)) run.readsToSend.delete(id);
+  for (const [id, seq] of due) run.readsToSend.set(id, seq);
+  if (run.readsToSend.size > 0) run.readSender.wake();
+}
+
+export function nextRead(engine: Engine, run: SyncRun): DueRead | undefined {
+  const { reads } = engine.queues;
+  if (!adoptQueue(engine, run)) return undefined;
+  for (const [id, seq] of [...run.readsToSend]) {
+    run.readsToSend.delete(id);
+    if (reads.pending().get(id) !== seq) continue;
+    // Opened a moment ago: a pass has to load it before it counts as read.
+    if (id === engine.input.activeId && id !== run.lastPassOpenId) continue;
+    run.readsToSend.set(id, seq);
+    return {
+      send: (signal) => run.owner.api.read(id, seq, signal),
+      settle(ok) {
+        if (engine.queues.reads !== reads) return;
+        if (ok) run.readsConfirmed.set(id, seq);
+        reads.settle(id, seq);
+        if (ok) engine.kickPass();
+      },
+    };
+  }
+  return undefined;
+}

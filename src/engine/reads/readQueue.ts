@@ -1,0 +1,159 @@
+/**
+ * How far the user has read each chat, until the server knows it too: held in memory, and written
+ * to the store in the background, so that a mark outlives a lost connection and a restart.
+ */
+import { createSerial, type Serial } from '#/base/serial';
+import type { Meta } from '#/engine/device/storedList';
+import type { ReadQueue } from '#/engine/queues.types';
+import { mapKeeping } from '#/engine/rows';
+import type { Conversation } from '#/model/records';
+
+const KEY = 'pendingReads';
+
+/** One edit of a stored mark that is not written yet. */
+interface ReadChange {
+  /** A stored mark up to here goes. */
+  settled?: number;
+  /** What is left is raised to this. */
+  mark?: number;
+}
+
+/** Queues over the same store take turns, also the one that a new queue has replaced. */
+const chains = new WeakMap<object, Serial>();
+
+function chainOf(store: object): Serial {
+  const chain = chains.get(store) ?? createSerial();
+  chains.set(store, chain);
+  return chain;
+}
+
+function changedMark(stored: number | undefined, change?: ReadChange): number | undefined {
+  if (!change) return stored;
+  const left = stored !== undefined && stored > (change.settled ?? 0) ? stored : undefined;
+  return change.mark === undefined ? left : Math.max(left ?? 0, change.mark);
+}
+
+async function readMarks(store: Meta): Promise<Map<string, number>> {
+  const marks: unknown = JSON.parse((await store.getMeta(KEY)) ?? '{}');
+  if (typeof marks !== 'object' || marks === null || Array.isArray(marks)) {
+    throw new Error('invalid read queue');
+  }
+  return new Map(Object.entries(marks).filter(([, seq]) => Number.isSafeInteger(seq) && seq > 0));
+}
+
+/** Without a store the marks live as long as the queue. */
+export function createReadQueue(store?: Meta): ReadQueue {
+  const pending = new Map<string, number>();
+  const unwritten = new Map<string, ReadChange>();
+  let loading: Promise<void> | undefined;
+  let isWriting = false;
+
+  async function writeOnce(target: Meta) {
+    const changes = [...unwritten];
+    const marks = await readMarks(target);
+    let isChanged = false;
+    for (const [chatId, change] of changes) {
+      const seq = changedMark(marks.get(chatId), change);
+      if (seq === marks.get(chatId)) continue;
+      isChanged = true;
+      if (seq === undefined) marks.delete(chatId);
+      else marks.set(chatId, seq);
+    }
+    if (isChanged) {
+      const text = marks.size > 0 ? JSON.stringify(Object.fromEntries(marks)) : null;
+      await target.setMeta(KEY, text);
+    }
+    for (const [chatId, change] of changes) {
+      if (unwritten.get(chatId) === change) unwritten.delete(chatId);
+    }
+  }
+
+  async function write() {
+    if (!store || isWriting) return;
+    isWriting = true;
+    try {
+      while (unwritten.size > 0) await chainOf(store)(() => writeOnce(store));
+    } catch {
+      // The changes stay; the next one, or the next load, tries again.
+    } finally {
+      isWriting = false;
+    }
+  }
+
+  function record(chatId: string, change: ReadChange) {
+    if (!store) return;
+    unwritten.set(chatId, change);
+    void write();
+  }
+
+  async function readStored(source: Meta) {
+    for (const [chatId, stored] of await readMarks(source)) {
+      const seq = changedMark(stored, unwritten.get(chatId));
+      if (seq !== undefined && seq > (pending.get(chatId) ?? 0)) pending.set(chatId, seq);
+    }
+  }
+
+  return {
+    pending: () => pending,
+    async load() {
+      if (!store) return;
+      loading ??= chainOf(store)(() => readStored(store)).catch(() => {
+        loading = undefined;
+      });
+      void write();
+      await loading;
+    },
+    mark(chatId, seq) {
+      if (!(seq > (pending.get(chatId) ?? 0))) return;
+      pending.set(chatId, seq);
+      const before = unwritten.get(chatId);
+      record(chatId, { ...before, mark: Math.max(seq, before?.mark ?? 0) });
+    },
+    settle(chatId, seq) {
+      const known = pending.get(chatId);
+      if (known === undefined || known > seq) return;
+      pending.delete(chatId);
+      record(chatId, { settled: Math.max(seq, unwritten.get(chatId)?.settled ?? 0) });
+    },
+  };
+}
+
+/** What "mark as read" records; nothing when there is nothing to read. */
+export function readTarget(chat: Conversation | undefined, fallback: number): number | undefined {
+  if (chat) return chat.unread > 0 ? chat.lastSeq : undefined;
+  return fallback > 0 ? fallback : undefined;
+}
+
+/** Which marks the server still has to hear of, by the list that it just sent. */
+export function readsDue(
+  pending: ReadonlyMap<string, number>,
+  chats: readonly Conversation[],
+  userId: string,
+): { send: [string, number][]; settle: [string, number][] } {
+  const byId = new Map(chats.map((chat) => [chat.id, chat]));
+  const isKnown = ([chatId, seq]: [string, number]) => {
+    const chat = byId.get(chatId);
+    if (!chat) return true;
+    const own = chat.members.find((member) => member.userId === userId);
+    return (own?.lastReadSeq ?? 0) >= Math.min(seq, chat.lastSeq);
+  };
+  const marks = [...pending];
+  return { send: marks.filter((mark) => !isKnown(mark)), settle: marks.filter(isKnown) };
+}
+
+/** The same chat gives the same record each time, so that its row is not drawn again. */
+const asRead = new WeakMap<Conversation, Conversation>();
+
+/** Shows chats as read that the user has read, before the server says so. */
+export function withPendingReads(
+  chats: Conversation[],
+  marks: ReadonlyMap<string, number>,
+): Conversation[] {
+  if (marks.size === 0) return chats;
+  return mapKeeping(chats, (chat) => {
+    if (chat.unread <= 0 || (marks.get(chat.id) ?? -1) < chat.lastSeq) return chat;
+    const read = asRead.get(chat) ?? { ...chat, unread: 0 };
+    asRead.set(chat, read);
+    return read;
+  });
+}

@@ -1,0 +1,78 @@
+/**
+ * Tells the server how far the user has read, one chat a second. While the server asks us to wait,
+ * nothing is sent; a mark that it refuses for good is dropped.
+ */
+import { isFinalRefusal } from '#/base/errors';
+import { backoff, serverRetryAt } from '#/base/retry';
+import type { DueRead, ReadSender } from '#/engine/queues.types';
+import { createSyncLoop } from '#/net/stream/syncLoop';
+
+const GAP_MS = 1000;
+const LONGEST_BACKOFF_MS = 60_000;
+const COUNTED_FAILURES = 6;
+
+export interface ReadSenderOptions {
+  /** Fires when the run ends. */
+  signal: AbortSignal;
+  /** The account that the sender was made for is still signed in. */
+  owns(): boolean;
+  /** Shared with the passes: the server's wish to wait holds for both. */
+  hold: { retryAt: number };
+  /** The hold may have been raised. */
+  onHold(): void;
+  next(): DueRead | undefined;
+}
+
+export function createReadSender(options: ReadSenderOptions): ReadSender {
+  const { signal, owns, hold, onHold, next } = options;
+  let isStopped = false;
+  let failures = 0;
+  const isActive = () => !isStopped && !signal.aborted && owns();
+
+  function failed(due: DueRead, error: unknown): number {
+    if (isFinalRefusal(error)) {
+      failures = 0;
+      due.settle(false);
+      return GAP_MS;
+    }
+    hold.retryAt = Math.max(hold.retryAt, serverRetryAt(error));
+    loop.holdUntil(hold.retryAt);
+    onHold();
+    const wait = Math.max(GAP_MS, backoff(failures, LONGEST_BACKOFF_MS));
+    failures = Math.min(failures + 1, COUNTED_FAILURES);
+    return wait;
+  }
+
+  async function sendOne(): Promise<number | undefined> {
+    if (!isActive()) return undefined;
+    const held = hold.retryAt - Date.now();
+    if (held > 0) {
+      loop.holdUntil(hold.retryAt);
+      return held;
+    }
+    const due = next();
+    if (!due) return undefined;
+    try {
+      await due.send(signal);
+    } catch (error) {
+      return isActive() ? failed(due, error) : undefined;
+    }
+    if (!isActive()) return undefined;
+    failures = 0;
+    due.settle(true);
+    return GAP_MS;
+  }
+
+  const loop = createSyncLoop(sendOne, GAP_MS);
+  return {
+    wake() {
+      if (!isActive()) return;
+      loop.holdUntil(hold.retryAt);
+      loop.wake();
+    },
+    stop() {
+      isStopped = true;
+      loop.stop();
+    },
+  };
+}

@@ -1,0 +1,147 @@
+/**
+ * Scheduled messages of encrypted chats: the server can't seal them, so they wait on this device.
+ * A due message stands in the outbox before it leaves this list, and starts only after that: however
+ * the app stops in between, it is sent, and it is sent once.
+ */
+
+import { createStoredList, isRecord, type Meta } from '#/engine/device/storedList';
+import type {
+  DeviceSchedule,
+  DeviceScheduleEntry,
+  DeviceScheduleFailure,
+  HandOff,
+  ScheduleTarget,
+} from '#/engine/queues.types';
+import type { ScheduledMessage } from '#/net/types';
+
+/** Over all chats, failed ones included. */
+export const DEVICE_SCHEDULE_LIMIT = 100;
+/** A message that is later than this is not sent by itself. */
+const LATE_MS = 15 * 60_000;
+/** How long one that can't be sent stays in the list. */
+const KEPT_MS = 7 * 24 * 3_600_000;
+
+type TargetOf = (chatId: string) => ScheduleTarget | undefined;
+type Verdict = 'send' | 'drop' | DeviceScheduleFailure;
+
+function verdictOn(
+  entry: DeviceScheduleEntry,
+  now: number,
+  targetOf: TargetOf,
+): Verdict | undefined {
+  const late = now - Date.parse(entry.sendAt);
+  if (late < 0) return undefined;
+  const target = targetOf(entry.chatId);
+  if (!target || entry.failed) return late > KEPT_MS ? 'drop' : undefined;
+  if (late > LATE_MS) return 'missed';
+  if (target.blocked) return 'blocked';
+  return target.frozen ? 'frozen' : 'send';
+}
+
+export interface DuePlan {
+  send: DeviceScheduleEntry[];
+  fail: { id: string; reason: DeviceScheduleFailure }[];
+  drop: string[];
+}
+
+export function planDue(
+  entries: readonly DeviceScheduleEntry[],
+  now: number,
+  targetOf: TargetOf,
+): DuePlan {
+  const plan: DuePlan = { send: [], fail: [], drop: [] };
+  const inOrder = entries.toSorted((a, b) => Date.parse(a.sendAt) - Date.parse(b.sendAt));
+  for (const entry of inOrder) {
+    const verdict = verdictOn(entry, now, targetOf);
+    if (verdict === 'send') plan.send.push(entry);
+    else if (verdict === 'drop') plan.drop.push(entry.id);
+    else if (verdict) plan.fail.push({ id: entry.id, reason: verdict });
+  }
+  return plan;
+}
+
+export function asScheduled({ chatId, ...entry }: DeviceScheduleEntry): ScheduledMessage {
+  return { ...entry, conversationId: chatId };
+}
+
+const without = (entries: DeviceScheduleEntry[], id: string) =>
+  entries.filter((entry) => entry.id !== id);
+
+export function createDeviceSchedule(store: Meta): DeviceSchedule {
+  const { list, change } = createStoredList<DeviceScheduleEntry>(
+    store,
+    'device-scheduled',
+    isRecord,
+    'invalid device schedule',
+  );
+  let isRunning = false;
+
+  /** Decides again: the user may have moved or cancelled the message since it was planned. */
+  async function settle(
+    id: string,
+    now: () => number,
+    targetOf: TargetOf,
+    handOff: HandOff,
+    check: () => void,
+  ): Promise<boolean> {
+    let start: (() => void) | undefined;
+    let isChanged = false;
+    await change(async (entries) => {
+      const entry = entries.find((one) => one.id === id);
+      const verdict = entry && verdictOn(entry, now(), targetOf);
+      if (!entry || !verdict) return entries;
+      isChanged = true;
+      if (verdict === 'send') start = await handOff(entry);
+      if (verdict === 'send' || verdict === 'drop') return without(entries, id);
+      return entries.map((one) => (one === entry ? { ...one, failed: verdict } : one));
+    }, check);
+    start?.();
+    return isChanged;
+  }
+
+  return {
+    list,
+    put: (entry) => change((entries) => [...without(entries, entry.id), entry]),
+    update: (id, patch) =>
+      change((entries) =>
+        entries.map((entry) => (entry.id === id ? { ...entry, ...patch } : entry)),
+      ),
+    remove: (id) => change((entries) => without(entries, id)),
+    dropChat: (chatId) => change((entries) => entries.filter((entry) => entry.chatId !== chatId)),
+    async runDue(now, targetOf, handOff, check) {
+      if (isRunning) return false;
+      isRunning = true;
+      try {
+        check();
+        const { fail, drop, send } = planDue(await list(), now(), targetOf);
+        const ids = [...fail.map(({ id }) => id), ...drop, ...send.map(({ id }) => id)];
+        let isChanged = false;
+        let failure: { error: unknown } | undefined;
+        for (const id of ids) {
+          try {
+            if (await settle(id, now, targetOf, handOff, check)) isChanged = true;
+          } catch (error) {
+            // One message that can't go out must not hold up those behind it.
+            check();
+            failure ??= { error };
+          }
+        }
+        if (failure) throw failure.error;
+        return isChanged;
+      } finally {
+        isRunning = false;
+      }
+    },
+    async sendNow(id, handOff, check) {
+      let start: (() => void) | undefined;
+      await change(async (entries) => {
+        const entry = entries.find((one) => one.id === id);
+        if (!entry) return entries;
+        start = await handOff(entry);
+        return without(entries, id);
+      }, check);
+      start?.();
+      return start !== undefined;
+    },
+  };
+}

@@ -1,0 +1,70 @@
+/**
+ * Publishes this device's keys once for each start of the engine, however often that takes. A group
+ * at its device limit keeps this device out of encryption: the user hears of it once.
+ */
+import { ApiError, isTransient } from '#/base/errors';
+import { backoff } from '#/base/retry';
+import type { E2EE } from '#/crypto/types';
+import { storeFailed } from '#/engine/chatErrors';
+import { createTicker, RETRY_TIMER_MAX } from '#/net/stream/syncLoop';
+
+export interface KeyRegistration {
+  stop(): void;
+  /** Not before the time that the server asked for. */
+  retryNow(): void;
+}
+
+const rateLimitMs = (error: unknown) =>
+  error instanceof ApiError && error.status === 429 ? (error.retryAfter ?? 5) * 1000 : 0;
+
+export function keepRegistered(enc: E2EE, onDeviceLimit: () => void): KeyRegistration {
+  let isStopped = false;
+  let isRunning = false;
+  let failures = 0;
+  let notBefore = 0;
+  const ticker = createTicker(() => void run());
+
+  function failed(error: unknown) {
+    if (error instanceof ApiError && error.code === 'group_device_limit') {
+      isStopped = true;
+      onDeviceLimit();
+      return;
+    }
+    const wait = rateLimitMs(error);
+    if (!isTransient(error) || !Number.isFinite(wait)) {
+      isStopped = true;
+      return;
+    }
+    notBefore = Date.now() + Math.max(1000, wait, backoff(failures, 60_000));
+    failures += 1;
+    ticker.arm(Math.min(RETRY_TIMER_MAX, notBefore - Date.now()));
+  }
+
+  async function run() {
+    if (isStopped || isRunning) return;
+    const wait = notBefore - Date.now();
+    if (wait > 0) {
+      ticker.arm(Math.min(RETRY_TIMER_MAX, wait));
+      return;
+    }
+    ticker.cancel();
+    isRunning = true;
+    try {
+      await enc.ensureRegistered().catch(storeFailed);
+      isStopped = true;
+    } catch (error) {
+      if (!isStopped) failed(error);
+    } finally {
+      isRunning = false;
+    }
+  }
+
+  void run();
+  return {
+    stop() {
+      isStopped = true;
+      ticker.cancel();
+    },
+    retryNow: () => void run(),
+  };
+}

@@ -1,0 +1,66 @@
+/**
+ * Sends one text to every device of every member, while devices come and go. The server refuses a
+ * post that misses a device and names the right ones; the text is then sealed for exactly those.
+ */
+import { ApiError } from '#/base/errors';
+import { E2EEError } from '#/crypto/E2EEError';
+import type { Check, DeviceRef, E2EE, SealedCopy } from '#/crypto/types';
+import { notSynced } from '#/engine/chatErrors';
+
+const ATTEMPTS = 4;
+
+interface Options<T> {
+  enc: E2EE;
+  userIds: string[];
+  text: string;
+  post(copies: SealedCopy[]): Promise<T>;
+  /** These get a new session with the first attempt. */
+  fresh?: DeviceRef[];
+  check: Check;
+}
+
+const keyOf = ({ userId, deviceId }: DeviceRef) => `${userId}/${deviceId}`;
+
+function isSameSet(a: readonly DeviceRef[] | undefined, b: readonly DeviceRef[]): boolean {
+  const keys = new Set(a?.map(keyOf));
+  return a?.length === b.length && b.every((device) => keys.has(keyOf(device)));
+}
+
+/** Without copies the server names the devices: one that we know may have signed out. */
+async function firstCopies({ enc, userIds, text, fresh }: Options<unknown>) {
+  try {
+    return await enc.seal(text, userIds, undefined, fresh && { fresh });
+  } catch (error) {
+    if (error instanceof E2EEError && error.code === 'no_session') return [];
+    throw error;
+  }
+}
+
+export async function sealAndSend<T>(options: Options<T>): Promise<T> {
+  const { enc, userIds, text, post, check } = options;
+  let devices: DeviceRef[] | undefined;
+  let isRegistered = false;
+  for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
+    check();
+    const copies = devices ? await enc.seal(text, userIds, devices) : await firstCopies(options);
+    check();
+    try {
+      const answer = await post(copies);
+      check();
+      return answer;
+    } catch (error) {
+      check();
+      if (!(error instanceof ApiError && error.code === 'devices_changed' && error.devices)) {
+        throw error;
+      }
+      // The members changed, and we have not heard: never seal for somebody we don't know of.
+      if (error.devices.some(({ userId }) => !userIds.includes(userId))) throw notSynced();
+      if (!isRegistered && isSameSet(devices, error.devices)) {
+        await enc.ensureRegistered();
+        isRegistered = true;
+      }
+      devices = error.devices;
+    }
+  }
+  throw new ApiError(409, 'devices_changed', 'could not cover the receiving devices');
+}

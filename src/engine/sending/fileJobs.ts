@@ -1,0 +1,108 @@
+/** One file on its way out, and the row that shows it from the first moment. */
+import { abortError } from '#/base/errors';
+import { E2EE_MAX_FILE } from '#/crypto/sealedFile';
+import type { SealedFile } from '#/crypto/types';
+import type { FileOptions, OutgoingFile } from '#/engine/liveChats.types';
+import type { UnsentMessage } from '#/engine/types';
+import { formatBytes } from '#/i18n/formats';
+import { t } from '#/i18n/t';
+import { clock, parseVoiceName } from '#/model/bodies/voiceName';
+import { bodyTooLong, IMAGE_TYPES, MAX_BODY, MAX_UPLOAD, VIDEO_TYPES } from '#/model/chats/limits';
+import { hhmm, todayLabel } from '#/model/messages/dayLabels';
+import type { MessageKind, MessageRow } from '#/model/records';
+import { cleanFileName } from '#/model/text/cleanText';
+import type { UploadBody } from '#/net/types';
+import { http } from '#/platform/http';
+import type { SendTurn } from './sendOrder';
+
+export interface FileJob extends FileOptions {
+  readonly chatId: string;
+  readonly id: string;
+  readonly name: string;
+  readonly type: string;
+  readonly size: number;
+  readonly caption: string;
+  /** Replaced by a copy when the source may vanish. */
+  body: UploadBody;
+  release?: OutgoingFile['release'];
+  /** Taken out when it is used: one copy is enough. */
+  keep?: OutgoingFile['keep'];
+  readonly turn?: SendTurn;
+  /** Set while a delivery runs. */
+  running?: { abort(reason: unknown): void };
+  isCancelled: boolean;
+  /** What earlier attempts have done already. */
+  sealed?: SealedFile;
+  uploaded?: { mediaId: string; isSealed: boolean };
+  /** Stands in the outbox since its first post: the text road can send it without the file. */
+  posted?: UnsentMessage;
+}
+
+export const uploadCancelled = () => abortError('upload cancelled');
+
+export async function bytesOf(body: UploadBody): Promise<Uint8Array> {
+  if (body instanceof Uint8Array) return body;
+  const source = 'uri' in body ? await http.fetch(body.uri) : body;
+  return new Uint8Array(await source.arrayBuffer());
+}
+
+/** Why a file of this size can't go into the chat; nothing when it can. */
+export function sizeProblem(size: number, isEncrypted: boolean): string | undefined {
+  if (size === 0) return t('shared.file.empty');
+  const limit = isEncrypted ? E2EE_MAX_FILE : MAX_UPLOAD;
+  if (size <= limit) return undefined;
+  const mb = Math.round(limit / (1024 * 1024));
+  return t(isEncrypted ? 'shared.file.tooBigSecure' : 'shared.file.tooBig', { mb });
+}
+
+export const captionProblem = (caption: string) =>
+  bodyTooLong(caption) ? t('shared.message.tooLong', { max: MAX_BODY }) : undefined;
+
+function kindOf(type: string, seconds: number | undefined): MessageKind {
+  if (seconds !== undefined) return 'audio';
+  if (IMAGE_TYPES.includes(type)) return 'image';
+  return VIDEO_TYPES.includes(type) ? 'video' : 'file';
+}
+
+export function fileContent(file: Pick<OutgoingFile, 'name' | 'type' | 'size'>, caption: string) {
+  const fileName = cleanFileName(file.name);
+  const seconds = parseVoiceName(fileName);
+  return {
+    kind: kindOf(file.type, seconds),
+    text: caption,
+    ...(seconds !== undefined && { duration: clock(seconds) }),
+    fileName,
+    fileSize: formatBytes(file.size),
+  };
+}
+
+export function fileRow(
+  id: string,
+  file: OutgoingFile,
+  caption: string,
+  { forwarded, replyTo }: FileOptions,
+): MessageRow {
+  return {
+    id,
+    from: 'me',
+    ...fileContent(file, caption),
+    day: todayLabel(),
+    time: hhmm(new Date()),
+    status: 'sending',
+    isNew: true,
+    ...(file.preview && { preview: file.preview }),
+    ...(forwarded && { forwarded: true }),
+    ...(replyTo && { replyTo }),
+  };
+}
+
+/** An address of our own for a picture or voice note that brings none, where one can be made. */
+export function makePreview({ kind }: MessageRow, { body, type }: OutgoingFile) {
+  if ((kind !== 'image' && kind !== 'audio') || 'uri' in body) return undefined;
+  try {
+    const blob = body instanceof Uint8Array ? new Blob([body as BlobPart], { type }) : body;
+    return URL.createObjectURL(blob);
+  } catch {
+    return undefined;
+  }
+}

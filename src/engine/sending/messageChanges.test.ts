@@ -1,0 +1,93 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Device } from '#test/soak/device';
+import { createPeople, type People } from '#test/soak/people';
+
+let people: People;
+beforeEach(() => {
+  people = createPeople();
+});
+afterEach(() => people.close());
+
+const messages = (device: Device, chatId: string) =>
+  device.row(chatId)!.messages.filter(({ kind }) => kind !== 'system');
+
+async function sentMessage(isDeviceKept = false) {
+  const { world, during } = people;
+  const pair = await people.pair();
+  const { ani, budi, chatId } = pair;
+  if (isDeviceKept) await during(ani.chats.setStorage(chatId, 'device'));
+  await during(ani.chats.send(chatId, 'Hello'));
+  for (const device of [ani, budi]) device.open(chatId);
+  await world.pass(4000);
+  return { ...pair, message: messages(ani, chatId)[0]! };
+}
+
+test('an edit shows at once; a refused one gives way to what the server has', async () => {
+  const { world } = people;
+  const { ani, budi, chatId, message } = await sentMessage();
+  ani.chats.edit(chatId, message.id, 'Hello there');
+  expect(messages(ani, chatId)).toMatchObject([{ text: 'Hello there', edited: true }]);
+  await world.pass(4000);
+  expect(messages(budi, chatId)).toMatchObject([{ text: 'Hello there', edited: true }]);
+  await world.service.control('/fault', { method: 'PATCH', path: '*', status: 403 });
+  ani.chats.edit(chatId, message.id, 'Refused');
+  await world.pass(4000);
+  expect([messages(ani, chatId)[0]!.text, ani.notices.length]).toEqual(['Hello there', 1]);
+});
+
+test('the last of two quick edits holds, however slow the first one was', async () => {
+  const { world } = people;
+  const { ani, budi, chatId, message } = await sentMessage();
+  await world.service.control('/fault', { method: 'PATCH', path: '*', delayMs: 3000 });
+  ani.chats.edit(chatId, message.id, 'Hello there');
+  await world.pass(1000);
+  ani.chats.edit(chatId, message.id, 'Hello again');
+  await world.pass(10_000);
+  expect([ani, budi].map((one) => messages(one, chatId)[0]!.text)).toEqual([
+    'Hello again',
+    'Hello again',
+  ]);
+});
+
+test('a deletion leaves its mark everywhere, the stored copy included', async () => {
+  const { world } = people;
+  const { ani, budi, chatId, message } = await sentMessage(true);
+  ani.chats.remove(chatId, [message.id], undefined, () => message.seq);
+  expect(messages(ani, chatId)).toMatchObject([{ text: '', deleted: true }]);
+  await world.pass(5000);
+  expect(messages(budi, chatId)).toMatchObject([{ text: '', deleted: true }]);
+  const [stored] = (await ani.store.list(chatId)).filter(({ id }) => id === message.id);
+  expect(stored).toMatchObject({ seq: message.seq, body: '', deleted: true });
+});
+
+test('a change is shown though the answer to its acknowledgement got lost', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await sentMessage(true);
+  await during(budi.chats.send(chatId, 'Hi'));
+  await world.pass(4000);
+  const path = `/v1/conversations/${chatId}`;
+  // The first pass reads the chat without the change, the second one can't acknowledge it.
+  await world.service.control('/fault', { path: `${path}/changes`, lose: true });
+  await world.service.control('/fault', { path: `${path}/ack`, lose: true });
+  budi.chats.edit(chatId, messages(budi, chatId)[1]!.id, 'Hi there');
+  await world.pass(60_000);
+  expect(messages(ani, chatId)).toMatchObject([{}, { text: 'Hi there', edited: true }]);
+});
+
+test('a refused deletion is the caller’s to tell, and the message comes back', async () => {
+  const { world } = people;
+  const { ani, chatId, message } = await sentMessage();
+  const refusal = { method: 'DELETE', path: '*', times: 2, status: 409, code: 'device_storage' };
+  await world.service.control('/fault', refusal);
+  const errors: unknown[] = [];
+  ani.chats.remove(chatId, [message.id], (error) => errors.push(error));
+  await world.pass(4000);
+  expect([errors.length, ani.notices.length, messages(ani, chatId)[0]!.text]).toEqual([
+    1,
+    0,
+    'Hello',
+  ]);
+  ani.chats.remove(chatId, [message.id]);
+  await world.pass(4000);
+  expect([ani.notices.length, messages(ani, chatId)[0]!.text]).toEqual([1, 'Hello']);
+});

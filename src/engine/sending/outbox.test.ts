@@ -1,0 +1,97 @@
+import { expect, test } from 'vitest';
+import type { OutboxItem } from '#/engine/queues.types';
+import { memoryMeta } from '#test/memoryMeta';
+import { createOutbox, outboxMessage } from './outbox';
+
+const at = '2026-03-02T08:00:00.000Z';
+const item = (id: string, more: Partial<OutboxItem> = {}): OutboxItem => ({
+  chatId: 'c1',
+  id,
+  text: `text ${id}`,
+  createdAt: at,
+  ...more,
+});
+const ids = (items: OutboxItem[]) => items.map(({ id }) => id);
+
+test('entries survive a restart, in order, until they are confirmed', async () => {
+  const store = memoryMeta();
+  const outbox = createOutbox(store);
+  // Not awaited: each change must see what the one before it has written.
+  void outbox.add(item('a'));
+  void outbox.add(item('b', { chatId: 'c2' }));
+  void outbox.add(item('c'));
+  void outbox.add(item('a', { text: 'again' }));
+  void outbox.reject('b');
+  await outbox.place((chatId) => (chatId === 'c1' ? 7 : undefined));
+  expect(await createOutbox(store).list()).toEqual([
+    item('b', { chatId: 'c2', rejected: true }),
+    item('c', { afterSeq: 7 }),
+    item('a', { text: 'again', afterSeq: 7 }),
+  ]);
+  await outbox.forget(['c', 'x']);
+  await outbox.dropChat('c1');
+  await outbox.remove('b');
+  expect(store.json('outbox')).toBeNull();
+});
+
+test('an outbox that takes the place of another loses nothing of what that one began', async () => {
+  const store = memoryMeta();
+  const adding = createOutbox(store).add(item('a'));
+  await createOutbox(store).add(item('b'));
+  await adding;
+  expect(ids(await createOutbox(store).list())).toEqual(['a', 'b']);
+});
+
+test('what changes nothing writes nothing', async () => {
+  const store = memoryMeta({ outbox: [item('a', { afterSeq: 3, rejected: true })] });
+  const outbox = createOutbox(store);
+  await outbox.reject('a');
+  await outbox.reject('x');
+  await outbox.forget(['x']);
+  await outbox.remove('x');
+  await outbox.dropChat('c2');
+  await outbox.place(() => 9);
+  expect(store.writes).toBe(0);
+});
+
+test('a message handed over twice is kept once; another one under its id is a conflict', async () => {
+  const store = memoryMeta();
+  const outbox = createOutbox(store);
+  const keep = (entry: OutboxItem) => outbox.keep(entry, () => {});
+  await keep(item('a'));
+  await keep(item('a', { createdAt: 'later' }));
+  expect([ids(await outbox.list()), store.writes]).toEqual([['a'], 1]);
+  await expect(keep(item('a', { text: 'other' }))).rejects.toThrow('conflicts');
+  await expect(keep(item('a', { forwarded: true }))).rejects.toThrow('conflicts');
+  await outbox.reject('a');
+  await expect(keep(item('a'))).rejects.toThrow('conflicts');
+  const cancelled = () => {
+    throw new Error('account changed');
+  };
+  await expect(outbox.keep(item('b'), cancelled)).rejects.toThrow('account changed');
+  expect(ids(await outbox.list())).toEqual(['a']);
+});
+
+test.each(['{}', '[1]', 'no json'])(
+  'a damaged list (%s) fails and stays as it is',
+  async (text) => {
+    const store = memoryMeta({ outbox: text });
+    const outbox = createOutbox(store);
+    await expect(outbox.list()).rejects.toThrow();
+    await expect(outbox.add(item('a'))).rejects.toThrow();
+    expect(store.writes).toBe(0);
+  },
+);
+
+test('an entry is shown as a message that waits', () => {
+  expect(outboxMessage(item('a', { replyTo: 'm0', forwarded: true, afterSeq: 4 }))).toMatchObject({
+    id: 'a',
+    from: 'me',
+    kind: 'text',
+    text: 'text a',
+    status: 'failed',
+    replyTo: 'm0',
+    forwarded: true,
+    afterSeq: 4,
+  });
+});

@@ -1,0 +1,84 @@
+/**
+ * Messages that the server has not confirmed, kept over restarts. A message is in here before it is
+ * first sent and leaves only when it is known to have arrived, or when the user gives it up.
+ */
+import { decodeFilePayload } from '#/crypto/filePayload';
+import { createStoredList, isRecord, type Meta } from '#/engine/device/storedList';
+import type { Outbox, OutboxItem } from '#/engine/queues.types';
+import { splitPreview } from '#/model/bodies/linkPreview';
+import { shareFields } from '#/model/bodies/shareBody';
+import { dayLabel, hhmm } from '#/model/messages/dayLabels';
+import type { MessageRow } from '#/model/records';
+import { fileContent } from './fileJobs';
+
+/** The unsent operations of spaces lie in an outbox of their own. */
+export const SPACE_OUTBOX = 'space-outbox';
+
+const isSameMessage = (a: OutboxItem, b: OutboxItem) =>
+  a.chatId === b.chatId &&
+  a.text === b.text &&
+  a.replyTo === b.replyTo &&
+  Boolean(a.forwarded) === Boolean(b.forwarded);
+
+export function createOutbox(store: Meta, key = 'outbox'): Outbox {
+  const { list, change } = createStoredList<OutboxItem>(store, key, isRecord, 'invalid outbox');
+
+  const dropWhere = (isDropped: (item: OutboxItem) => boolean) =>
+    change((items) => items.filter((item) => !isDropped(item)));
+
+  return {
+    list,
+    add: (item) => change((items) => [...items.filter(({ id }) => id !== item.id), item]),
+    keep: (item, check) =>
+      change((items) => {
+        const known = items.find(({ id }) => id === item.id);
+        if (!known) return [...items, item];
+        if (!known.rejected && isSameMessage(known, item)) return items;
+        throw new Error('scheduled handoff conflicts with an existing outbox message');
+      }, check),
+    remove: (id) => dropWhere((item) => item.id === id),
+    reject: (id) =>
+      change((items) =>
+        items.map((item) =>
+          item.id === id && !item.rejected ? { ...item, rejected: true } : item,
+        ),
+      ),
+    dropChat: (chatId) => dropWhere((item) => item.chatId === chatId),
+    async forget(ids) {
+      const confirmed = new Set(ids);
+      await dropWhere(({ id }) => confirmed.has(id));
+    },
+    place: (lastSeqOf) =>
+      change((items) =>
+        items.map((item) => {
+          const afterSeq = item.afterSeq === undefined ? lastSeqOf(item.chatId) : undefined;
+          return afterSeq === undefined ? item : { ...item, afterSeq };
+        }),
+      ),
+  };
+}
+
+function contentOf({ text: body, mediaId }: OutboxItem): Pick<MessageRow, 'kind' | 'text'> {
+  const file = mediaId === undefined ? null : decodeFilePayload(body);
+  if (file) return fileContent({ ...file, type: file.mime }, file.caption);
+  const { text, preview } = splitPreview(body);
+  return { ...shareFields(body), text, ...(preview && { linkPreview: preview }) };
+}
+
+/** The row that shows an entry after a restart: a message that waits to be sent again. */
+export function outboxMessage(item: OutboxItem): MessageRow {
+  const { id, replyTo, forwarded, rejected, afterSeq } = item;
+  const createdAt = new Date(item.createdAt);
+  return {
+    id,
+    from: 'me',
+    ...contentOf(item),
+    day: dayLabel(createdAt),
+    time: hhmm(createdAt),
+    status: 'failed',
+    ...(rejected && { rejected }),
+    ...(replyTo && { replyTo }),
+    ...(forwarded && { forwarded: true }),
+    ...(afterSeq !== undefined && { afterSeq }),
+  };
+}

@@ -1,0 +1,212 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { E2EE_MAX_FILE } from '#/crypto/sealedFile';
+import type { OutgoingFile } from '#/engine/liveChats.types';
+import { MAX_UPLOAD } from '#/model/chats/limits';
+import { createPeople, type People } from '#test/soak/people';
+import { sizeProblem } from './fileJobs';
+import { uploadProgress } from './uploadProgress';
+
+const UPLOADS = /POST .*\/media/;
+const POSTS = /POST .*\/messages$/;
+
+let people: People;
+beforeEach(() => {
+  people = createPeople();
+});
+afterEach(() => people.close());
+
+const released: string[] = [];
+beforeEach(() => void released.splice(0));
+
+const file = (name: string, more: Partial<OutgoingFile> = {}): OutgoingFile => ({
+  body: new TextEncoder().encode(`content of ${name}`),
+  name,
+  type: 'text/plain',
+  size: 20,
+  release: () => released.push(name),
+  ...more,
+});
+
+const files = (device: Awaited<ReturnType<People['phone']>>, chatId: string) =>
+  device.row(chatId)!.messages.filter(({ kind }) => kind !== 'system');
+
+test('a file is uploaded once and arrives once, however often its message is posted', async () => {
+  const { world } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await people.requests(/./);
+  const fault = { method: 'POST', path: `/v1/conversations/${chatId}/messages` };
+  await world.service.control('/fault', { ...fault, lose: true });
+  await world.service.control('/fault', { ...fault, status: 503 });
+  expect(ani.chats.sendFile(chatId, file('a\u202e.txt'), 'Look')).toBe(true);
+  expect(files(ani, chatId)).toMatchObject([
+    { kind: 'file', fileName: 'a.txt', text: 'Look', status: 'sending' },
+  ]);
+  await world.pass(10_000);
+  expect(await people.requests(UPLOADS)).toHaveLength(1);
+  budi.open(chatId);
+  await world.pass(4000);
+  expect(files(budi, chatId)).toMatchObject([{ kind: 'file', fileName: 'a.txt', text: 'Look' }]);
+  expect([files(ani, chatId)[0]!.status, released, uploadProgress.busy]).toEqual([
+    'read',
+    ['a\u202e.txt'],
+    false,
+  ]);
+});
+
+test('an upload cancelled half-way leaves no trace; one that is done can not be cancelled', async () => {
+  const { world } = people;
+  const { ani, chatId } = await people.pair();
+  await world.service.control('/fault', { path: '*/media', delayMs: 5000 });
+  ani.chats.sendFile(chatId, file('slow.txt'));
+  await world.pass(1000);
+  const { id } = files(ani, chatId)[0]!;
+  expect(uploadProgress.get(id)).toBeNull();
+  expect(ani.chats.cancelUpload(chatId, id)).toBe(true);
+  expect([files(ani, chatId), uploadProgress.busy, released]).toEqual([[], false, ['slow.txt']]);
+  await people.requests(/./);
+  await world.pass(20_000);
+  expect([await people.requests(POSTS), ani.notices]).toEqual([[], []]);
+
+  await world.service.control('/fault', { path: '*/messages', delayMs: 5000 });
+  ani.chats.sendFile(chatId, file('sent.txt'));
+  await world.pass(1000);
+  expect(ani.chats.cancelUpload(chatId, files(ani, chatId)[0]!.id)).toBe(false);
+  await world.pass(10_000);
+  expect(files(ani, chatId)).toMatchObject([{ status: 'sent' }]);
+});
+
+test('files of one album are posted in the order they were given', async () => {
+  const { world } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await world.service.control('/fault', { path: '*/media', delayMs: 4000 });
+  const names = ['1.txt', '2.txt', '3.txt', '4.txt'];
+  for (const name of names) ani.chats.sendFile(chatId, file(name, { batch: 'album' }));
+  await world.pass(15_000);
+  budi.open(chatId);
+  await world.pass(4000);
+  expect(files(budi, chatId).map(({ fileName }) => fileName)).toEqual(names);
+});
+
+test('an upload that no longer fits the chat is made again, sealed', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  const busy = { method: 'POST', path: '*/messages', times: 2, status: 429, retryAfter: 10 };
+  await world.service.control('/fault', busy);
+  await people.requests(/./);
+  ani.chats.sendFile(chatId, file('plain.txt'), 'Caption');
+  const large = new Uint8Array(E2EE_MAX_FILE + 1);
+  ani.chats.sendFile(chatId, file('large.bin', { body: large, size: large.length }));
+  await world.pass(1500);
+  await during(ani.chats.enableE2EE(chatId));
+  await world.pass(20_000);
+  const uploads = await people.requests(UPLOADS);
+  expect(uploads.map((line) => line.split('name=')[1]).sort()).toEqual([
+    'blob',
+    'large.bin',
+    'plain.txt',
+  ]);
+  budi.open(chatId);
+  await world.pass(4000);
+  expect(files(budi, chatId)).toMatchObject([
+    { kind: 'file', fileName: 'plain.txt', text: 'Caption', secure: true },
+  ]);
+  const refused = files(ani, chatId).find(({ fileName }) => fileName === 'large.bin');
+  expect(refused).toMatchObject({ status: 'failed', rejected: true });
+  expect(ani.notices[0]).toMatch('10');
+});
+
+test('limits depend on the chat', () => {
+  const sizes: [number, boolean][] = [
+    [0, false],
+    [1, true],
+    [E2EE_MAX_FILE, true],
+    [E2EE_MAX_FILE + 1, true],
+    [MAX_UPLOAD, false],
+    [MAX_UPLOAD + 1, false],
+  ];
+  expect(sizes.map(([size, isEncrypted]) => Boolean(sizeProblem(size, isEncrypted)))).toEqual([
+    true,
+    false,
+    false,
+    true,
+    false,
+    true,
+  ]);
+});
+
+test('a source that is gone is told once, and the file can still be sent again', async () => {
+  const { world } = people;
+  const { ani, chatId } = await people.pair();
+  await world.service.control('/fault', { path: '*/media', status: 400 });
+  const keep = () => Promise.reject(new Error('no such file'));
+  ani.chats.sendFile(chatId, file('a.txt', { keep }));
+  await world.pass(2000);
+  expect([files(ani, chatId)[0]!.status, ani.notices.length]).toEqual(['failed', 1]);
+  ani.chats.retry(chatId, files(ani, chatId)[0]!);
+  await world.pass(5000);
+  expect([files(ani, chatId)[0]!.status, ani.notices.length]).toEqual(['sent', 1]);
+});
+
+test('a source that goes right after the upload does not make the sent message fail', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await world.pass(3000);
+  const body = new Blob(['secret']);
+  let reads = 0;
+  const read = body.arrayBuffer.bind(body);
+  body.arrayBuffer = () => (reads++ === 0 ? read() : Promise.reject(new Error('no such file')));
+  ani.chats.sendFile(chatId, file('a.txt', { body }));
+  await world.pass(5000);
+  const [row] = files(ani, chatId);
+  expect([row!.status, reads]).toEqual(['sent', 2]);
+  const [stored] = (await ani.store.list(chatId)).filter(({ id }) => id === row!.id);
+  const kept = await ani.store.getMedia(stored!.media!.id);
+  expect(new TextDecoder().decode(kept!.bytes)).toBe('secret');
+});
+
+test('a device without room for an attachment still gets every message', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(budi.chats.setStorage(chatId, 'device'));
+  const { store } = budi;
+  const keep = store.putMedia;
+  store.putMedia = () => Promise.reject(new Error('disk full'));
+  ani.chats.sendFile(chatId, file('a.txt'));
+  await world.pass(10_000);
+  await during(ani.chats.send(chatId, 'After it'));
+  await during(ani.chats.send(chatId, 'And then'));
+  budi.open(chatId);
+  await world.pass(10_000);
+  expect(files(budi, chatId).map(({ text }) => text)).toEqual(['', 'After it', 'And then']);
+  expect([budi.notices.length, (await people.requests(/GET .*\/media/)).length]).toEqual([1, 1]);
+  store.putMedia = keep;
+  await world.pass(31 * 60_000);
+  expect(await store.hasMedia(files(budi, chatId)[0]!.mediaId!)).toBe(true);
+});
+
+test.each([
+  ['the app ends', true],
+  ['every try fails', false],
+])('the sender can open an encrypted file that arrived although %s', async (_, isKilled) => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await during(ani.chats.send(chatId, 'From now on we know our devices'));
+  await world.pass(3000);
+  const fault = { method: 'POST', path: `/v1/conversations/${chatId}/messages` };
+  await world.service.control('/fault', { ...fault, lose: true, times: isKilled ? 1 : 4 });
+  ani.chats.sendFile(chatId, file('a.txt'), 'Look');
+  await world.pass(isKilled ? 700 : 20_000);
+  if (isKilled) ani.kill();
+  ani.start();
+  for (const device of [ani, budi]) device.open(chatId);
+  await world.pass(30_000);
+  for (const device of [ani, budi]) {
+    const shown = files(device, chatId).slice(1);
+    expect(shown).toMatchObject([{ fileName: 'a.txt', text: 'Look', secure: true }]);
+    const kept = await device.store.getMedia(shown[0]!.mediaId!);
+    expect(new TextDecoder().decode(kept!.bytes)).toBe('content of a.txt');
+  }
+  expect(await ani.store.getMeta('outbox')).toBeNull();
+});

@@ -1,0 +1,146 @@
+/**
+ * What stands on screen before the server was asked: the chat list as the last pass saved it, the
+ * stored history of the open chat, and the user's unsent messages. A pass that has shown its rows
+ * is never overwritten from here.
+ */
+import { sleep } from '#/base/retry';
+import { loadGone, markGone } from '#/engine/device/goneHere';
+import type { OutboxItem } from '#/engine/queues.types';
+import { inOrder, mapKeeping, withMessages, withPreviewTime } from '#/engine/rows';
+import { outboxMessage } from '#/engine/sending/outbox';
+import type { Engine } from '#/engine/types';
+import type { Conversation } from '#/model/records';
+import type { LocalStore } from '#/store/types';
+import { keptView } from './keptView';
+import { publish } from './publish';
+import type { SyncRun } from './runState';
+import { SAVED_LIST } from './savedList';
+
+export const SAVED_REMOVED = 'removedConversations';
+export const SAVED_CLEARED = 'clearedActivity';
+
+/** More than any screen shows of the list. */
+const FIRST_SCREEN = 30;
+const DRAWN_WITHIN_MS = 50;
+const OPEN_CHAT_MESSAGES = 100;
+const PREVIEWS_WITHIN_MS = 1500;
+const RESEND_AFTER_MS = 2000;
+
+const isOver = (run: SyncRun) => run.signal.aborted || run.live;
+
+async function readSaved<T>(store: LocalStore, key: string): Promise<T | undefined> {
+  const text = await store.getMeta(key).catch(() => null);
+  try {
+    return text ? (JSON.parse(text) as T) : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+async function restoreRemoved(engine: Engine, run: SyncRun, store: LocalStore) {
+  if (!engine.input.keepRemoved) return;
+  const chats = await readSaved<Conversation[]>(store, SAVED_REMOVED);
+  if (!Array.isArray(chats) || run.signal.aborted) return;
+  engine.state.removedChats = new Map(chats.map((chat) => [chat.id, chat]));
+}
+
+async function restoreCleared(engine: Engine, run: SyncRun, store: LocalStore) {
+  const times = await readSaved<Record<string, string>>(store, SAVED_CLEARED);
+  if (run.signal.aborted) return;
+  const { clearedActivity } = engine.state;
+  for (const [id, at] of Object.entries(times ?? {})) {
+    if (!clearedActivity.has(id)) clearedActivity.set(id, at);
+  }
+}
+
+/** The saved list with the newest stored messages, and the open chat's stored history. */
+export async function showKept(engine: Engine, run: SyncRun): Promise<void> {
+  const store = engine.input.local;
+  const listed = run.restoredList;
+  if (!store || !listed || isOver(run)) return;
+  const { removedChats, devicePreviews } = engine.state;
+  const ids = new Set(listed.map(({ id }) => id));
+  const removed = [...removedChats.values()].filter(({ id }) => !ids.has(id));
+  const chats = [...listed, ...removed];
+  const view = await keptView(store, chats, engine.input.activeId, OPEN_CHAT_MESSAGES);
+  if (isOver(run)) return;
+  for (const chat of view.list.slice(listed.length)) {
+    if (chat.last && !removedChats.get(chat.id)?.last) devicePreviews.set(chat.id, chat.last);
+  }
+  publish(engine, run, view.list.slice(0, listed.length), view.history);
+}
+
+async function paint(engine: Engine, run: SyncRun, saved: Conversation[]) {
+  // Every chat costs reads of the store: the top of a long list doesn't wait for the rest.
+  const { activeId } = engine.input;
+  const top = saved.filter((chat, at) => at < FIRST_SCREEN || chat.pinned || chat.id === activeId);
+  if (top.length < saved.length) {
+    await paintChats(engine, run, top);
+    await sleep(DRAWN_WITHIN_MS, run.signal);
+  }
+  await paintChats(engine, run, saved);
+  restoreUnsent(engine, run);
+}
+
+async function paintChats(engine: Engine, run: SyncRun, saved: Conversation[]) {
+  const { state, input } = engine;
+  const store = input.local;
+  const chats = await run.pins.apply(store ?? null, saved);
+  if (store) await loadGone(store, chats, state.goneLists).catch(() => {});
+  if (isOver(run)) return;
+  const list = chats.map((chat) => markGone(chat, state.goneLists));
+  state.restoredLastSeq = new Map(list.map(({ id, lastSeq }) => [id, lastSeq]));
+  run.restoredList = list;
+  const kept = showKept(engine, run).then(
+    () => true,
+    () => false,
+  );
+  const timer = new AbortController();
+  const late = sleep(PREVIEWS_WITHIN_MS, timer.signal).then(
+    () => false,
+    () => false,
+  );
+  const isShown = store ? await Promise.race([kept, late]) : false;
+  timer.abort();
+  if (!isShown && !isOver(run)) publish(engine, run, list);
+}
+
+/** Never fails: a store that can't be read only means a later first sight. */
+export async function paintFirst(engine: Engine, run: SyncRun): Promise<void> {
+  const store = engine.input.local;
+  const [, saved] = await Promise.all([
+    engine.queues.reads.load(),
+    store && readSaved<Conversation[]>(store, SAVED_LIST),
+    store && restoreRemoved(engine, run, store),
+    store && restoreCleared(engine, run, store),
+  ]);
+  if (!Array.isArray(saved) || isOver(run)) return;
+  await paint(engine, run, saved).catch(() => {});
+}
+
+function withUnsent(engine: Engine, items: OutboxItem[]) {
+  engine.input.setChats((rows) =>
+    mapKeeping(rows, (row) => {
+      const shown = new Set(row.messages.map(({ id }) => id));
+      const missing = items.filter(({ chatId, id }) => chatId === row.id && !shown.has(id));
+      if (missing.length === 0) return row;
+      const messages = inOrder([...row.messages, ...missing.map(outboxMessage)]);
+      return withPreviewTime(withMessages(row, messages));
+    }),
+  );
+}
+
+/** Unsent messages stand in their chats again and are tried once more. */
+export async function restoreUnsent(engine: Engine, run: SyncRun): Promise<void> {
+  const items = await engine.queues.outbox?.list().catch(() => undefined);
+  if (!items?.length || run.signal.aborted) return;
+  const { unsentRetry } = engine.state;
+  for (const { id, createdAt: _, afterSeq: __, rejected, ...message } of items) {
+    if (!rejected && !unsentRetry.has(id)) unsentRetry.set(id, message);
+  }
+  withUnsent(engine, items);
+  sleep(RESEND_AFTER_MS, run.signal).then(
+    () => engine.parts.texts.resendUnsent(),
+    () => {},
+  );
+}

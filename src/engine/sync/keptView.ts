@@ -1,0 +1,95 @@
+/**
+ * The chat list as the device knows it: where the server has no last message to show, or only a
+ * sealed one, the newest stored message takes its place.
+ *
+ * The records made here are remembered, so that the same chat with the same message is the same
+ * object in the next pass and its row is not drawn again.
+ */
+
+import { newestStored } from '#/engine/device/goneHere';
+import type { ChatHistory } from '#/engine/queues.types';
+import type { Conversation, KeptMessage } from '#/model/records';
+import type { LocalStore } from '#/store/types';
+
+const shownWith = new WeakMap<Conversation, Conversation>();
+const onlyHere = new WeakMap<KeptMessage, KeptMessage>();
+
+export const isDeviceKept = (chat: Conversation | undefined) =>
+  chat?.settings?.effective.storage === 'device';
+
+/** A hidden control message is the chat's last one: nothing to show. */
+export const isQuiet = (message: KeptMessage | undefined) =>
+  message?.silent === true && message.enc === true;
+
+export function withLastShown(chat: Conversation, last: KeptMessage | undefined): Conversation {
+  if (chat.last === last) return chat;
+  const before = shownWith.get(chat);
+  if (before && before.last === last) return before;
+  const { last: _, ...rest } = chat;
+  const shown = last ? { ...rest, last } : rest;
+  shownWith.set(chat, shown);
+  return shown;
+}
+
+export function markedOnlyHere(message: KeptMessage): KeptMessage {
+  const known = onlyHere.get(message);
+  if (known) return known;
+  const marked = { ...message, onlyHere: true };
+  onlyHere.set(message, marked);
+  return marked;
+}
+
+export function devicePreview(chat: Conversation, stored: KeptMessage | undefined): Conversation {
+  if (!stored) return chat;
+  const last = chat.last;
+  if (last) {
+    const isNewerNotice = last.kind === 'system' && last.seq > stored.seq;
+    return chat.e2ee && !isNewerNotice ? withLastShown(chat, stored) : chat;
+  }
+  const isLeftOver = !chat.e2ee && !isDeviceKept(chat);
+  return withLastShown(chat, isLeftOver ? markedOnlyHere(stored) : stored);
+}
+
+/** A last message that was not opened yet gives the chat its place in the list, but no text. */
+export function withoutSealed(chat: Conversation): Conversation {
+  const last = chat.last;
+  const isSealed = last?.enc && !last.secure;
+  return isSealed ? { ...chat, last: { ...last, goneHere: true } } : chat;
+}
+
+async function keptChat(store: LocalStore, chat: Conversation): Promise<Conversation> {
+  const last = chat.last;
+  if (!isDeviceKept(chat) || (last && !chat.e2ee && !last.goneHere)) return chat;
+  const stored = await newestStored(store, chat.id).catch(() => undefined);
+  if (isQuiet(last)) return withLastShown(chat, stored);
+  if (last?.goneHere) return stored ? withLastShown(chat, stored) : chat;
+  return devicePreview(chat, stored);
+}
+
+export interface KeptView {
+  list: Conversation[];
+  history?: ChatHistory;
+}
+
+export async function keptView(
+  store: LocalStore,
+  chats: readonly Conversation[],
+  openId: string | undefined,
+  limit: number,
+): Promise<KeptView> {
+  const open = chats.find(({ id }) => id === openId);
+  const [list, messages] = await Promise.all([
+    Promise.all(chats.map((chat) => keptChat(store, chat))),
+    open && isDeviceKept(open) ? store.list(open.id, limit).catch(() => []) : undefined,
+  ]);
+  return open && messages ? { list, history: { id: open.id, messages } } : { list };
+}
+
+export async function newerStored(
+  store: LocalStore,
+  chatId: string,
+  known: KeptMessage | undefined,
+): Promise<KeptMessage | undefined> {
+  const newest = await newestStored(store, chatId);
+  return newest && (!known || newest.seq > known.seq) ? newest : undefined;
+}

@@ -1,0 +1,64 @@
+/**
+ * Reads the conversation list as sparingly as it may: nothing when nothing changed, single chats
+ * when few did, and the whole list once a minute, after a failure, or when asked.
+ */
+import { serverRetryAt } from '#/base/retry';
+import type { Conversation } from '#/model/records';
+
+export const FULL_EVERY_MS = 60_000;
+export const SCOPED_MAX = 5;
+
+export interface ListMemo {
+  raw: Conversation[];
+  /** When the last whole read began. */
+  at: number;
+}
+
+export interface ListRequest {
+  memo?: ListMemo;
+  /** Reported changed since the last successful read. */
+  ids: readonly string[];
+  needFull: boolean;
+  now: number;
+  full(): Promise<Conversation[]>;
+  /** Null when the chat is gone for this user. */
+  one(chatId: string): Promise<Conversation | null>;
+}
+
+/** Dates are parsed once for each record: thousands of chats are sorted with every change. */
+const activities = new WeakMap<Conversation, number>();
+
+function activityOf(chat: Conversation): number {
+  const known = activities.get(chat);
+  if (known !== undefined) return known;
+  const activity = Date.parse(chat.last?.createdAt ?? chat.createdAt) || 0;
+  activities.set(chat, activity);
+  return activity;
+}
+
+export function mergeChanged(
+  list: readonly Conversation[],
+  changed: ReadonlyMap<string, Conversation | null>,
+): Conversation[] {
+  const others = list.filter(({ id }) => !changed.has(id));
+  const read = [...changed.values()].filter((chat) => chat !== null);
+  return [...others, ...read].sort((a, b) => activityOf(b) - activityOf(a));
+}
+
+/** The very same memo when there was nothing to read. */
+export async function readList(request: ListRequest): Promise<ListMemo> {
+  const { memo, ids, needFull, now } = request;
+  const whole = async () => ({ raw: await request.full(), at: now });
+  const isStale = !memo || needFull || now - memo.at >= FULL_EVERY_MS || ids.length > SCOPED_MAX;
+  if (isStale) return whole();
+  if (ids.length === 0) return memo;
+  const results = await Promise.allSettled(ids.map((id) => request.one(id)));
+  const failures = results.filter((result) => result.status === 'rejected');
+  const held = failures.find(({ reason }) => serverRetryAt(reason) > Date.now());
+  if (held) throw held.reason;
+  if (failures.length > 0) return whole();
+  const changed = new Map(
+    results.map((result, at) => [ids[at]!, result.status === 'fulfilled' ? result.value : null]),
+  );
+  return { raw: mergeChanged(memo.raw, changed), at: memo.at };
+}

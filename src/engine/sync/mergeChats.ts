@@ -1,0 +1,223 @@
+/**
+ * Makes the rows on screen from the server's conversations, without losing what only the rows know:
+ * messages still being sent, local previews of sent media, older pages already read.
+ * A row whose conversation is the same object as last time stays the same object.
+ */
+import { unseenControl } from '#/crypto/controls';
+import { exitKnown } from '#/engine/device/removedChats';
+import type { ChatHistory } from '#/engine/queues.types';
+import {
+  followSent,
+  inOrder,
+  isUnsent,
+  mapKeeping,
+  withMessages,
+  withPreviewTime,
+} from '#/engine/rows';
+import { t } from '#/i18n/t';
+import { toChat } from '#/model/chats/chatRow';
+import { toMessage } from '#/model/messages/messageRow';
+import type { ChatRow, Conversation, KeptMessage, MessageRow } from '#/model/records';
+import { isSame } from './sameRecord';
+
+interface Source {
+  chat: Conversation;
+  /** Labels such as "Today" hold for one day, presence for one connection. */
+  epoch: string;
+}
+
+/** What each row on screen was made of. Rows that anybody changed since are not in it. */
+const sources = new WeakMap<ChatRow, Source>();
+
+/** Changes a row by something that the server's record does not tell; the next merge keeps it. */
+export function markRow(row: ChatRow, change: (row: ChatRow) => ChatRow): ChatRow {
+  const next = change(row);
+  const source = sources.get(row);
+  if (source && next !== row) sources.set(next, source);
+  return next;
+}
+
+const topSeq = (messages: readonly { seq?: number }[]) =>
+  messages.reduce((top, { seq = 0 }) => Math.max(top, seq), 0);
+
+function rowsOf(
+  messages: readonly KeptMessage[],
+  meId: string,
+  chat: Conversation,
+  old: MessageRow[],
+) {
+  const before = new Map(old.map((row) => [row.id, row]));
+  return messages.map((message) => {
+    const made = toMessage(message, meId, chat);
+    const shown = before.get(made.id);
+    const row = shown?.preview && !made.deleted ? { ...made, preview: shown.preview } : made;
+    return shown && isSame(shown, row) ? shown : row;
+  });
+}
+
+function withHistory(
+  row: ChatRow,
+  chat: Conversation,
+  meId: string,
+  history: ChatHistory,
+  old: MessageRow[],
+): ChatRow {
+  const shown = history.messages.filter((message) => !unseenControl(message));
+  const loaded = rowsOf(shown, meId, chat, old);
+  const seqOf = new Map(loaded.map(({ id, seq }) => [id, seq]));
+  const top = Math.max(topSeq(loaded), chat.lastSeq);
+  const ownPending = followSent(old, ({ id }) => seqOf.get(id)).filter(
+    (message) =>
+      message.from === 'me' &&
+      !seqOf.has(message.id) &&
+      (isUnsent(message) || (message.justSent && (message.seq ?? 0) > top)),
+  );
+  const messages = inOrder([...loaded, ...ownPending]);
+  return { ...row, messages, loadedSeq: chat.rev, hasOlder: history.hasOlder };
+}
+
+/** The newest copy of a message that is shown already. */
+function refreshed(old: MessageRow, last: MessageRow): MessageRow {
+  const next: MessageRow = { ...last };
+  if (old.isNew) next.isNew = true;
+  if (old.preview && !last.deleted) next.preview = old.preview;
+  const reactions = last.deleted ? undefined : (last.reactions ?? old.reactions);
+  if (reactions) next.reactions = reactions;
+  else delete next.reactions;
+  if (old.unopened && !last.unopened) {
+    next.unopened = true;
+    next.status = old.status;
+  }
+  return isSame(old, next) ? old : next;
+}
+
+function withLastMessage(row: ChatRow, chat: Conversation, meId: string): ChatRow {
+  const last = chat.last;
+  if (!last || last.goneHere || unseenControl(last) || chat.kind === 'space') return row;
+  const message = toMessage(last, meId, chat);
+  if (row.messages.some(({ id }) => id === last.id)) {
+    const messages = mapKeeping(row.messages, (old) =>
+      old.id === last.id ? refreshed(old, message) : old,
+    );
+    return withMessages(row, messages);
+  }
+  if (last.seq <= topSeq(row.messages)) return row;
+  return withMessages(row, inOrder([...row.messages, message]));
+}
+
+function mergedRow(
+  chat: Conversation,
+  old: ChatRow | undefined,
+  meId: string,
+  history?: ChatHistory,
+) {
+  const messages = mapKeeping(old?.messages ?? [], (message) =>
+    isUnsent(message) && message.afterSeq === undefined
+      ? { ...message, afterSeq: chat.lastSeq }
+      : message,
+  );
+  const before = old?.live ? withMessages(old, messages) : undefined;
+  // Its own record is another one than it was when the user was away.
+  const { removed: _, exitId: __, ...row } = toChat(chat, meId, before);
+  if (history) return withPreviewTime(withHistory(row, chat, meId, history, messages));
+  return withPreviewTime(before ? withLastMessage(row, chat, meId) : row);
+}
+
+/** Mostly the next row is the wanted one: a new message moves one chat and leaves the others. */
+function rowFinder(rows: readonly ChatRow[]) {
+  let next = 0;
+  let byId: Map<string, ChatRow> | undefined;
+  return (id: string): ChatRow | undefined => {
+    for (const at of [next, next + 1]) {
+      if (rows[at]?.id !== id) continue;
+      next = at + 1;
+      return rows[at];
+    }
+    byId ??= new Map(rows.map((row) => [row.id, row]));
+    return byId.get(id);
+  };
+}
+
+/** One row for each conversation, in their order. */
+export function mergeChats(
+  rows: readonly ChatRow[],
+  chats: readonly Conversation[],
+  meId: string,
+  history?: ChatHistory,
+  epoch = '',
+): ChatRow[] {
+  const rowOf = rowFinder(rows);
+  return chats.map((chat) => {
+    const old = rowOf(chat.id);
+    const ownHistory = history?.id === chat.id ? history : undefined;
+    const source = old && sources.get(old);
+    if (old && !ownHistory && source?.chat === chat && source.epoch === epoch) return old;
+    const made = mergedRow(chat, old, meId, ownHistory);
+    const row = old && isSame(old, made) ? old : made;
+    sources.set(row, { chat, epoch });
+    return row;
+  });
+}
+
+function withExitMark(row: ChatRow, chat: Conversation, meId: string): ChatRow {
+  const exitId = exitKnown(chat, meId) ? chat.last?.id : undefined;
+  const members = t('shared.removed.members');
+  if (row.removed && row.exitId === exitId && row.members === members) return row;
+  return { ...row, removed: true, members, exitId };
+}
+
+/** As `mergeChats`, with the groups that the user is no longer in behind the others. */
+export function mergeKeepingRemoved(
+  rows: readonly ChatRow[],
+  chats: readonly Conversation[],
+  removed: ReadonlyMap<string, Conversation>,
+  meId: string,
+  history?: ChatHistory,
+  epoch = '',
+): ChatRow[] {
+  const listed = removed.size > 0 ? new Set(chats.map(({ id }) => id)) : undefined;
+  const kept = [...removed.values()].filter(({ id }) => !listed?.has(id));
+  const merged = mergeChats(rows, [...chats, ...kept], meId, history, epoch);
+  kept.forEach((chat, index) => {
+    const at = chats.length + index;
+    merged[at] = markRow(merged[at]!, (row) => withExitMark(row, chat, meId));
+  });
+  return merged;
+}
+
+/** Stored messages in a row that has not been read from the server yet. */
+export function withStored(
+  row: ChatRow,
+  stored: readonly KeptMessage[],
+  meId: string,
+  chat: Conversation,
+): ChatRow {
+  const wanted = stored.filter(
+    (message) =>
+      message.kind !== 'op' && !unseenControl(message) && message.seq > (chat.clearedSeq ?? 0),
+  );
+  if (wanted.length === 0) return row;
+  const loaded = rowsOf(wanted, meId, chat, row.messages);
+  const ids = new Set(loaded.map(({ id }) => id));
+  const top = topSeq(loaded);
+  const others = row.messages.filter(
+    ({ id, seq }) => !ids.has(id) && (seq === undefined || seq > top),
+  );
+  return withMessages(row, inOrder([...loaded, ...others]));
+}
+
+/** Takes a message out that was removed on this device. */
+export function withoutLocalMessage(
+  row: ChatRow,
+  id: string,
+  chat: Conversation | undefined,
+  meId: string,
+): ChatRow {
+  const gone = row.messages.find((message) => message.id === id);
+  const left = { ...row, messages: row.messages.filter((message) => message !== gone) };
+  if (gone && isUnsent(gone) && chat?.last && !left.messages.some(isUnsent)) {
+    const { activity, listTime } = toChat(chat, meId);
+    return { ...left, activity, listTime };
+  }
+  return withPreviewTime(left);
+}

@@ -1,0 +1,76 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { createPeople, type People } from '#test/soak/people';
+import { SAVED_LIST } from './savedList';
+
+let people: People;
+beforeEach(() => {
+  people = createPeople();
+});
+afterEach(() => people.close());
+
+const slow = (path: string, delayMs: number) =>
+  people.world.service.control('/fault', { method: 'GET', path, delayMs, times: 1000 });
+const HISTORY = '/v1/conversations/*/messages';
+
+test('a new device lists its chats before it has pulled them', async () => {
+  const { world, during, phone } = people;
+  const { service } = world;
+  const writers = Array.from({ length: 40 }, (_, at) => ({ name: `Person ${at}` }));
+  const made = await service.control('/reset', {
+    people: [{ name: 'Ani', phone: '+628110000001' }, ...writers],
+  });
+  const [me, ...others] = (made as { people: { id: string }[] }).people;
+  for (const { id } of others) {
+    const say = { id, do: 'say', to: me!.id, text: `I am ${id}` };
+    const { conversationId } = (await service.control('/person', say)) as {
+      conversationId: string;
+    };
+    service.state.chats.get(conversationId)!.members.get(me!.id)!.storage = 'device';
+    await world.pass(1000);
+  }
+  await slow(HISTORY, 1000);
+  const ani = await phone('Ani', '+628110000001');
+  expect(await people.requests(/GET .*conversations$/)).toHaveLength(1);
+  expect(ani.chats.live).toBe(false);
+  const early = ani.rows;
+  expect(early.map(({ messages }) => messages[0]?.text)).toEqual(
+    others.map(({ id }) => `I am ${id}`).reverse(),
+  );
+  expect(early.every(({ unread }) => unread === 1)).toBe(true);
+
+  // What the user does meanwhile stays, and an opened chat is read in the end.
+  const [opened, pinned] = [early[30]!.id, early[35]!.id];
+  ani.open(opened);
+  await during(ani.chats.setPinned(pinned, true));
+  await slow('/v1/conversations', 500);
+  const seen = new Set<unknown>();
+  for (let turns = 0; turns < 500; turns++) {
+    await world.pass(100);
+    seen.add(ani.row(pinned)?.pinned);
+  }
+  expect([...seen]).toEqual([true]);
+  expect(ani.chats.live).toBe(true);
+  expect(ani.row(opened)).toMatchObject({ unread: 0, hasOlder: false, messages: [{}] });
+  expect(ani.row(opened)?.loadedSeq).toBeGreaterThan(0);
+  expect(ani.rows.map(({ activity }) => activity)).toEqual(early.map(({ activity }) => activity));
+  expect(ani.news).toEqual([]);
+});
+
+test('a sealed message shows only once it is open, but gives its chat the place', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await world.pass(5000);
+  budi.kill();
+  await budi.store.setMeta(SAVED_LIST, null);
+  await during(ani.chats.send(chatId, 'Secret'));
+  await slow(HISTORY, 5000);
+  budi.start();
+  await world.pass(2000);
+  const early = budi.row(chatId);
+  expect(early).toMatchObject({ unread: 1, messages: [] });
+  await world.pass(10_000);
+  const { activity, listTime } = early!;
+  expect(budi.row(chatId)).toMatchObject({ activity, listTime, unread: 1 });
+  expect(budi.row(chatId)?.messages.map(({ text }) => text)).toEqual(['Secret']);
+});

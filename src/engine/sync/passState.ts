@@ -1,0 +1,26 @@
+/** What one pass hands from step to step. */
+
+import type { ChatHistory } from '#/engine/queues.types';
+import type { Engine } from '#/engine/types';
+import type { Conversation } from '#/model/records';
+import type { SyncRun } from './runState';
+
+export interface Pass {
+  readonly engine: Engine;
+  readonly run: SyncRun;
+  /** The chats as the pass before knew them. */
+  previous: Map<string, Conversation>;
+  known: Map<string, Conversation>;
+  /** The conversation list; the same object as before when nothing in it changed. */
+  list: Conversation[];
+  /** Local changes made after this are not in what the pass reads. */
+  editsAtStart: number;
+  isWholeRead: boolean;
+  /** Rows must be made again although the list is the same. */
+  forced: boolean;
+  removedChanged: boolean;
+  /** The open chat's history, when it was read. */
+  history?: ChatHistory;
+  reloadFailed: boolean;
+  nextInMs?: number;
+}

@@ -1,0 +1,127 @@
+/**
+ * The steps of a pass that keep groups the user is no longer in: noting them, asking how the user
+ * left, and looking after what the device still holds of them.
+ */
+import { ApiError } from '#/base/errors';
+import { keptSeconds, pruneDevice } from '#/engine/device/deviceSync';
+import { newestStored } from '#/engine/device/goneHere';
+import { exitKnown, expireRemoved, noteRemoved, withExit } from '#/engine/device/removedChats';
+import type { Engine } from '#/engine/types';
+import type { Conversation, KeptMessage } from '#/model/records';
+import type { ExitNotice } from '#/net/types';
+import { SAVED_REMOVED } from './firstPaint';
+import { isDeviceKept } from './keptView';
+import type { Pass } from './passState';
+import type { SyncRun } from './runState';
+
+const PRUNE_EVERY_MS = 120_000;
+
+/** Replaces the groups and saves them for the next start. */
+export async function setRemoved(engine: Engine, removed: Map<string, Conversation>) {
+  engine.state.removedChats = removed;
+  const text = removed.size > 0 ? JSON.stringify([...removed.values()]) : null;
+  await engine.input.local?.setMeta(SAVED_REMOVED, text).catch(() => {});
+}
+
+export function keepRemovedGroups(pass: Pass) {
+  const { engine, run, known } = pass;
+  const { state, input } = engine;
+  const base = run.live ? pass.previous : new Map(run.restoredList?.map((chat) => [chat.id, chat]));
+  if (input.keepRemoved) {
+    const next = noteRemoved(state.removedChats, base, known, state.leaving);
+    if (next) {
+      pass.removedChanged = true;
+      void setRemoved(engine, next);
+    }
+  }
+  for (const id of state.leaving) if (known.has(id) && !base.has(id)) state.leaving.delete(id);
+  for (const id of run.exitAsked) if (known.has(id)) run.exitAsked.delete(id);
+}
+
+const isFinal = (error: unknown) =>
+  error instanceof ApiError &&
+  error.status >= 400 &&
+  error.status < 500 &&
+  error.status !== 408 &&
+  error.status !== 429;
+
+/** The notice as the last message of its group. */
+function asLastMessage(chat: Conversation, notice: ExitNotice): KeptMessage | undefined {
+  if (notice.seq === undefined || !notice.createdAt) return undefined;
+  const { id, body, createdAt, seq } = notice;
+  const senderId = notice.senderId ?? '';
+  return { id, body, createdAt, seq, senderId, conversationId: chat.id, kind: 'system' };
+}
+
+/** Once per run for each group, unless the answer got lost. */
+async function askExit(engine: Engine, run: SyncRun, chat: Conversation, notify: boolean) {
+  if (run.exitAsked.has(chat.id)) return;
+  run.exitAsked.add(chat.id);
+  try {
+    const notice = await engine.input.api.exit(chat.id, run.signal);
+    if (run.signal.aborted) return;
+    if (notify && notice.body.startsWith('removed:')) {
+      engine.input.onRemovedFrom?.({ conversation: chat, notice });
+    }
+    const last = asLastMessage(chat, notice);
+    const next = last && withExit(engine.state.removedChats, chat.id, last);
+    if (!next) return;
+    run.exitChanged = true;
+    await setRemoved(engine, next);
+    engine.kickPass();
+  } catch (error) {
+    if (!isFinal(error)) run.exitAsked.delete(chat.id);
+  }
+}
+
+export function askMissingExits(pass: Pass) {
+  const { engine, run, previous, known } = pass;
+  const { removedChats, leaving } = engine.state;
+  const { meId } = engine.input;
+  if (run.live) {
+    for (const chat of previous.values()) {
+      const isLost = chat.kind === 'group' && !known.has(chat.id) && !leaving.has(chat.id);
+      if (isLost) void askExit(engine, run, chat, true);
+    }
+  }
+  for (const chat of removedChats.values()) {
+    if (!known.has(chat.id) && meId && !exitKnown(chat, meId))
+      void askExit(engine, run, chat, false);
+  }
+  if (run.exitChanged) pass.removedChanged = true;
+  run.exitChanged = false;
+}
+
+export async function syncRemovedStores(pass: Pass) {
+  const { engine, run, known } = pass;
+  const store = engine.input.local;
+  const { devicePreviews, removedChats } = engine.state;
+  if (!store) return;
+  for (const chat of removedChats.values()) {
+    if (known.has(chat.id)) continue;
+    const before = devicePreviews.get(chat.id);
+    if (isDeviceKept(chat) && !run.removedPreviewLoaded.has(chat.id)) {
+      try {
+        const newest = await newestStored(store, chat.id);
+        if (newest) devicePreviews.set(chat.id, newest);
+        run.removedPreviewLoaded.add(chat.id);
+      } catch {
+        // Looked up again by the next pass.
+      }
+    }
+    const isDue = Date.now() - (run.lastPrune.get(chat.id) ?? 0) > PRUNE_EVERY_MS;
+    if (keptSeconds(chat) > 0 && isDue) {
+      run.lastPrune.set(chat.id, Date.now());
+      await pruneDevice(engine, store, chat).catch(() => {});
+    }
+    if (devicePreviews.get(chat.id) !== before) pass.removedChanged = true;
+  }
+}
+
+export async function expireRemovedPreviews(pass: Pass) {
+  const now = pass.engine.input.api.serverNow();
+  const next = now === null ? undefined : expireRemoved(pass.engine.state.removedChats, now);
+  if (!next) return;
+  pass.removedChanged = true;
+  await setRemoved(pass.engine, next);
+}

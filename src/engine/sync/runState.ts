@@ -1,0 +1,110 @@
+/** What one run of the engine remembers between its passes. By chat id unless a line says otherwise. */
+
+import type { ReadQueue, ReadSender, SendOwner } from '#/engine/queues.types';
+import type { Engine } from '#/engine/types';
+import type { Conversation } from '#/model/records';
+import type { RetryHold } from '#/net/http/readPolicy';
+import type { SyncLoop } from '#/net/stream/syncLoop';
+import { createPins } from '#/store/pins';
+import type { E2eePinCache } from '#/store/types';
+import type { ListMemo } from './listReading';
+import { createSavedList, type SavedList } from './savedList';
+
+export interface SyncRun {
+  readonly owner: SendOwner;
+  /** Fires when the run stops: whatever arrives afterwards is dropped. */
+  readonly signal: AbortSignal;
+  readonly retryHold: RetryHold;
+  readonly loop: SyncLoop;
+  readonly readSender: ReadSender;
+  readonly pins: E2eePinCache;
+  readonly savedList: SavedList;
+  /** Settled once the saved list has had its chance: a pass never comes before it. */
+  firstPaint: Promise<void>;
+  /** The first pass has shown its rows. */
+  live: boolean;
+  /** Failed passes in a row. */
+  failures: number;
+  /** The event stream is ready. */
+  streaming: boolean;
+  /** How often it became ready: what rows know of presence holds for one connection. */
+  connections: number;
+
+  needFull: boolean;
+  changedIds: Set<string>;
+  listMemo?: ListMemo;
+  /** The memo's list with its pins, and what stands for it: the same objects where nothing changed. */
+  listSeen?: { pinned: Conversation[]; list: Conversation[] };
+  /** The list as it was saved, until the first pass. */
+  restoredList?: Conversation[];
+
+  /** The last pass showed nothing, because the user changed something meanwhile. */
+  publishPending: boolean;
+  lastPublished?: Conversation[];
+  /** `localEdits` when rows were last shown. */
+  editsShown: number;
+  dayStamp: string;
+  exitAsked: Set<string>;
+  exitChanged: boolean;
+
+  lastPrune: Map<string, number>;
+  removedPreviewLoaded: Set<string>;
+  deviceFailures: Map<string, DeviceFailure>;
+  previewRecheckUntil: Map<string, number>;
+  notKeptShown: boolean;
+
+  readsToSend: Map<string, number>;
+  /** Accepted by the server since the last pass began: its list may not show them yet. */
+  readsConfirmed: Map<string, number>;
+  /** The read queue that the two above belong to. */
+  queueSeen: ReadQueue;
+  lastPassOpenId?: string;
+  reportInFlight: boolean;
+  pausesLoaded: boolean;
+}
+
+export const today = () => new Date().toDateString();
+
+/** A chat that could not be pulled, or not with everything that belongs to it. */
+export interface DeviceFailure {
+  /** In a row. */
+  n: number;
+  /** Not again before this time. */
+  at: number;
+  /** An attachment found no room. */
+  isFull: boolean;
+  /** The chat's last sequence number then. */
+  lastSeq: number;
+}
+
+type Fixed = 'owner' | 'signal' | 'retryHold' | 'loop' | 'readSender';
+
+export function createRunState(engine: Engine, parts: Pick<SyncRun, Fixed>): SyncRun {
+  return {
+    ...parts,
+    pins: createPins(),
+    savedList: createSavedList(),
+    firstPaint: Promise.resolve(),
+    live: false,
+    failures: 0,
+    streaming: false,
+    connections: 0,
+    needFull: true,
+    changedIds: new Set(),
+    publishPending: false,
+    editsShown: 0,
+    dayStamp: today(),
+    exitAsked: new Set(),
+    exitChanged: false,
+    lastPrune: new Map(),
+    removedPreviewLoaded: new Set(),
+    deviceFailures: new Map(),
+    previewRecheckUntil: new Map(),
+    notKeptShown: false,
+    readsToSend: new Map(),
+    readsConfirmed: new Map(),
+    queueSeen: engine.queues.reads,
+    reportInFlight: false,
+    pausesLoaded: false,
+  };
+}

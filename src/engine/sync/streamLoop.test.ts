@@ -1,0 +1,78 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ApiError, NetworkError } from '#/base/errors';
+import { StreamUnsupported } from '#/net/stream/eventStream';
+import type { ChatApi } from '#/net/types';
+import { startStreamLoop } from './streamLoop';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(Math, 'random').mockReturnValue(0.5);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+/** Streams that live `lifeMs` and end as told; gives the seconds at which each was opened. */
+function open(lifeMs: number, end: () => Promise<void> = async () => {}) {
+  const startedAt = Date.now();
+  const opened: number[] = [];
+  const run = new AbortController();
+  const stream = (_: unknown, signal?: AbortSignal) =>
+    new Promise<void>((resolve, reject) => {
+      opened.push(Math.round((Date.now() - startedAt) / 100) / 10);
+      const timer = setTimeout(() => end().then(resolve, reject), lifeMs);
+      signal?.addEventListener('abort', () => {
+        clearTimeout(timer);
+        reject(signal.reason);
+      });
+    });
+  const loop = startStreamLoop({
+    api: { stream } as unknown as ChatApi,
+    account: new AbortController().signal,
+    signal: run.signal,
+    paused: false,
+    onEvent: () => {},
+    onClosed: () => {},
+  });
+  return { loop, opened, run };
+}
+
+test.each<[string, number, () => Promise<void>, number[]]>([
+  ['long streams are opened again at once', 40_000, async () => {}, [0, 41.5, 83, 124.5]],
+  ['short ones later and later', 10_000, async () => {}, [0, 12, 26, 44, 70, 112, 182]],
+  ['a refusal ends it for ten minutes', 0, () => Promise.reject(new ApiError(403, '', '')), [0]],
+  ['no connection', 0, () => Promise.reject(new NetworkError()), [0, 2, 6, 14, 30, 62, 122, 182]],
+])('%s', async (_, lifeMs, end, times) => {
+  const { opened, run } = open(lifeMs, end);
+  await vi.advanceTimersByTimeAsync(190_000);
+  run.abort();
+  expect(opened.slice(0, times.length)).toEqual(times);
+  if (times.length === 1) expect(opened).toHaveLength(1);
+});
+
+test('a wait does not last until a wrong date that was put right', async () => {
+  const { opened, run } = open(0, () => Promise.reject(new NetworkError()));
+  await vi.advanceTimersByTimeAsync(1000);
+  vi.setSystemTime(Date.now() - 86_400_000);
+  await vi.advanceTimersByTimeAsync(10_000);
+  run.abort();
+  expect(opened.length).toBeGreaterThan(2);
+});
+
+test('where streams are not supported, none is opened again', async () => {
+  const { opened } = open(0, () => Promise.reject(new StreamUnsupported()));
+  await vi.advanceTimersByTimeAsync(3_600_000);
+  expect(opened).toEqual([0]);
+});
+
+test('a pause ends the stream, and the return opens it at once', async () => {
+  const { loop, opened } = open(1_000_000);
+  await vi.advanceTimersByTimeAsync(5000);
+  loop.pause();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(opened).toEqual([0]);
+  loop.resume();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(opened).toEqual([0, 65]);
+});

@@ -1,0 +1,64 @@
+/**
+ * Tells bodies that carry a place, a contact, a poll or a sticker from plain text. Whoever reads
+ * message bodies asks `shareOf` first; a marker with a bad payload is "invalid", never a text.
+ */
+import { t } from '#/i18n/t';
+import type { PollSpec, SharedContact, SharedLocation, StickerRef } from '#/model/records';
+import { CONTACT_MARKER, decodeContact } from './contactBody';
+import { coordsText, decodeLocation, LOCATION_MARKER, mapAddress } from './locationBody';
+import { decodePoll, POLL_MARKER } from './pollBody';
+import { decodeSticker, STICKER_MARKER, stickerText } from './stickers';
+
+export type Share =
+  | { kind: 'sticker'; sticker: StickerRef }
+  | { kind: 'poll'; poll: PollSpec }
+  | { kind: 'location'; location: SharedLocation }
+  | { kind: 'contact'; contact: SharedContact };
+
+export type SharePayload = Share | { kind: 'invalid' };
+
+const MARKERS = [STICKER_MARKER, POLL_MARKER, LOCATION_MARKER, CONTACT_MARKER];
+
+/** Nothing for a plain text. */
+export function shareOf(body: string): SharePayload | undefined {
+  if (!MARKERS.some((marker) => body.startsWith(marker))) return undefined;
+  return decodeShare(body) ?? { kind: 'invalid' };
+}
+
+function decodeShare(body: string): Share | undefined {
+  const sticker = decodeSticker(body);
+  if (sticker) return { kind: 'sticker', sticker };
+  const poll = decodePoll(body);
+  if (poll) return { kind: 'poll', poll };
+  const location = decodeLocation(body);
+  if (location) return { kind: 'location', location };
+  const contact = decodeContact(body);
+  return contact && { kind: 'contact', contact };
+}
+
+/** What the row of an own message takes from the body that is being sent. */
+export function shareFields(body: string): Share | { kind: 'text' } {
+  const share = shareOf(body);
+  return share && share.kind !== 'invalid' ? share : { kind: 'text' };
+}
+
+/** The share as plain text: what is copied, searched and reported. Nothing for other bodies. */
+export function shareCopyText(body: string): string | undefined {
+  const share = shareOf(body);
+  switch (share?.kind) {
+    case 'sticker':
+      return stickerText(share.sticker.id);
+    case 'contact':
+      return lines(share.contact.name, share.contact.phone, share.contact.email);
+    case 'poll':
+      return lines(share.poll.question, ...share.poll.options.map((option) => `\u2022 ${option}`));
+    case 'location':
+      return lines(share.location.label, coordsText(share.location), mapAddress(share.location));
+    default:
+      return undefined;
+  }
+}
+
+const lines = (...parts: (string | undefined)[]) => parts.filter(Boolean).join('\n');
+
+export const invalidShareText = () => t('shared.share.invalid');

@@ -1,0 +1,18 @@
+/** A channel is a chat in which only its admins post. */
+import type { ChatRow } from '#/model/records';
+import { refusalOf } from './refusals';
+
+export const isChannelReader = (chat: ChatRow) =>
+  chat.type === 'channel' && !chat.admins?.includes('me');
+
+/** Nobody is left who could run it, so the server deletes it. */
+export const leavingEndsChannel = (chat: ChatRow) =>
+  chat.type === 'channel' &&
+  chat.owner === 'me' &&
+  (chat.admins ?? []).every((admin) => admin === 'me');
+
+export function channelErrorKey(error: unknown): string {
+  const { code } = refusalOf(error);
+  if (code === 'channel_not_allowed') return 'shared.channel.notAllowed';
+  return code === 'channel_limit' ? 'shared.channel.limit' : 'shared.channel.failed';
+}

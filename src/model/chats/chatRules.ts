@@ -1,0 +1,24 @@
+/** What may be done with a chat and its messages, and where the chat shows. */
+import type { ChatRow, MessageRow } from '#/model/records';
+
+/** Accepted by the server and still there. */
+export const isDelivered = ({ seq, status, deleted }: MessageRow) =>
+  Boolean(seq) && !deleted && status !== 'sending' && status !== 'failed';
+
+export const canDeleteForEveryone = (chat: ChatRow, message: MessageRow) =>
+  Boolean(chat.live && !chat.removed) &&
+  message.from === 'me' &&
+  message.kind !== 'system' &&
+  isDelivered(message);
+
+/** Somebody keeps this chat's messages on devices only, where no server can delete them. */
+export const deletesOnDevice = (chat: ChatRow) => Boolean(chat.deviceOnly || chat.othersOnDevice);
+
+/** A direct chat that nobody has written in yet stays off the list. */
+export const isOffList = (chat: ChatRow) =>
+  Boolean(chat.hidden || (chat.live && chat.type === 'private' && chat.empty && !chat.pinned));
+
+/** There were messages, and another device has them. */
+export const historyElsewhere = (chat: ChatRow) =>
+  Boolean(chat.live && chat.deviceOnly && !chat.empty && chat.loadedSeq) &&
+  chat.messages.length === 0;

@@ -1,0 +1,54 @@
+/**
+ * What the user typed and has not sent, by chat, for as long as the app runs. Typing stores in
+ * silence; lists hear of it when the conversation closes or its message goes out.
+ */
+import { useSyncExternalStore } from 'react';
+import { createListeners } from '#/base/listeners';
+
+export type DraftStore = ReturnType<typeof createDraftStore>;
+
+export function createDraftStore() {
+  const texts = new Map<string, string>();
+  const listeners = createListeners();
+  let version = 0;
+
+  const get = (chatId: string) => texts.get(chatId) ?? '';
+
+  function put(chatId: string, text: string) {
+    if (text.trim()) texts.set(chatId, text);
+    else texts.delete(chatId);
+  }
+
+  function publish() {
+    version += 1;
+    listeners.notify();
+  }
+
+  return {
+    get,
+    /** Tells nobody. */
+    put,
+    set(chatId: string, text: string) {
+      const before = get(chatId);
+      put(chatId, text);
+      if (get(chatId) !== before) publish();
+    },
+    publish,
+    any: () => texts.size > 0,
+    clear() {
+      if (texts.size === 0) return;
+      texts.clear();
+      publish();
+    },
+    subscribe: listeners.subscribe,
+    version: () => version,
+  };
+}
+
+export const drafts = createDraftStore();
+
+/** How lists write a draft: its first line. */
+export const draftLine = (text: string) => text.trim().split('\n', 1)[0]!.trim();
+
+export const useDraftsVersion = (): number =>
+  useSyncExternalStore(drafts.subscribe, drafts.version, drafts.version);

@@ -1,0 +1,38 @@
+/** What the user reads when the server refuses a message or to turn encryption on. */
+import { t } from '#/i18n/t';
+import { nameOf } from '#/model/people/people';
+
+export interface Refusal {
+  status?: number;
+  code?: string;
+  userIds?: string[];
+  /** Whole seconds to wait. */
+  retryAfter?: number;
+}
+
+/** Status and code of any failure, an empty record for one that has none. */
+export const refusalOf = (error: unknown): Refusal =>
+  typeof error === 'object' && error !== null ? error : {};
+
+export function groupE2eeError(error: unknown): string {
+  const { code, userIds } = refusalOf(error);
+  switch (code) {
+    case 'members_without_keys':
+      return userIds?.length
+        ? t('shared.groupE2ee.noKeysNamed', { names: userIds.map(nameOf).join(', ') })
+        : t('shared.groupE2ee.noKeys');
+    case 'group_too_large':
+      return t('shared.groupE2ee.tooLarge');
+    case 'forbidden':
+      return t('shared.groupE2ee.notAdmin');
+    default:
+      return t('shared.groupE2ee.failed');
+  }
+}
+
+/** Nothing when the caller's own failure text says it better. */
+export const directE2eeError = (error: unknown) =>
+  refusalOf(error).code === 'members_without_keys' ? t('shared.directE2ee.noKeys') : undefined;
+
+export const sendRefusedText = (error: unknown) =>
+  t(refusalOf(error).status === 413 ? 'shared.message.tooLarge' : 'shared.message.rejected');

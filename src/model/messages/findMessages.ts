@@ -1,0 +1,102 @@
+/**
+ * Searches the server's messages and those that only this device has, and joins both into one
+ * list. Never fails: a source that doesn't answer has no hits.
+ */
+
+import { splitPreview } from '#/model/bodies/linkPreview';
+import { shareCopyText } from '#/model/bodies/shareBody';
+import { codePointCount } from '#/model/chats/limits';
+import type { KeptMessage } from '#/model/records';
+import { searchableText } from './searchableText';
+
+export interface SearchHit {
+  chatId: string;
+  id: string;
+  seq: number;
+  senderId: string;
+  text: string;
+  /** As the server wrote it. */
+  createdAt: string;
+}
+
+export type ServerHit = Pick<
+  KeptMessage,
+  'id' | 'conversationId' | 'seq' | 'senderId' | 'body' | 'createdAt'
+>;
+
+export interface SearchSources {
+  server?(query: string, signal?: AbortSignal): Promise<readonly ServerHit[]>;
+  local?: {
+    search(query: string, limit: number): Promise<readonly { chatId: string; msg: KeptMessage }[]>;
+  };
+  /** The ids that were removed on this device only. */
+  goneHere?(chatId: string): Promise<ReadonlySet<string>>;
+  /** From where on a chat is encrypted: what the server has behind that is not to be believed. */
+  readPin?(chatId: string): Promise<number | null | undefined>;
+}
+
+const MIN_QUERY = 2;
+
+export async function findMessages(
+  typed: string,
+  sources: SearchSources,
+  limit = 40,
+  signal?: AbortSignal,
+): Promise<SearchHit[]> {
+  const query = typed.trim();
+  if (codePointCount(query) < MIN_QUERY) return [];
+  const [remote, kept] = await Promise.all([
+    orElse([], () => sources.server?.(query, signal)),
+    orElse([], () => sources.local?.search(query, limit)),
+  ]);
+  const found = new Map<string, SearchHit>();
+  for (const hit of await shownHits(remote, sources)) {
+    if (!found.has(hit.id)) found.set(hit.id, serverHit(hit));
+  }
+  for (const { chatId, msg } of kept) {
+    if (!found.has(msg.id)) found.set(msg.id, localHit(chatId, msg));
+  }
+  const time = (hit: SearchHit) => Date.parse(hit.createdAt);
+  return [...found.values()].sort((a, b) => time(b) - time(a)).slice(0, limit);
+}
+
+async function orElse<T>(fallback: T, work: () => Promise<T> | undefined): Promise<T> {
+  try {
+    return (await work()) ?? fallback;
+  } catch {
+    return fallback;
+  }
+}
+
+async function shownHits(hits: readonly ServerHit[], { goneHere, readPin }: SearchSources) {
+  const chats = new Map<string, { gone: ReadonlySet<string>; pin: number }>();
+  const readChat = async (id: string) => {
+    const [gone, pin] = await Promise.all([
+      orElse<ReadonlySet<string>>(new Set(), () => goneHere?.(id)),
+      orElse<number | null | undefined>(undefined, () => readPin?.(id)),
+    ]);
+    chats.set(id, { gone, pin: pin ?? Number.POSITIVE_INFINITY });
+  };
+  await Promise.all([...new Set(hits.map((hit) => hit.conversationId))].map(readChat));
+  return hits.filter(({ conversationId, id, seq }) => {
+    const chat = chats.get(conversationId)!;
+    return !chat.gone.has(id) && seq <= chat.pin;
+  });
+}
+
+/** People read what a message says, not the form in which its body travels. */
+const shownText = (text: string) => shareCopyText(text) ?? splitPreview(text).text;
+
+const serverHit = ({ conversationId, body, id, seq, senderId, createdAt }: ServerHit) => ({
+  chatId: conversationId,
+  id,
+  seq,
+  senderId,
+  text: shownText(body),
+  createdAt,
+});
+
+const localHit = (chatId: string, msg: KeptMessage): SearchHit => {
+  const { id, seq, senderId, createdAt } = msg;
+  return { chatId, id, seq, senderId, text: shownText(searchableText(msg)), createdAt };
+};

@@ -1,0 +1,42 @@
+/** The days and the links of a conversation's loaded messages. */
+
+import type { MessageRow } from '#/model/records';
+import { type ParsedLink, splitLinks } from '#/model/text/links';
+
+export interface DayMark {
+  day: string;
+  /** The first loaded message of that day. */
+  id: string;
+}
+
+export interface LinkListItem extends ParsedLink {
+  /** As written in the message. */
+  text: string;
+  messageId: string;
+  day: string;
+  time: string;
+}
+
+/** Newest day first. */
+export function daysOf(messages: readonly MessageRow[]): DayMark[] {
+  const days: DayMark[] = [];
+  for (const { op, day, id } of messages) {
+    if (!op && days.at(-1)?.day !== day) days.push({ day, id });
+  }
+  return days.reverse();
+}
+
+/** Newest first; an address that was shared again stands at its newest message. */
+export function linksOf(messages: readonly MessageRow[]): LinkListItem[] {
+  const found = new Map<string, LinkListItem>();
+  for (let index = messages.length - 1; index >= 0; index--) {
+    const { deleted, text: body, id: messageId, day, time } = messages[index]!;
+    if (deleted || !body) continue;
+    for (const { text, link } of splitLinks(body)) {
+      if (link && !found.has(link.href)) {
+        found.set(link.href, { ...link, text, messageId, day, time });
+      }
+    }
+  }
+  return [...found.values()];
+}

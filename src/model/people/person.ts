@@ -1,0 +1,15 @@
+/** People as pickers and profiles refer to them. */
+import type { PhotoRef } from '#/model/records';
+
+/** Somebody who can be picked. */
+export interface Person {
+  id: string;
+  name: string;
+  /** 0 to 359. */
+  hue: number;
+  photo?: PhotoRef;
+}
+
+/** Whom or what a profile shows. */
+export type ProfileTarget =
+  { kind: 'person'; userId: string; chatId?: string } | { kind: 'chat'; chatId: string };

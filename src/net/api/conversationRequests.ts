@@ -1,0 +1,112 @@
+/** Conversations: the list, their settings and members, read marks, and chats that were lost. */
+import { ApiError } from '#/base/errors';
+import type { Conversation } from '#/model/records';
+import type { Caller, Memo } from '#/net/http/accountRequests';
+import { listIn, member } from '#/net/http/answers';
+import { path, query } from '#/net/http/path';
+import { readRefusal } from '#/net/http/refusal';
+import type { ConversationsApi, ExitNotice, GoneChat, MessageChange } from '#/net/types';
+
+/** What the last list said; forgotten with the account. */
+export interface ListMemory {
+  memo: Memo;
+  canCreateChannels: boolean;
+}
+
+export const emptyListMemory = (): ListMemory => ({
+  memo: { keepsOld: true },
+  canCreateChannels: false,
+});
+
+const AVATAR_MS = 60_000;
+
+export function conversationRequests(
+  { json, run }: Caller,
+  memory: () => ListMemory,
+): ConversationsApi {
+  return {
+    async list(signal) {
+      const memo = memory();
+      const answer = await json('GET', '/v1/conversations', { signal, memo: memo.memo });
+      memo.canCreateChannels = Boolean(member(answer, 'canCreateChannels'));
+      return listIn<Conversation>(answer, 'conversations');
+    },
+    canCreateChannels: () => memory().canCreateChannels,
+    async conversation(chat, signal) {
+      try {
+        const answer = await json('GET', path`/v1/conversations/${chat}`, { signal });
+        return member<Conversation>(answer, 'conversation') ?? null;
+      } catch (error) {
+        if (error instanceof ApiError && [403, 404].includes(error.status)) return null;
+        throw error;
+      }
+    },
+    create: async (kind, memberIds, title = '') =>
+      json('POST', '/v1/conversations', { body: { kind, memberIds, title } }),
+    subscribers: async (chat, offset = 0) =>
+      json('GET', path`/v1/conversations/${chat}/subscribers` + query({ offset })),
+    addMembers: async (chat, userIds) =>
+      json('POST', path`/v1/conversations/${chat}/members`, { body: { userIds } }),
+    removeMember: async (chat, userId = 'me') =>
+      json('DELETE', path`/v1/conversations/${chat}/members/${userId}`),
+    setRole: async (chat, userId, role) =>
+      json('PUT', path`/v1/conversations/${chat}/members/${userId}`, { body: { role } }),
+    rename: async (chat, title, signal) =>
+      json('PUT', path`/v1/conversations/${chat}/title`, { body: { title }, signal }),
+    setAbout: async (chat, about, signal) =>
+      json('PUT', path`/v1/conversations/${chat}/about`, { body: { about }, signal }),
+    setChatAvatar: async (chat, bytes, type) =>
+      run(undefined, async (operation) => {
+        const response = await operation.fetch(path`/v1/conversations/${chat}/avatar`, {
+          method: 'PUT',
+          headers: { 'Content-Type': type },
+          body: bytes as BodyInit,
+          timeoutMs: AVATAR_MS,
+        });
+        if (!response.ok) throw await readRefusal(response, { waitsOn: [] });
+        const avatar = member<string>(await response.json().catch(() => ({})), 'avatar');
+        if (!avatar) throw new ApiError(response.status, 'error', response.statusText);
+        return avatar;
+      }),
+    removeChatAvatar: async (chat) => json('DELETE', path`/v1/conversations/${chat}/avatar`),
+    pinChat: async (chat, pinned) =>
+      json('PUT', path`/v1/conversations/${chat}/chat-pin`, { body: { pinned } }),
+    archiveChat: async (chat, archived) =>
+      json('PUT', path`/v1/conversations/${chat}/archive`, { body: { archived } }),
+    hideChat: async (chat) => json('PUT', path`/v1/conversations/${chat}/hide`),
+    mute: async (chat, muted) =>
+      json('PUT', path`/v1/conversations/${chat}/mute`, { body: { muted } }),
+    clearAll: async (chat) => json('POST', path`/v1/conversations/${chat}/clear`),
+    deleteGroup: async (chat) => json('DELETE', path`/v1/conversations/${chat}`),
+    exit: async (chat, signal) =>
+      json<ExitNotice>('GET', path`/v1/conversations/${chat}/exit`, { signal }),
+    async gone() {
+      const answer = await json('GET', '/v1/conversations/gone');
+      return answer === undefined ? [] : listIn<GoneChat>(answer, 'gone');
+    },
+    setE2EE: async (chat) =>
+      json('PUT', path`/v1/conversations/${chat}/e2ee`, { body: { on: true } }),
+    protectConversation: async (chat, on) =>
+      json('PUT', path`/v1/conversations/${chat}/protect`, { body: { on } }),
+    setSettings: async (chat, retention, storage) =>
+      json('PUT', path`/v1/conversations/${chat}/settings`, { body: { retention, storage } }),
+    setHistoryShare: async (chat, on) =>
+      json('PUT', path`/v1/conversations/${chat}/history-share`, { body: { on } }),
+    typing: async (chat, on) =>
+      json('POST', path`/v1/conversations/${chat}/typing`, { body: { on } }),
+    read: async (chat, seq, signal) =>
+      json('POST', path`/v1/conversations/${chat}/read`, { body: { seq }, signal }),
+    ack: async (chat, seq) => json('POST', path`/v1/conversations/${chat}/ack`, { body: { seq } }),
+    async changes(chat, signal) {
+      const answer = await json('GET', path`/v1/conversations/${chat}/changes`, { signal });
+      return {
+        changes: listIn<MessageChange>(answer, 'changes'),
+        upto: member<number>(answer, 'upto') ?? 0,
+      };
+    },
+    ackChanges: async (chat, changes) =>
+      json('POST', path`/v1/conversations/${chat}/ack`, { body: { changes } }),
+    pin: async (chat, messageId) =>
+      json('PUT', path`/v1/conversations/${chat}/pin`, { body: { messageId } }),
+  };
+}

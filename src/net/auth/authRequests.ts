@@ -1,0 +1,32 @@
+/** Requests of the sign-in client. Its answers are small and its user waits: 15 seconds each. */
+import { readRefusal } from '#/net/http/refusal';
+import { fetchT } from '#/net/http/timedFetch';
+
+export interface AuthRequest {
+  /** Sent as JSON. */
+  body?: unknown;
+  token?: string;
+  signal?: AbortSignal;
+}
+
+const ANSWER_MS = 15_000;
+
+export const createAuthRequests =
+  (baseUrl: string) =>
+  async (method: string, path: string, { body, token, signal }: AuthRequest): Promise<unknown> => {
+    const response = await fetchT(baseUrl + path, {
+      method,
+      headers: {
+        ...(body !== undefined && { 'Content-Type': 'application/json' }),
+        ...(token !== undefined && { Authorization: `Bearer ${token}` }),
+      },
+      body: body === undefined ? undefined : JSON.stringify(body),
+      signal,
+      timeoutMs: ANSWER_MS,
+    });
+    if (response.status === 204) return undefined;
+    if (!response.ok) throw await readRefusal(response);
+    return response.json();
+  };
+
+export type SendAuth = ReturnType<typeof createAuthRequests>;

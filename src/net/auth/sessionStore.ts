@@ -1,0 +1,71 @@
+/**
+ * Where the sign-in lies on this device, one per server, and whether it may outlive the app. A user
+ * who chose not to be remembered finds no sign-in at the next start.
+ */
+import { scopedName } from '#/base/serverList';
+import { secureStore } from '#/platform/secureStore';
+import type { SessionStore } from './sessionState';
+
+const ANSWER_MS = 4_000;
+
+/** A secure store may never answer; the app must not wait for it for ever. */
+export async function readOrFail<T>(reading: Promise<T>, limitMs = 8_000): Promise<T> {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const silence = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new Error('secure store did not answer')), limitMs);
+  });
+  try {
+    return await Promise.race([reading, silence]);
+  } finally {
+    clearTimeout(timer);
+  }
+}
+
+export const rememberPrefOf = (serverId: string) => {
+  const name = scopedName('qm-remember', serverId);
+  return {
+    get: async () => (await readOrFail(secureStore.get(name), ANSWER_MS)) !== '0',
+    set: (isRemembered: boolean) =>
+      isRemembered ? secureStore.delete(name) : secureStore.set(name, '0'),
+  };
+};
+
+export function sessionStore(serverId: string): SessionStore {
+  const name = scopedName('qm-session', serverId);
+  const remember = rememberPrefOf(serverId);
+  /** What reads wait for: the check of the preference, or the first sign-in of this run. */
+  let gate: Promise<void> | undefined;
+
+  function holdAt(work: Promise<void>): Promise<void> {
+    const mine = work.catch((error) => {
+      if (gate === mine) gate = undefined;
+      throw error;
+    });
+    gate = mine;
+    return mine;
+  }
+
+  async function forgetUnlessRemembered() {
+    if (!(await remember.get())) await readOrFail(secureStore.delete(name), ANSWER_MS);
+  }
+
+  return {
+    async get() {
+      await (gate ?? holdAt(forgetUnlessRemembered()));
+      return readOrFail(secureStore.get(name), ANSWER_MS);
+    },
+    async set(text, isFresh) {
+      const before = gate?.catch(() => {});
+      const write = async () => {
+        await before;
+        await secureStore.set(name, text);
+      };
+      // Without a gate the first sign-in was not stored: this write takes its place.
+      await (isFresh || !gate ? holdAt(write()) : write());
+    },
+    async clear() {
+      await gate?.catch(() => {});
+      await secureStore.delete(name);
+    },
+  };
+}

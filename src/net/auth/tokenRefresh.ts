@@ -1,0 +1,111 @@
+/**
+ * Renews the tokens of the stored sign-in, one request at a time however many wait for it. Only a
+ * clear refusal signs the user out; every other failure is waited out, longer each time.
+ */
+import { ApiError, BodyParseError, isTransient } from '#/base/errors';
+import { serverRetryAt } from '#/base/retry';
+import type { SendAuth } from './authRequests';
+import type { SessionState } from './sessionState';
+import { isFresh, type RefreshHold, type StoredSession, sessionFrom } from './tokens';
+
+const MAX_FAILURES = 6;
+const LONG_WAIT_MS = 1_800_000;
+/** Without a network nobody is spared by waiting longer, and the user is back the sooner. */
+const UNANSWERED_WAIT_MS = 60_000;
+const NEVER = Number.MAX_SAFE_INTEGER;
+
+function holdAfter(error: unknown, previous?: RefreshHold): RefreshHold {
+  const before = previous?.failures ?? 0;
+  const failures = before >= MAX_FAILURES ? 1 : before + 1;
+  const isPassing =
+    isTransient(error) ||
+    error instanceof BodyParseError ||
+    (error instanceof ApiError && error.status === 408);
+  const now = Date.now();
+  const wasAnswered = error instanceof ApiError || error instanceof BodyParseError;
+  const longest = wasAnswered ? LONG_WAIT_MS : UNANSWERED_WAIT_MS;
+  const step = failures === MAX_FAILURES ? longest : 2000 * 2 ** (failures - 1);
+  const serverWait = Math.max(0, serverRetryAt(error, now) - now);
+  const delay = isPassing ? Math.max(serverWait, step) : LONG_WAIT_MS;
+  return {
+    retryAt: Math.min(NEVER, now + delay),
+    since: now,
+    failures,
+    status: error instanceof ApiError ? error.status : 503,
+    code: error instanceof ApiError ? error.code : 'unavailable',
+  };
+}
+
+function waitOf({ retryAt, since = 0 }: RefreshHold): number {
+  const now = Date.now();
+  return retryAt < NEVER && now >= since ? retryAt - now : 0;
+}
+
+export function createTokenRefresh(state: SessionState, send: SendAuth) {
+  /** Also in memory: writing it to the store may fail. */
+  let held: { refreshToken: string; hold: RefreshHold } | undefined;
+  let running: Promise<StoredSession | null> | undefined;
+  state.onEnd(() => {
+    held = undefined;
+  });
+
+  function holdOf({ refreshToken, refreshRetry }: StoredSession): RefreshHold | undefined {
+    if (held?.refreshToken !== refreshToken) held = undefined;
+    if (!held) return refreshRetry;
+    return refreshRetry && refreshRetry.retryAt >= held.hold.retryAt ? refreshRetry : held.hold;
+  }
+
+  async function refused(tried: StoredSession): Promise<StoredSession | null> {
+    const stored = await state.reload();
+    if (stored && stored.refreshToken !== tried.refreshToken) return stored;
+    await state.drop();
+    return null;
+  }
+
+  async function renew(wanted: StoredSession): Promise<StoredSession | null> {
+    const begunIn = state.generation();
+    const isOvertaken = () => state.generation() !== begunIn;
+    const stored = await state.reload();
+    if (isOvertaken() || !stored) return null;
+    if (stored.refreshToken !== wanted.refreshToken && isFresh(stored)) return stored;
+
+    const { refreshToken } = stored;
+    const hold = holdOf(stored);
+    const waitMs = hold ? waitOf(hold) : 0;
+    if (hold && waitMs > 0) {
+      const seconds = Math.ceil(waitMs / 1000);
+      throw new ApiError(hold.status, hold.code, 'session refresh is waiting', seconds);
+    }
+
+    let renewed: StoredSession;
+    try {
+      renewed = sessionFrom(await send('POST', '/v1/auth/refresh', { body: { refreshToken } }));
+    } catch (error) {
+      if (isOvertaken()) throw error;
+      if (error instanceof ApiError && [400, 401].includes(error.status)) return refused(stored);
+      const next = holdAfter(error, hold);
+      held = { refreshToken, hold: next };
+      await state.holdRefresh(refreshToken, next);
+      throw error;
+    }
+    if (isOvertaken()) {
+      // Nobody will ever use these tokens.
+      void send('POST', '/v1/auth/logout', { body: {}, token: renewed.accessToken }).catch(
+        () => {},
+      );
+      return null;
+    }
+    held = undefined;
+    return state.save(renewed, false);
+  }
+
+  return {
+    isRunning: () => running !== undefined,
+    refresh(wanted: StoredSession): Promise<StoredSession | null> {
+      running ??= renew(wanted).finally(() => {
+        running = undefined;
+      });
+      return running;
+    },
+  };
+}

@@ -1,0 +1,61 @@
+/** The stored sign-in as the secure store keeps it, and the server's answers that make one. */
+import { BodyParseError } from '#/base/errors';
+import { asRecord } from '#/net/http/refusal';
+import type { AccountUser } from '#/net/types';
+
+/** After a failed renewal; kept with the sign-in, so that a restart goes on waiting. */
+export interface RefreshHold {
+  /** Milliseconds since the epoch. */
+  retryAt: number;
+  /** When the renewal failed; a clock that shows less was put right since. */
+  since?: number;
+  /** 1 to 6. */
+  failures: number;
+  /** Of the failed renewal; 503 when no answer came. */
+  status: number;
+  code: string;
+}
+
+export interface StoredSession {
+  accessToken: string;
+  refreshToken: string;
+  /** Milliseconds since the epoch. */
+  expiresAt: number;
+  user: AccountUser;
+  refreshRetry?: RefreshHold;
+}
+
+export const isAccountUser = (value: unknown): value is AccountUser =>
+  typeof asRecord(value).id === 'string' && asRecord(value).id !== '';
+
+export function checkedUser(value: unknown): AccountUser {
+  if (!isAccountUser(value)) throw new BodyParseError('the answer is no account');
+  return value;
+}
+
+export function sessionFrom(answer: unknown): StoredSession {
+  const { accessToken, refreshToken, expiresIn, user } = asRecord(answer);
+  if (
+    typeof accessToken !== 'string' ||
+    typeof refreshToken !== 'string' ||
+    typeof expiresIn !== 'number'
+  ) {
+    throw new BodyParseError('the answer holds no tokens');
+  }
+  const expiresAt = Date.now() + expiresIn * 1000;
+  return { accessToken, refreshToken, expiresAt, user: checkedUser(user) };
+}
+
+export function parseSession(text: string | null): StoredSession | null {
+  try {
+    const stored = asRecord(JSON.parse(text ?? 'null'));
+    return isAccountUser(stored.user) ? (stored as unknown as StoredSession) : null;
+  } catch {
+    return null;
+  }
+}
+
+const LEAST_LEFT_MS = 30_000;
+
+export const isFresh = (session: StoredSession): boolean =>
+  session.expiresAt - Date.now() > LEAST_LEFT_MS;

@@ -1,0 +1,24 @@
+/** Members of an answer. An answer that is no object at all is a failure, not an empty list. */
+import { BodyParseError } from '#/base/errors';
+
+export function member<T>(answer: unknown, name: string): T | undefined {
+  if (typeof answer !== 'object' || answer === null) {
+    throw new BodyParseError(`an answer with "${name}" was expected`);
+  }
+  return (answer as Record<string, unknown>)[name] as T | undefined;
+}
+
+/** Some servers write an empty list as null. */
+export function listIn<T>(answer: unknown, name: string): T[] {
+  const list = member<T[]>(answer, name) ?? [];
+  if (!Array.isArray(list)) throw new BodyParseError(`"${name}" is no list`);
+  return list;
+}
+
+/** For answers that are useless without it. */
+export function neededIn<T>(answer: unknown, name: string): T {
+  const value = member<T>(answer, name);
+  if (value === undefined || value === null)
+    throw new BodyParseError(`"${name}" is missing in the answer`);
+  return value;
+}

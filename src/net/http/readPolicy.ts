@@ -1,0 +1,115 @@
+/**
+ * How often a repeated background read may fail, and when it may try again. The state hangs on an
+ * owner (the account's signal, mostly) and goes with it, so that no account inherits another's.
+ */
+
+import { createListeners, type Off } from '#/base/listeners';
+import { deliveryRetryDelay, serverRetryAt } from '#/base/retry';
+
+/** One record per owner, held no longer than the owner. */
+function perOwner<T>(make: () => T): (owner: object) => T {
+  const records = new WeakMap<object, T>();
+  return (owner) => {
+    const known = records.get(owner);
+    if (known !== undefined) return known;
+    const made = make();
+    records.set(owner, made);
+    return made;
+  };
+}
+
+/** The earliest time at which the owner may call the server again; changed in place. */
+export interface RetryHold {
+  retryAt: number;
+}
+
+export const createRetryHolds = () => perOwner<RetryHold>(() => ({ retryAt: 0 }));
+
+export interface StreamRetryState {
+  retryAt: number;
+  /** When that was set; a clock that shows less was put right since. */
+  heldAt: number;
+  attempt: number;
+  stopped: boolean;
+}
+
+/** Outlives the loop that uses it: a stream restarted for the same account carries on waiting. */
+export const streamRetryPolicy = perOwner<StreamRetryState>(() => ({
+  retryAt: 0,
+  heldAt: 0,
+  attempt: 0,
+  stopped: false,
+}));
+
+/** Shared by all reads of one owner. */
+export interface ReadTiming {
+  notBefore: number;
+  lastRun: number;
+}
+
+export interface ReadBudget {
+  /** In a row. */
+  failures: number;
+  stopped: boolean;
+  /** Waiting can't cure it. */
+  permanent: boolean;
+}
+
+export interface ReadPolicy {
+  timing: ReadTiming;
+  budget: ReadBudget;
+}
+
+const MAX_KEYS = 128;
+const STEPS_MS = [2_000, 10_000, 30_000, 60_000];
+
+export function createReadPolicies(): (owner: object, key: string) => ReadPolicy {
+  const ownerOf = perOwner(() => ({
+    timing: { notBefore: 0, lastRun: Number.NEGATIVE_INFINITY },
+    budgets: new Map<string, ReadBudget>(),
+  }));
+  return (owner, key) => {
+    const { timing, budgets } = ownerOf(owner);
+    let budget = budgets.get(key);
+    if (!budget) {
+      const [oldest] = budgets.keys();
+      if (budgets.size >= MAX_KEYS && oldest !== undefined) budgets.delete(oldest);
+      budget = { failures: 0, stopped: false, permanent: false };
+      budgets.set(key, budget);
+    }
+    return { timing, budget };
+  };
+}
+
+export function readWait(timing: ReadTiming, gapMs = 1000): number {
+  const now = Date.now();
+  return Math.max(0, timing.notBefore - now, Math.min(timing.lastRun, now) + gapMs - now);
+}
+
+/** Whether the reader may try again, at `notBefore`. */
+export function failedRead(timing: ReadTiming, budget: ReadBudget, error: unknown): boolean {
+  timing.notBefore = Math.max(timing.notBefore, serverRetryAt(error));
+  const delay = deliveryRetryDelay(error, budget.failures, Number.MAX_SAFE_INTEGER);
+  const step = STEPS_MS[budget.failures];
+  if (delay === undefined || step === undefined) {
+    budget.stopped = true;
+    budget.permanent = delay === undefined;
+    return false;
+  }
+  timing.notBefore = Math.max(timing.notBefore, Date.now() + Math.max(step, delay));
+  budget.failures += 1;
+  return true;
+}
+
+export function recoverRead(budget: ReadBudget): void {
+  if (!budget.stopped || budget.permanent) return;
+  budget.failures = 0;
+  budget.stopped = false;
+}
+
+const resumes = createListeners();
+
+export const onReaderResume = (resume: () => void): Off => resumes.subscribe(resume);
+
+/** The app is back in the foreground: readers that gave up may start again. */
+export const resumeMessengerReaders = (): void => resumes.notify();

@@ -1,0 +1,46 @@
+/** A refused request as the app's `ApiError`, from whatever the server said of it. */
+import { ApiError } from '#/base/errors';
+import { retryAfterOf } from '#/base/retry';
+import type { TimedResponse } from './timedFetch';
+
+export const signInRequired = () => new ApiError(401, 'unauthorized', 'sign in required');
+
+export const asRecord = (value: unknown): Record<string, unknown> =>
+  typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {};
+
+const listOf = <T>(value: unknown): T[] => (Array.isArray(value) ? value : []);
+
+/** `answer` may be anything that came in place of the JSON expected. */
+export function refusalFrom(
+  status: number,
+  answer: unknown,
+  fallbackMessage: string,
+  retryAfter?: number,
+): ApiError {
+  const body = asRecord(answer);
+  const { code, message } = asRecord(body.error);
+  const error = new ApiError(
+    status,
+    typeof code === 'string' && code ? code : 'error',
+    typeof message === 'string' && message ? message : fallbackMessage,
+    retryAfter,
+  );
+  if (error.code === 'devices_changed') error.devices = listOf(body.devices);
+  if (error.code === 'members_without_keys') error.userIds = listOf(body.userIds);
+  return error;
+}
+
+/** `waitsOn`: the statuses whose Retry-After counts; all of them when left out. */
+export async function readRefusal(
+  response: TimedResponse,
+  { waitsOn }: { waitsOn?: number[] | null } = {},
+): Promise<ApiError> {
+  const answer = await response.json().catch(() => ({}));
+  const hasWait = !waitsOn || waitsOn.includes(response.status);
+  const retryAfter = hasWait ? retryAfterOf(response) : undefined;
+  return refusalFrom(response.status, answer, response.statusText, retryAfter);
+}
+
+/** For raw transfers, whose refusals carry nothing worth reading. */
+export const plainRefusal = (response: TimedResponse) =>
+  new ApiError(response.status, 'error', response.statusText);

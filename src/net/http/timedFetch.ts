@@ -1,0 +1,138 @@
+/**
+ * One HTTP request that always ends: a limit for the answer, a longer one for its body, and every
+ * failure turned into one of the app's error kinds. Each answer is shown to the maintenance watch.
+ */
+import {
+  abortError,
+  BodyParseError,
+  isAbortError,
+  NetworkError,
+  timeoutError,
+} from '#/base/errors';
+import { maintenanceRevision, noteResponse } from '#/net/notices/maintenance';
+import { http } from '#/platform/http';
+import type { Fetch } from '#/platform/http.types';
+import { reasonOf } from './linkedSignal';
+
+export interface TimedRequest {
+  method?: string;
+  headers?: Record<string, string>;
+  body?: BodyInit;
+  signal?: AbortSignal;
+  /** Until the headers; the body then has three times that, at least a minute. */
+  timeoutMs?: number;
+}
+
+/** The answer's head is there; the reads of its body obey the time limit too. */
+export interface TimedResponse {
+  readonly status: number;
+  readonly ok: boolean;
+  readonly statusText: string;
+  readonly headers: Headers;
+  /** For reading piece by piece: cut off when the time is over. */
+  readonly body: ReadableStream<Uint8Array> | null;
+  json(): Promise<unknown>;
+  text(): Promise<string>;
+  bytes(): Promise<Uint8Array>;
+}
+
+export const ANSWER_MS = 20_000;
+const LEAST_BODY_MS = 60_000;
+
+function parse(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch (error) {
+    throw new BodyParseError((error as Error).message);
+  }
+}
+
+/** The two ends of a request's life that it does not choose itself: its time and its caller. */
+function createLimits(timeoutMs: number, caller?: AbortSignal) {
+  const transfer = new AbortController();
+  let timedOut = false;
+  let failRead: ((error: unknown) => void) | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  const finish = () => {
+    clearTimeout(timer);
+    caller?.removeEventListener('abort', cancel);
+  };
+  const end = (reason: unknown) => {
+    transfer.abort(reason);
+    failRead?.(reason);
+    finish();
+  };
+  const expire = () => {
+    timedOut = true;
+    end(timeoutError());
+  };
+  const cancel = () => end(caller ? reasonOf(caller, 'Aborted') : abortError('Aborted'));
+  const arm = (ms: number) => {
+    clearTimeout(timer);
+    if (!transfer.signal.aborted) timer = setTimeout(expire, ms);
+  };
+
+  const failure = (error: unknown): unknown => {
+    if (timedOut) return timeoutError();
+    if (caller?.aborted || isAbortError(error)) return error;
+    if (error instanceof NetworkError || error instanceof BodyParseError) return error;
+    const message = error instanceof Error ? error.message : '';
+    return Object.assign(new NetworkError(message || undefined), { cause: error });
+  };
+
+  arm(timeoutMs);
+  if (caller?.aborted) cancel();
+  else caller?.addEventListener('abort', cancel, { once: true });
+
+  return {
+    signal: transfer.signal,
+    arm,
+    finish,
+    /** Runs one step of the transfer; the last one lets go of timer and caller. */
+    async run<T>(step: () => Promise<T>, isLast: boolean): Promise<T> {
+      if (timedOut) throw timeoutError();
+      try {
+        const interrupted = new Promise<never>((_, reject) => {
+          failRead = reject;
+        });
+        const result = await Promise.race([step(), interrupted]);
+        if (isLast) finish();
+        return result;
+      } catch (error) {
+        finish();
+        throw failure(error);
+      } finally {
+        failRead = undefined;
+      }
+    },
+  };
+}
+
+export async function fetchT(
+  url: string,
+  { timeoutMs = ANSWER_MS, signal: caller, ...request }: TimedRequest = {},
+  transport: Fetch = http.fetch,
+): Promise<TimedResponse> {
+  const limits = createLimits(timeoutMs, caller);
+  const revision = maintenanceRevision();
+  const response = await limits.run(
+    () => transport(url, { ...request, cache: 'no-store', signal: limits.signal }),
+    false,
+  );
+  noteResponse(url, response, revision);
+  if (response.status === 204 || response.status === 304) limits.finish();
+  else limits.arm(Math.max(LEAST_BODY_MS, 3 * timeoutMs));
+
+  const text = () => limits.run(() => response.text(), true);
+  return {
+    status: response.status,
+    ok: response.ok,
+    statusText: response.statusText,
+    headers: response.headers,
+    body: response.body,
+    text,
+    json: async () => parse(await text()),
+    bytes: async () => new Uint8Array(await limits.run(() => response.arrayBuffer(), true)),
+  };
+}

@@ -1,0 +1,245 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { bytesToB64 } from '#/crypto/bytes';
+import { rememberFileKey } from '#/crypto/fileKeys';
+import { sealFile } from '#/crypto/sealedFile';
+import { createChatApi } from '#/net/api/chatApi';
+import { createRequestScope } from '#/net/http/requestScope';
+import type { Uploader } from '#/platform/http.types';
+import { createService, type Service } from '#server/handler';
+import { headlessClient, serveAt } from '#test/headlessClient';
+import { createMediaCache, type MediaCacheStore } from './mediaCache';
+import { createOpenedImages } from './openedImages';
+
+const BASE = 'http://media.test';
+const PNG = Uint8Array.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a, 1, 2, 3]);
+const inline = (bytes: Uint8Array) => `data:image/png;base64,${bytesToB64(bytes)}`;
+let service: Service;
+
+beforeEach(() => {
+  service = createService();
+  serveAt(BASE, service);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  service.close();
+});
+
+async function oneChat() {
+  const client = headlessClient(BASE);
+  const user = await client.signIn('ani@example.org');
+  const { id } = await headlessClient(BASE).signIn('budi@example.org');
+  const chat = (await client.chat.create('direct', [id])).id;
+  const upload = async (bytes: Uint8Array, name = 'a.png') =>
+    (await client.chat.upload(chat, bytes, name)).id;
+  const asked = async (path: string) =>
+    ((await service.control('/log')) as { path: string }[]).filter((one) => one.path === path);
+  return { ...client, user, chatId: chat, upload, asked };
+}
+
+/** The cache's files in memory, written one millisecond apart. */
+function memoryStore() {
+  const entries = new Map<string, { bytes: Uint8Array; stored: number }>();
+  let key: Uint8Array | null = null;
+  let clock = 0;
+  const store: MediaCacheStore = {
+    loadKey: async () => key,
+    async saveKey(next) {
+      key = next;
+    },
+    read: async (id) => entries.get(id)?.bytes ?? null,
+    async write(id, bytes) {
+      clock += 1;
+      entries.set(id, { bytes, stored: clock });
+    },
+    list: async () =>
+      [...entries].map(([id, { bytes, stored }]) => ({ id, size: bytes.length, stored })),
+    async delete(id) {
+      entries.delete(id);
+    },
+    async clear() {
+      entries.clear();
+    },
+  };
+  return { store, entries, key: () => key };
+}
+
+test('a full account hears so at once until its time is over', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const { chat, chatId, upload, asked } = await oneChat();
+  const path = `/v1/conversations/${chatId}/media`;
+  await service.control('/fault', { path, code: 'quota_exceeded', retryAfter: 120 });
+  await expect(upload(PNG)).rejects.toMatchObject({ status: 413, retryAfter: 120 });
+  vi.setSystemTime(Date.now() + 30_500);
+  await expect(upload(PNG)).rejects.toMatchObject({ code: 'quota_exceeded', retryAfter: 90 });
+  expect(await asked(`${path}?name=a.png`)).toHaveLength(1);
+  vi.setSystemTime(Date.now() + 90_000);
+  expect(await chat.mediaRaw(await upload(PNG))).toEqual(PNG);
+});
+
+test('device files go through the native upload, everything else as bytes', async () => {
+  const native = vi.fn<Uploader>(async (_url, uri) =>
+    uri === 'file:///a' ? { status: 500, body: '<html>', headers: {} } : null,
+  );
+  vi.stubGlobal('fetch', async () => Response.json({ id: 'x' }));
+  const getAccessToken = async () => 't';
+  const api = createChatApi({ baseUrl: BASE, getAccessToken, upload: native });
+  await expect(api.upload('c', { uri: 'file:///a' }, 'a b')).rejects.toMatchObject({
+    code: 'error',
+    message: 'HTTP 500',
+  });
+  expect(native.mock.calls[0]?.[0]).toBe(`${BASE}/v1/conversations/c/media?name=a%20b`);
+  expect(await api.upload('c', PNG, 'a')).toEqual({ id: 'x' });
+  expect(await api.upload('c', { uri: 'blob:a' }, 'a')).toEqual({ id: 'x' });
+  expect(native).toHaveBeenCalledTimes(2);
+
+  native.mockRejectedValueOnce(new Error('broken pipe'));
+  await expect(api.upload('c', { uri: 'file:///a' }, 'a')).rejects.toMatchObject({
+    name: 'NetworkError',
+    message: 'Network request failed: broken pipe',
+  });
+});
+
+test('an upload counts only with the id of its medium', async () => {
+  const api = createChatApi({ baseUrl: BASE, getAccessToken: async () => 't' });
+  vi.stubGlobal('fetch', async () => Response.json({}));
+  await expect(api.upload('c', PNG, 'a')).rejects.toMatchObject({ name: 'BodyParseError' });
+  vi.stubGlobal('fetch', async () => {
+    const cut = new ReadableStream({ start: (body) => body.error(new TypeError('cut')) });
+    return new Response(cut);
+  });
+  await expect(api.upload('c', PNG, 'a')).rejects.toMatchObject({ name: 'NetworkError' });
+});
+
+test('pictures: the address while plain, opened when sealed, from the cache the second time', async () => {
+  const { auth, chat, upload, asked } = await oneChat();
+  const plain = await upload(PNG);
+  const Authorization = `Bearer ${await auth.getAccessToken()}`;
+  expect(await chat.mediaSource(plain)).toEqual({
+    uri: `${BASE}/v1/media/${plain}`,
+    headers: { Authorization },
+  });
+  expect(await asked(`/v1/media/${plain}`)).toHaveLength(0);
+
+  const file = sealFile(PNG);
+  const sealed = await upload(file.data, 'a.bin');
+  rememberFileKey(sealed, file.key, 'image/png');
+  const { store, entries } = memoryStore();
+  chat.setMediaCache(createMediaCache(store));
+  expect(await chat.imageSource(sealed)).toEqual({ uri: inline(PNG), headers: {} });
+  expect(chat.cachedMediaSource(sealed)?.uri).toBe(inline(PNG));
+  await vi.waitFor(() => expect(entries.size).toBe(1));
+  chat.forgetMediaSource(sealed, inline(PNG));
+  expect((await chat.imageSource(sealed)).uri).toBe(inline(PNG));
+  expect(await asked(`/v1/media/${sealed}`)).toHaveLength(1);
+  expect(await chat.mediaBytes(sealed)).toEqual(PNG);
+
+  chat.setLocalMedia({ getMedia: async () => ({ mime: 'image/png', bytes: PNG }) });
+  expect(await chat.isKept('elsewhere')).toBe(true);
+  expect((await chat.imageSource('elsewhere')).uri).toBe(inline(PNG));
+  chat.reset();
+  expect(chat.cachedMediaSource(sealed)).toBeNull();
+  expect(await chat.isKept('elsewhere')).toBe(false);
+});
+
+test('previews take no more than they may', async () => {
+  const { chat, upload } = await oneChat();
+  const text = new Uint8Array(5000).fill(65);
+  const id = await upload(text, 'a.txt');
+  expect((await chat.mediaPreviewBytes(id, 2000, true))?.length).toBe(2001);
+  expect(await chat.mediaPreviewBytes(id, 2000, false)).toBeNull();
+  expect((await chat.mediaPreviewBytes(id, 5000, false))?.length).toBe(5000);
+  const file = sealFile(text);
+  const sealed = await upload(file.data, 'a.bin');
+  rememberFileKey(sealed, file.key, 'text/plain');
+  expect((await chat.mediaPreviewBytes(sealed, 2000, true))?.length).toBe(2001);
+  expect(await chat.mediaPreviewBytes(sealed, 2000, false)).toBeNull();
+});
+
+test('the sweep asks for 500 at a time and drops what the server lost', async () => {
+  const asked: string[][] = [];
+  let status = 200;
+  vi.stubGlobal('fetch', async (_url: string, init: RequestInit) => {
+    const { ids } = JSON.parse(String(init.body));
+    asked.push(ids);
+    return Response.json({ ids: ids.slice(1) }, { status });
+  });
+  const api = createChatApi({ baseUrl: BASE, getAccessToken: async () => 't' });
+  const { store, entries } = memoryStore();
+  const refill = () => {
+    for (let n = 0; n < 1234; n++) entries.set(`${n}`, { bytes: PNG, stored: n });
+  };
+  refill();
+  api.setMediaCache(createMediaCache(store));
+  await api.sweepMediaCache();
+  expect(asked.map((ids) => ids.length)).toEqual([500, 500, 234]);
+  expect(entries.size).toBe(1231);
+  refill();
+  status = 404;
+  await api.sweepMediaCache();
+  expect(asked).toHaveLength(4);
+  expect(entries.size).toBe(0);
+});
+
+test('the cache is sealed, bounded and emptied with its key', async () => {
+  const { store, entries, key } = memoryStore();
+  const cache = createMediaCache(store, { maxBytes: 100, maxFile: 50 });
+  expect(await cache.get('a')).toBeNull();
+  expect(key()).toBeNull();
+  void cache.put('a', PNG);
+  expect(await cache.get('a')).toEqual(PNG);
+  await cache.put('large', new Uint8Array(51));
+  await cache.put('b', PNG);
+  await cache.put('c', PNG);
+  expect(await cache.ids()).toEqual(['b', 'c']);
+
+  const taken = entries.get('b');
+  if (taken) entries.set('c', taken);
+  expect(await cache.get('c')).toBeNull();
+  expect(entries.has('c')).toBe(false);
+
+  void cache.put('late', PNG);
+  await cache.clear();
+  expect([entries.size, key()]).toEqual([0, null]);
+  await cache.put('new', PNG);
+  expect(await cache.get('new')).toEqual(PNG);
+});
+
+test('a key that is read while the cache is emptied is not used again', async () => {
+  const { store } = memoryStore();
+  await createMediaCache(store).put('a', PNG);
+  const { loadKey } = store;
+  let answer = () => {};
+  const held = new Promise<void>((resolve) => {
+    answer = resolve;
+  });
+  store.loadKey = async () => {
+    const key = await loadKey();
+    await held;
+    return key;
+  };
+  const cache = createMediaCache(store);
+  const reading = cache.get('a');
+  await new Promise((resolve) => setImmediate(resolve));
+  await cache.clear();
+  answer();
+  await reading;
+  await cache.put('b', PNG);
+  expect(await createMediaCache(store).get('b')).toEqual(PNG);
+});
+
+test('opened pictures: the least recently used goes first', () => {
+  const scope = createRequestScope();
+  const images = createOpenedImages(scope);
+  for (let n = 0; n < 512; n++) images.put(`${n}`, `data:${n}`);
+  images.get('0');
+  images.put('512', 'data:512');
+  expect([images.get('0')?.uri, images.get('1'), images.get('512')?.uri]).toEqual([
+    'data:0',
+    null,
+    'data:512',
+  ]);
+  images.put('huge', 'x'.repeat(24 * 1024 * 1024 + 1));
+  expect(images.get('huge')).toBeNull();
+  scope.reset();
+  expect(images.get('0')).toBeNull();
+});

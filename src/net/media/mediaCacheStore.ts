@@ -1,0 +1,29 @@
+/** The files of the sealed media cache, one folder and one key for each server. */
+import { scoped } from '#/base/serverList';
+import { fromHex, toHex } from '#/crypto/bytes';
+import { files } from '#/platform/files';
+import { secureStore } from '#/platform/secureStore';
+import type { MediaCacheStore } from './mediaCache';
+
+const folder = () => `cache/${scoped('media-cache')}`;
+const fileOf = (id: string) => `${folder()}/${id.replace(/[^A-Za-z0-9_-]/g, '_')}`;
+const keyName = () => scoped('qm-media-cache-key');
+
+export const mobileMediaCacheStore: MediaCacheStore = {
+  read: (id) => files.read(fileOf(id)),
+  async write(id, bytes) {
+    if (!files.exists(folder())) await files.makeFolder(folder());
+    await files.write(fileOf(id), bytes);
+  },
+  delete: (id) => files.remove(fileOf(id)),
+  list: async () =>
+    (await files.list(folder()))
+      .filter((entry) => !entry.folder)
+      .map(({ name, size, modified }) => ({ id: name, size, stored: modified })),
+  clear: () => files.remove(folder()),
+  async loadKey() {
+    const text = await secureStore.get(keyName());
+    return text ? fromHex(text) : null;
+  },
+  saveKey: (key) => (key ? secureStore.set(keyName(), toHex(key)) : secureStore.delete(keyName())),
+};

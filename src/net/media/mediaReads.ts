@@ -1,0 +1,220 @@
+/**
+ * Reads media from the nearest place that has them: this device's store, the sealed cache on disk,
+ * the server. What the server keeps sealed is opened here with the key that came in the message.
+ */
+import { ApiError } from '#/base/errors';
+import { createSerial } from '#/base/serial';
+import { bytesToB64, concatBytes, fromUtf8, utf8 } from '#/crypto/bytes';
+import { fileKeyOf } from '#/crypto/fileKeys';
+import { E2EE_FILE_OVERHEAD, E2EE_MAX_FILE, openFile } from '#/crypto/sealedFile';
+import { IMAGE_TYPES } from '#/model/chats/limits';
+import type { AccountOperation, AccountRequests, Caller } from '#/net/http/accountRequests';
+import { listIn } from '#/net/http/answers';
+import { linkSignals } from '#/net/http/linkedSignal';
+import { path } from '#/net/http/path';
+import { plainRefusal } from '#/net/http/refusal';
+import type { LocalMedia, MediaApi, MediaCache, MediaSource } from '#/net/types';
+import type { Fetch } from '#/platform/http.types';
+import { createOpenedImages } from './openedImages';
+import { readPreviewPrefix } from './previewPrefix';
+
+interface Content {
+  type: string;
+  bytes: Uint8Array;
+}
+
+const RAW_MS = 120_000;
+const SHOWN_MS = 90_000;
+const PREVIEW_MS = 60_000;
+const CHECK_AT_ONCE = 500;
+const SWEEP_GAP_MS = 60_000;
+const MAX_TYPE = 200;
+
+const mediaPath = (id: string) => path`/v1/media/${id}`;
+
+const inlineUri = ({ type, bytes }: Content) => `data:${type};base64,${bytesToB64(bytes)}`;
+
+/** The type's length in one byte, the type, the media as the server sent them. */
+function packEntry({ type, bytes }: Content): Uint8Array | null {
+  const label = utf8(type.slice(0, MAX_TYPE));
+  return label.length > 255 ? null : concatBytes(Uint8Array.of(label.length), label, bytes);
+}
+
+function unpackEntry(entry: Uint8Array | null): Content | null {
+  if (!entry || entry.length <= 1) return null;
+  const start = 1 + (entry[0] ?? 0);
+  return { type: fromUtf8(entry.subarray(1, start)), bytes: entry.subarray(start) };
+}
+
+function opened(id: string, content: Content): Content {
+  const file = fileKeyOf(id);
+  return file ? { type: file.mime, bytes: openFile(content.bytes, file.key) } : content;
+}
+
+async function download(operation: AccountOperation, id: string, timeoutMs: number) {
+  const response = await operation.fetch(mediaPath(id), { timeoutMs });
+  if (!response.ok) throw plainRefusal(response);
+  const bytes = await response.bytes();
+  operation.check();
+  const type = response.headers.get('Content-Type')?.split(';')[0]?.trim();
+  return { type: fileKeyOf(id)?.mime ?? (type || 'application/octet-stream'), bytes };
+}
+
+export function createMediaReads(baseUrl: string, { scope }: AccountRequests, stream?: Fetch) {
+  const images = createOpenedImages(scope);
+  let local: LocalMedia | null = null;
+  let cache: MediaCache | null = null;
+  let lastSweep = 0;
+  const inTurn = createSerial();
+
+  /** A store that fails is one that doesn't have it. */
+  const kept = async (id: string): Promise<Content | null> => {
+    const found = await local?.getMedia(id).catch(() => null);
+    return found ? { type: found.mime, bytes: found.bytes } : null;
+  };
+
+  async function readCached(operation: AccountOperation, id: string): Promise<Content> {
+    const cached = unpackEntry((await cache?.get(id)) ?? null);
+    operation.check();
+    if (cached) return cached;
+    const content = await download(operation, id, SHOWN_MS);
+    const entry = /^(image|audio)\//.test(content.type) ? packEntry(content) : null;
+    if (entry) void cache?.put(id, entry);
+    return content;
+  }
+
+  const show = (operation: AccountOperation, id: string, content: Content) => {
+    operation.check();
+    return images.put(id, inlineUri(content));
+  };
+
+  async function sourceOf(operation: AccountOperation, id: string): Promise<MediaSource> {
+    const known = images.get(id);
+    if (known) return known;
+    const onDevice = await kept(id);
+    operation.check();
+    if (onDevice && IMAGE_TYPES.includes(onDevice.type)) return show(operation, id, onDevice);
+    if (fileKeyOf(id))
+      return show(operation, id, opened(id, await download(operation, id, SHOWN_MS)));
+    const token = await operation.token();
+    return { uri: baseUrl + mediaPath(id), headers: { Authorization: `Bearer ${token}` } };
+  }
+
+  /** At most `limit` + 1 bytes as the server has them; null for a longer file that must be whole. */
+  async function readStart(operation: AccountOperation, id: string, limit: number, whole: boolean) {
+    const transfer = linkSignals(operation.signal);
+    const timer = setTimeout(
+      () => transfer.abort(new Error('preview download timed out')),
+      PREVIEW_MS,
+    );
+    try {
+      const response = await operation.fetch(mediaPath(id), {
+        headers: { Range: `bytes=0-${limit}` },
+        signal: transfer.signal,
+        transport: stream,
+      });
+      if (!response.ok) throw plainRefusal(response);
+      return await readPreviewPrefix(response, limit + 1, transfer.signal, whole);
+    } finally {
+      clearTimeout(timer);
+      transfer.close();
+      transfer.abort(undefined);
+    }
+  }
+
+  async function previewOf(
+    operation: AccountOperation,
+    id: string,
+    limit: number,
+    prefixAllowed: boolean,
+  ): Promise<Uint8Array | null> {
+    let bytes = (await kept(id))?.bytes ?? null;
+    operation.check();
+    if (!bytes) {
+      const file = fileKeyOf(id);
+      // A sealed file opens only whole.
+      const most = prefixAllowed ? E2EE_MAX_FILE : Math.min(limit, E2EE_MAX_FILE);
+      const budget = file ? most + E2EE_FILE_OVERHEAD : limit;
+      bytes = await readStart(operation, id, budget, Boolean(file) || !prefixAllowed);
+      operation.check();
+      if (bytes && file) bytes = openFile(bytes, file.key);
+    }
+    if (!bytes || (!prefixAllowed && bytes.length > limit)) return null;
+    return bytes.subarray(0, limit + 1);
+  }
+
+  async function sweep({ json }: Caller) {
+    if (!cache) return;
+    const swept = cache;
+    try {
+      const ids = await swept.ids();
+      for (let at = 0; at < ids.length; at += CHECK_AT_ONCE) {
+        const batch = ids.slice(at, at + CHECK_AT_ONCE);
+        const answer = await json('POST', '/v1/media/check', { body: { ids: batch } });
+        const served = new Set(listIn<string>(answer, 'ids'));
+        const lost = batch.filter((id) => !served.has(id));
+        if (lost.length > 0) await swept.remove(lost);
+      }
+    } catch (error) {
+      if (error instanceof ApiError && error.status === 404) await swept.clear().catch(() => {});
+    }
+  }
+
+  const clearCache = async () => cache?.clear().catch(() => {});
+
+  return {
+    /** A page showed a deletion: the cache may hold what was deleted. */
+    noteDeletion(caller: Caller) {
+      if (!cache || Date.now() - lastSweep < SWEEP_GAP_MS) return;
+      lastSweep = Date.now();
+      void inTurn(() => sweep(caller));
+    },
+    reset() {
+      local = null;
+      void clearCache();
+      images.clear();
+    },
+    calls: (caller: Caller): Omit<MediaApi, 'upload'> => ({
+      mediaRaw: async (id, signal) =>
+        caller.run(signal, async (operation) => (await download(operation, id, RAW_MS)).bytes),
+      mediaBytes: async (id, signal) =>
+        caller.run(signal, async (operation) => {
+          const onDevice = await kept(id);
+          operation.check();
+          return (onDevice ?? opened(id, await download(operation, id, RAW_MS))).bytes;
+        }),
+      mediaSource: async (id, signal) => caller.run(signal, (operation) => sourceOf(operation, id)),
+      imageSource: async (id, signal) =>
+        caller.run(signal, async (operation) => {
+          if (!cache) return sourceOf(operation, id);
+          const known = images.get(id);
+          if (known) return known;
+          const onDevice = await kept(id);
+          operation.check();
+          if (onDevice) return sourceOf(operation, id);
+          return show(operation, id, opened(id, await readCached(operation, id)));
+        }),
+      cachedMediaSource: images.get,
+      forgetMediaSource: images.forget,
+      mediaPreviewBytes: async (id, limit, prefixAllowed, signal) =>
+        caller.run(signal, (operation) => previewOf(operation, id, limit, prefixAllowed)),
+      async isKept(id) {
+        try {
+          return local?.hasMedia ? await local.hasMedia(id) : Boolean(await kept(id));
+        } catch {
+          return false;
+        }
+      },
+      setLocalMedia(source) {
+        local = source;
+      },
+      setMediaCache(attached) {
+        cache = attached;
+      },
+      sweepMediaCache: async () => inTurn(() => sweep(caller)),
+      async clearMediaCache() {
+        await clearCache();
+      },
+    }),
+  };
+}

@@ -1,0 +1,151 @@
+/**
+ * Sends files to the server. When the server says that an account's room is used up, further
+ * uploads of that account fail here until the time it named, without asking again.
+ */
+import { ApiError, isAbortError, NetworkError } from '#/base/errors';
+import { retryAfterOf } from '#/base/retry';
+import type { AccountOperation, Caller } from '#/net/http/accountRequests';
+import { neededIn } from '#/net/http/answers';
+import { path, query } from '#/net/http/path';
+import { refusalFrom } from '#/net/http/refusal';
+import type { RequestScope } from '#/net/http/requestScope';
+import type { MediaApi, MediaRecord, OnProgress, UploadBody } from '#/net/types';
+import { http } from '#/platform/http';
+import type { Uploader } from '#/platform/http.types';
+
+interface Answer {
+  status: number;
+  headers: { get(name: string): string | null };
+  answer: unknown;
+  fallbackMessage: string;
+}
+
+interface QuotaHold {
+  until: number;
+  message: string;
+}
+
+const LEAST_MS = 210_000;
+/** The slowest connection that an upload is waited for. */
+const BYTES_PER_SECOND = 40_000;
+
+const parsed = (text: string): unknown => {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return {};
+  }
+};
+
+async function sendFile(
+  upload: Uploader,
+  url: string,
+  uri: string,
+  operation: AccountOperation,
+  headers: Record<string, string>,
+  onProgress?: OnProgress,
+): Promise<Answer | null> {
+  const { signal } = operation;
+  const result = await upload(url, uri, headers, { signal, onProgress }).catch((error) => {
+    if (signal.aborted || isAbortError(error)) throw error;
+    const reason = (error as Error | undefined)?.message || 'upload';
+    throw Object.assign(new NetworkError(`Network request failed: ${reason}`), { cause: error });
+  });
+  operation.check();
+  return (
+    result && {
+      status: result.status,
+      headers: { get: (name) => result.headers[name.toLowerCase()] ?? null },
+      answer: parsed(result.body),
+      fallbackMessage: `HTTP ${result.status}`,
+    }
+  );
+}
+
+async function contentOf(body: UploadBody): Promise<{ content: BodyInit; size: number }> {
+  if (body instanceof Uint8Array) return { content: body as BodyInit, size: body.length };
+  const blob = body instanceof Blob ? body : await (await http.fetch(body.uri)).blob();
+  return { content: blob, size: blob.size };
+}
+
+async function sendBytes(
+  url: string,
+  body: UploadBody,
+  operation: AccountOperation,
+  headers: Record<string, string>,
+): Promise<Answer> {
+  const { content, size } = await contentOf(body);
+  const response = await operation.fetch(url, {
+    method: 'POST',
+    headers,
+    body: content,
+    timeoutMs: LEAST_MS + 1000 * Math.ceil(size / BYTES_PER_SECOND),
+  });
+  // A refusal counts with whatever it says, an answer cut off half-way is none.
+  const answer = await response.json().catch((error) => {
+    if (response.ok) throw error;
+  });
+  return {
+    status: response.status,
+    headers: response.headers,
+    answer,
+    fallbackMessage: response.statusText,
+  };
+}
+
+export function createUploads(baseUrl: string, scope: RequestScope, uploader?: Uploader | null) {
+  /** By account: a new sign-in starts without a hold. */
+  const holds = new WeakMap<AbortSignal, QuotaHold>();
+
+  function checkHold(account: AbortSignal) {
+    const hold = holds.get(account);
+    if (!hold) return;
+    const left = hold.until - Date.now();
+    if (left > 0) throw new ApiError(413, 'quota_exceeded', hold.message, Math.ceil(left / 1000));
+    holds.delete(account);
+  }
+
+  function refusalOf(account: AbortSignal, { status, headers, answer, fallbackMessage }: Answer) {
+    const error = refusalFrom(status, answer, fallbackMessage);
+    const isQuota = status === 413 && error.code === 'quota_exceeded';
+    const retryAfter = isQuota || status === 429 ? retryAfterOf({ headers }) : undefined;
+    if (retryAfter === undefined) return error;
+    error.retryAfter = retryAfter;
+    const until = Date.now() + retryAfter * 1000;
+    if (isQuota && retryAfter > 0 && until > (holds.get(account)?.until ?? 0)) {
+      holds.set(account, { until, message: error.message });
+    }
+    return error;
+  }
+
+  return ({ run }: Caller): MediaApi['upload'] =>
+    async (chat, body, name, signal, onProgress) =>
+      run(signal, async (operation) => {
+        const token = await operation.token();
+        const account = scope.capture();
+        checkHold(account);
+        const url = path`/v1/conversations/${chat}/media` + query({ name });
+        const headers = { 'Content-Type': 'application/octet-stream' };
+        let sent: Answer | null = null;
+        if (uploader && 'uri' in body) {
+          const withToken = { ...headers, Authorization: `Bearer ${token}` };
+          sent = await sendFile(
+            uploader,
+            baseUrl + url,
+            body.uri,
+            operation,
+            withToken,
+            onProgress,
+          );
+        }
+        if (!sent) {
+          checkHold(account);
+          sent = await sendBytes(url, body, operation, headers);
+        }
+        operation.check();
+        if (sent.status < 200 || sent.status > 299) throw refusalOf(account, sent);
+        // Without its id a message would go out without its file.
+        neededIn<string>(sent.answer, 'id');
+        return sent.answer as MediaRecord;
+      });
+}

@@ -1,0 +1,74 @@
+/** Keeps one user's announcements current while the app can be seen, and remembers closed ones. */
+import type { Off } from '#/base/listeners';
+import { createListeners } from '#/base/listeners';
+import type { Announcement } from '#/net/types';
+import {
+  ANNOUNCEMENTS_EVERY_MS,
+  ANNOUNCEMENTS_MIN_GAP_MS,
+  keptClosed,
+  parseClosed,
+  visibleAnnouncements,
+} from './announcements';
+
+export interface AnnouncementSource {
+  load(): Promise<Announcement[]>;
+  /** The ids that the user closed. */
+  closed: { get(): Promise<string | null>; set(text: string): Promise<void> };
+  isVisible(): boolean;
+  onVisible(listener: () => void): Off;
+}
+
+export function createAnnouncementBoard(source: AnnouncementSource) {
+  const changes = createListeners();
+  let announcements: Announcement[] = [];
+  let closed: string[] = [];
+
+  function remember(ids: string[]) {
+    closed = ids;
+    source.closed.set(JSON.stringify(ids)).catch(() => {});
+  }
+
+  return {
+    subscribe: changes.subscribe,
+    items: (now = Date.now()) => visibleAnnouncements(announcements, closed, now),
+    close(id: string) {
+      remember([...closed.filter((other) => other !== id), id]);
+      changes.notify();
+    },
+    /** For one signed-in user; the returned function ends it and forgets what was shown. */
+    run(): Off {
+      let isOpen = true;
+      let lastAsk = Number.NEGATIVE_INFINITY;
+
+      async function ask() {
+        if (!isOpen || !source.isVisible()) return;
+        if (Date.now() - lastAsk < ANNOUNCEMENTS_MIN_GAP_MS) return;
+        lastAsk = Date.now();
+        const loaded = await source.load().catch(() => null);
+        if (!isOpen || !loaded) return;
+        announcements = loaded;
+        const kept = keptClosed(closed, loaded);
+        if (kept.length < closed.length) remember(kept);
+        changes.notify();
+      }
+
+      async function start() {
+        const stored = await source.closed.get().catch(() => null);
+        if (!isOpen) return;
+        closed = parseClosed(stored);
+        await ask();
+      }
+
+      void start();
+      const timer = setInterval(ask, ANNOUNCEMENTS_EVERY_MS);
+      const stopListening = source.onVisible(ask);
+      return () => {
+        isOpen = false;
+        clearInterval(timer);
+        stopListening();
+        announcements = [];
+        changes.notify();
+      };
+    },
+  };
+}

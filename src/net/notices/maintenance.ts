@@ -1,0 +1,133 @@
+/**
+ * Knows whether the server is being maintained. Every answer passes by here; while maintenance
+ * lasts, the server is asked every 15 seconds. Nothing else changes: requests go on failing with
+ * their 503, and the sign-in stays.
+ */
+import { createListeners, type Off } from '#/base/listeners';
+import { http } from '#/platform/http';
+
+export interface MaintenanceState {
+  on: boolean;
+  /** The operator's words, may be empty. */
+  notice: string;
+}
+
+export const MAINTENANCE_HEADER = 'X-Quelmor-Maintenance';
+export const MAINTENANCE_CHECK_MS = 15_000;
+export const MAINTENANCE_MIN_GAP_MS = 5_000;
+const PROBE_MS = 10_000;
+const NOTICE_MAX = 200;
+const PROBE_PATH = '/v1/auth/channels';
+
+interface Answer {
+  status: number;
+  headers: { get(name: string): string | null };
+}
+
+interface Probe {
+  controller: AbortController;
+  done: Promise<void>;
+}
+
+const OFF: MaintenanceState = { on: false, notice: '' };
+let state = OFF;
+/** Grows with every change: answers to requests from before it say nothing about now. */
+let revision = 0;
+let probeUrl: string | undefined;
+let probe: Probe | undefined;
+let nextProbeAt = 0;
+let timer: ReturnType<typeof setInterval> | undefined;
+const listeners = createListeners();
+const ignored = new Set<string>();
+
+export const getMaintenance = (): MaintenanceState => state;
+export const onMaintenance = (listener: () => void): Off => listeners.subscribe(listener);
+export const maintenanceRevision = (): number => revision;
+
+/** Answers of a server that is being left must not put the active one into maintenance. */
+export function ignoreMaintenanceOf(baseUrl: string): Off {
+  const prefix = `${baseUrl.replace(/\/+$/, '')}/v1/`;
+  ignored.add(prefix);
+  return () => void ignored.delete(prefix);
+}
+
+function decodeNotice(value: string): string {
+  try {
+    return decodeURIComponent(value.replace(/^n=/, '')).slice(0, NOTICE_MAX);
+  } catch {
+    return '';
+  }
+}
+
+function dropProbe() {
+  probe?.controller.abort();
+  probe = undefined;
+}
+
+function setState(next: MaintenanceState) {
+  if (next.on === state.on && next.notice === state.notice) return;
+  revision += 1;
+  dropProbe();
+  if (!(state.on && next.on)) nextProbeAt = 0;
+  state = next;
+  if (next.on) timer ??= setInterval(checkMaintenance, MAINTENANCE_CHECK_MS);
+  else {
+    clearInterval(timer);
+    timer = undefined;
+  }
+  listeners.notify();
+}
+
+export function noteResponse(url: string, response: Answer, sentAtRevision = revision): void {
+  if (sentAtRevision !== revision) return;
+  const end = url.indexOf('/v1/');
+  if (end < 0 || [...ignored].some((prefix) => url.startsWith(prefix))) return;
+  const itsProbeUrl = url.slice(0, end) + PROBE_PATH;
+
+  const notice = response.status === 503 ? response.headers.get(MAINTENANCE_HEADER) : null;
+  if (notice !== null) {
+    if (itsProbeUrl !== probeUrl) {
+      revision += 1;
+      dropProbe();
+      nextProbeAt = 0;
+      probeUrl = itsProbeUrl;
+    }
+    setState({ on: true, notice: decodeNotice(notice) });
+  } else if (state.on && response.status < 500 && itsProbeUrl === probeUrl) {
+    setState(OFF);
+  }
+}
+
+async function ask(url: string, controller: AbortController) {
+  const askedAt = revision;
+  const limit = setTimeout(() => controller.abort(), PROBE_MS);
+  try {
+    const response = await http.fetch(url, { cache: 'no-store', signal: controller.signal });
+    if (!controller.signal.aborted && url === probeUrl) noteResponse(url, response, askedAt);
+    await response.body?.cancel();
+  } catch {
+    // Still down.
+  } finally {
+    clearTimeout(limit);
+  }
+}
+
+/** Asks now, unless that is under way or was done less than five seconds ago. Never fails. */
+export async function checkMaintenance(): Promise<void> {
+  if (!state.on || !probeUrl) return;
+  if (!probe) {
+    if (Date.now() < nextProbeAt) return;
+    nextProbeAt = Date.now() + MAINTENANCE_MIN_GAP_MS;
+    const controller = new AbortController();
+    const started: Probe = {
+      controller,
+      done: ask(probeUrl, controller).then(() => {
+        if (probe !== started) return;
+        probe = undefined;
+        nextProbeAt = state.on ? Date.now() + MAINTENANCE_MIN_GAP_MS : 0;
+      }),
+    };
+    probe = started;
+  }
+  await probe.done;
+}

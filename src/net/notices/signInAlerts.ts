@@ -1,0 +1,42 @@
+/** Tells of sign-ins on devices that this phone has not seen before; the first look only learns. */
+import { scoped, secureNamePart } from '#/base/serverList';
+import { auth } from '#/net/clients';
+import type { DeviceSession } from '#/net/types';
+import { secureStore } from '#/platform/secureStore';
+
+/** One setting for all servers and users. */
+const SETTING = 'qm-login-alert';
+
+export const loginAlertOn = async (): Promise<boolean> =>
+  (await secureStore.get(SETTING).catch(() => null)) !== '0';
+
+export const setLoginAlert = (isOn: boolean): Promise<void> =>
+  secureStore.set(SETTING, isOn ? '1' : '0').catch(() => {});
+
+export function newSignIns(
+  sessions: DeviceSession[],
+  seen: string[] | undefined,
+): { fresh: DeviceSession[]; seen: string[] } {
+  return {
+    fresh: seen ? sessions.filter(({ id, current }) => !current && !seen.includes(id)) : [],
+    seen: sessions.map(({ id }) => id),
+  };
+}
+
+async function readSeen(name: string): Promise<string[] | undefined> {
+  try {
+    const ids: unknown = JSON.parse((await secureStore.get(name)) ?? 'null');
+    return Array.isArray(ids) ? ids : undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Fails when the sessions can't be fetched. */
+export async function freshSignIns(userId: string): Promise<DeviceSession[]> {
+  const name = scoped(`qm-seen-devices-${secureNamePart(userId)}`);
+  const { fresh, seen } = newSignIns(await auth.sessions(), await readSeen(name));
+  // Also while the alert is off: switching it on must not report old ones.
+  await secureStore.set(name, JSON.stringify(seen)).catch(() => {});
+  return (await loginAlertOn()) ? fresh : [];
+}

@@ -1,0 +1,155 @@
+/**
+ * Gets a token from the phone and gives it to the server. The new token is registered before the
+ * old one is dropped, so that there is always one that works.
+ */
+import type { Serial } from '#/base/serial';
+import { t } from '#/i18n/t';
+import { lockSeconds, lockUnread } from '#/lock/appLock';
+import type { Notifications, PushToken } from '#/platform/notifications.types';
+import { type PushLifetime, retryTicker } from './pushLifetime';
+import { notifShow, registration, rotateMark } from './pushMemory';
+import { countFailure, resetPolicy } from './pushRetry';
+
+/** "unavailable": not now, perhaps later. "off": the server sends no push. */
+export type PushOutcome = 'on' | 'off' | 'denied' | 'unavailable';
+
+export interface PushPhone {
+  /** Null where the place has none: then nothing here does anything. */
+  notifications: Notifications | null;
+  isPhysical: boolean;
+  /** Makes the channel that rings for calls; false where it can't. */
+  ensureRingChannel?(name: string): Promise<boolean>;
+}
+
+export async function dropLeftToken(notifications: Notifications): Promise<void> {
+  if (!(await rotateMark.isSet())) return;
+  await notifications.dropDeviceToken();
+  await rotateMark.clear();
+}
+
+/** `onDevice`: turns for everything that touches the phone's token or the stored registration. */
+export function createPushEnable(phone: PushPhone, onDevice: Serial) {
+  let canRing = false;
+
+  const owned = <T>(life: PushLifetime, work: () => Promise<T>): Promise<T> =>
+    onDevice(async () => {
+      life.check();
+      const result = await work();
+      life.check();
+      return result;
+    });
+
+  async function ensureChannels(notifications: Notifications) {
+    const messages = t('mob.push.channelMessages');
+    await notifications.channel('messages', { name: messages, importance: 'high' });
+    const ring = t('mob.push.channelRing');
+    canRing = (await phone.ensureRingChannel?.(ring).catch(() => false)) ?? false;
+    await notifications.channel('calls', {
+      name: t('mob.push.channelCalls'),
+      importance: 'max',
+      vibrationPattern: [0, 400, 300, 400],
+      sound: 'default',
+    });
+  }
+
+  /** While the app can be locked, notifications give nothing away. */
+  async function flags() {
+    const isHidden = lockSeconds() !== null || lockUnread();
+    return { ring: canRing, ...(isHidden ? {} : await notifShow()) };
+  }
+
+  const save = (life: PushLifetime, next: PushToken, onlyIfChanged = false): Promise<void> =>
+    life.inTurn(async () => {
+      const stored = await owned(life, registration.read);
+      const isSame = stored?.kind === next.kind && stored.token === next.token;
+      if (onlyIfChanged && isSame) return;
+      const shown = await flags();
+      life.check();
+      await life.api.register(next.kind, next.token, shown);
+      life.check();
+      if (stored && !isSame) {
+        await life.api.unregister(stored.kind, stored.token).catch(() => {});
+        life.check();
+      }
+      await owned(life, () => registration.write(next));
+    });
+
+  async function isAllowed(notifications: Notifications, life: PushLifetime, mayAsk: boolean) {
+    let permission = await notifications.permission();
+    life.check();
+    if (permission === 'undetermined' && mayAsk) permission = await notifications.ask();
+    life.check();
+    return permission === 'granted';
+  }
+
+  async function attempt(life: PushLifetime, mayAsk: boolean): Promise<PushOutcome> {
+    const { notifications } = phone;
+    life.check();
+    if (!notifications || !phone.isPhysical) return 'unavailable';
+    const config = await life.api.config();
+    life.check();
+    if (!config?.fcm && !config?.expo) return 'off';
+    await ensureChannels(notifications);
+    life.check();
+    if (!(await isAllowed(notifications, life, mayAsk))) return 'denied';
+    await owned(life, () => dropLeftToken(notifications));
+    const isDirect = Boolean(config.fcm);
+    const token = await owned(
+      life,
+      isDirect ? notifications.deviceToken : notifications.relayToken,
+    );
+    await save(life, token);
+    life.check();
+    resetPolicy(life.policy);
+    if (isDirect) followToken(notifications, life);
+    return 'on';
+  }
+
+  function followToken(notifications: Notifications, life: PushLifetime) {
+    if (life.isListening) return;
+    life.isListening = true;
+    let pending: PushToken | undefined;
+    let isReplacing = false;
+    const retry = retryTicker(life, () => void replace());
+
+    async function replace(): Promise<void> {
+      if (life.isStopped() || isReplacing || !pending || life.policy.stopped) return;
+      if (life.policy.retryAt > Date.now()) return retry.arm();
+      const next = pending;
+      isReplacing = true;
+      try {
+        await save(life, next, true);
+        resetPolicy(life.policy);
+        if (pending === next) pending = undefined;
+      } catch (error) {
+        if (!life.isStopped()) countFailure(life.policy, error);
+      }
+      isReplacing = false;
+      // Nothing pending: done. Else it waits its time, a newer token too.
+      await replace();
+    }
+
+    const stopListening = notifications.onToken((token) => {
+      if (life.isStopped() || token.token === pending?.token) return;
+      pending = token;
+      retry.cancel();
+      void replace();
+    });
+    life.cleanups.add(stopListening);
+  }
+
+  return (life: PushLifetime, mayAsk: boolean): Promise<PushOutcome> => {
+    if (life.enabling) return life.enabling;
+    const { policy } = life;
+    if (policy.stopped || policy.retryAt > Date.now()) return Promise.resolve('unavailable');
+    life.enabling = attempt(life, mayAsk)
+      .catch((error): PushOutcome => {
+        if (!life.isStopped()) countFailure(policy, error);
+        return 'unavailable';
+      })
+      .finally(() => {
+        life.enabling = undefined;
+      });
+    return life.enabling;
+  };
+}

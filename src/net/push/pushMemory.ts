@@ -1,0 +1,54 @@
+/** What this phone remembers of push: the token that the server has, and what may be shown. */
+import { scoped } from '#/base/serverList';
+import { asRecord } from '#/net/http/refusal';
+import type { PushToken } from '#/platform/notifications.types';
+import { secureStore } from '#/platform/secureStore';
+
+/** What notifications may show of a message. */
+export interface NotificationDisplay {
+  sender: boolean;
+  content: boolean;
+}
+
+const REGISTRATION = 'qm-push-token';
+/** These two hold for all servers. */
+const DISPLAY = 'qm-notif-show';
+const ROTATE = 'qm-push-rotate';
+
+const parsed = (text: string): unknown => {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+};
+
+/** An older form held only the token, always one of the relay. */
+export function parseRegistration(text: string | null): PushToken | null {
+  if (!text) return null;
+  const { kind, token } = asRecord(parsed(text));
+  const isKnown = (kind === 'fcm' || kind === 'expo') && typeof token === 'string';
+  return isKnown ? { kind, token } : { kind: 'expo', token: text };
+}
+
+export const registration = {
+  read: async () => parseRegistration(await secureStore.get(scoped(REGISTRATION))),
+  write: (token: PushToken) => secureStore.set(scoped(REGISTRATION), JSON.stringify(token)),
+  forget: () => secureStore.delete(scoped(REGISTRATION)).catch(() => {}),
+};
+
+export async function notifShow(): Promise<NotificationDisplay> {
+  const stored = await secureStore.get(DISPLAY).catch(() => null);
+  const { sender, content } = asRecord(parsed(stored ?? ''));
+  return { sender: sender === true, content: content === true };
+}
+
+export const rememberDisplay = (display: NotificationDisplay) =>
+  secureStore.set(DISPLAY, JSON.stringify(display));
+
+/** Set while the phone's own token has still to be dropped, across restarts too. */
+export const rotateMark = {
+  isSet: async () => (await secureStore.get(ROTATE)) === '1',
+  set: () => secureStore.set(ROTATE, '1').catch(() => {}),
+  clear: () => secureStore.delete(ROTATE),
+};

@@ -1,0 +1,139 @@
+/**
+ * Keeps this phone registered for push notifications while somebody is signed in, and takes the
+ * registration back when they sign out or leave the server.
+ */
+import { createSerial } from '#/base/serial';
+import { within } from '#/net/http/within';
+import type { AccountSession, PushApi } from '#/net/types';
+import type { AppLife } from '#/platform/appLife.types';
+import { createPushEnable, dropLeftToken, type PushPhone } from './pushEnable';
+import { createPushLifetimes, type PushLifetime, retryTicker } from './pushLifetime';
+import {
+  type NotificationDisplay,
+  notifShow,
+  registration,
+  rememberDisplay,
+  rotateMark,
+} from './pushMemory';
+import { resetPolicy } from './pushRetry';
+
+export interface PushOptions extends PushPhone {
+  appLife: Pick<AppLife, 'onState'>;
+  session(): AccountSession;
+  api: PushApi;
+}
+
+const FOREGROUND_GAP_MS = 60_000;
+const LEAVE_STEP_MS = 3_000;
+
+export function createPushRegistration(options: PushOptions) {
+  const { notifications, appLife, session, api } = options;
+  const onDevice = createSerial();
+  const lifetimes = createPushLifetimes(session, api);
+  const enable = createPushEnable(options, onDevice);
+
+  /** Tries until the server has the token or says that it sends no push. */
+  function keepTrying(life: PushLifetime) {
+    let isDone = false;
+    let isTrying = false;
+    let hasAsked = false;
+    let lastTry = Number.NEGATIVE_INFINITY;
+    const retry = retryTicker(life, () => void attempt());
+
+    async function attempt() {
+      if (life.isStopped() || isTrying || isDone || life.policy.stopped) return;
+      if (life.policy.retryAt > Date.now()) return retry.arm();
+      isTrying = true;
+      lastTry = Date.now();
+      const mayAsk = !hasAsked;
+      hasAsked = true;
+      const outcome = await enable(life, mayAsk);
+      isTrying = false;
+      isDone = outcome === 'on' || outcome === 'off';
+      if (outcome === 'unavailable' && options.isPhysical) retry.arm();
+    }
+
+    const stopListening = appLife.onState((state) => {
+      const now = Date.now();
+      const isEarly = now - lastTry < FOREGROUND_GAP_MS || life.policy.retryAt > now;
+      if (state !== 'active' || isEarly) return;
+      if (life.policy.stopped && !life.policy.permanent) {
+        resetPolicy(life.policy);
+        isDone = false;
+      }
+      void attempt();
+    });
+    life.cleanups.add(stopListening);
+    void attempt();
+  }
+
+  /** With the options of now, and without asking for the permission. */
+  async function refreshPush(): Promise<boolean> {
+    await lifetimes.current()?.enabling;
+    const life = lifetimes.get();
+    if (!life.enabling) resetPolicy(life.policy);
+    return ['on', 'off'].includes(await enable(life, false));
+  }
+
+  const dropToken = async () => notifications?.dropDeviceToken();
+
+  return {
+    /** Runs until it is stopped or the account ends; gives the way to stop it. */
+    keepPushRegistered(): () => void {
+      const life = lifetimes.begin();
+      if (notifications) keepTrying(life);
+      return life.stop;
+    },
+    refreshPush,
+    notifShow,
+    /** False: it could not be registered, and the choice is what it was. */
+    async setNotifShow(display: NotificationDisplay): Promise<boolean> {
+      const before = await notifShow();
+      await rememberDisplay(display);
+      if (await refreshPush()) return true;
+      await rememberDisplay(before);
+      return false;
+    },
+    /** Before signing out, while the server still takes the account's word. */
+    async disablePush(): Promise<void> {
+      const view = api.session();
+      lifetimes.stop();
+      await onDevice(async () => {
+        const stored = await registration.read();
+        if (stored) await view.unregister(stored.kind, stored.token).catch(() => {});
+        await registration.forget();
+      });
+    },
+    /** Once the account is gone. */
+    async dropDeviceToken(): Promise<void> {
+      lifetimes.stop();
+      await onDevice(async () => {
+        await dropToken().catch(() => {});
+        await registration.forget();
+      });
+    },
+    /**
+     * Before a switch of server. The phone's token goes first: a new one makes the old registration
+     * useless even when the server never hears of it. What does not end in time, a later start ends.
+     */
+    async leavePush(): Promise<void> {
+      const view = api.session();
+      lifetimes.stop();
+      await rotateMark.set();
+      const stored = await registration.read().catch(() => null);
+      const drop = async () => {
+        await dropToken();
+        await rotateMark.clear();
+      };
+      await within(() => onDevice(drop), LEAVE_STEP_MS);
+      await registration.forget();
+      if (stored) await within(() => view.unregister(stored.kind, stored.token), LEAVE_STEP_MS);
+    },
+    /** At every start and return to the foreground: ends what `leavePush` could not. */
+    async retryLeftToken(): Promise<void> {
+      if (notifications) await onDevice(() => dropLeftToken(notifications)).catch(() => {});
+    },
+  };
+}
+
+export type PushRegistration = ReturnType<typeof createPushRegistration>;

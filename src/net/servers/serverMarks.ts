@@ -1,0 +1,61 @@
+/**
+ * Small facts that must survive a restart: who has a sign-in, which call was open, and on which
+ * server an invite link was handled. Read at once, while the first screen is built.
+ */
+import { BUILT_IN, readServers, SCOPE, scoped, scopedName } from '#/base/serverList';
+import { asRecord } from '#/net/http/refusal';
+import { secureStore } from '#/platform/secureStore';
+
+const CALL_MARK = 'qm-call-open';
+/** One for all servers. */
+const FIRST_LINK = 'qm-first-link';
+const JOIN_LINK = 'quelmor://join/';
+
+/** What cannot be read counts as a sign-in: nothing may be deleted on a guess. */
+function hasSession(serverId: string): boolean {
+  try {
+    return secureStore.getSync(scopedName('qm-session', serverId)) !== null;
+  } catch {
+    return true;
+  }
+}
+
+const listedIds = () => [BUILT_IN, ...readServers().servers.map((server) => server.id)];
+
+export const hasAnySession = (): boolean => listedIds().some(hasSession);
+export const hasOtherSession = (): boolean =>
+  listedIds().some((id) => id !== SCOPE && hasSession(id));
+
+let callOnScreen = false;
+export const inCall = (): boolean => callOnScreen;
+export function setInCall(isOn: boolean): void {
+  callOnScreen = isOn;
+}
+
+/** The conversation of the call that was open when the app last stopped, "*" for one without. */
+export function callMark(): string | null {
+  try {
+    return secureStore.getSync(scoped(CALL_MARK));
+  } catch {
+    return null;
+  }
+}
+
+export function markCall(mark: string | null): void {
+  const name = scoped(CALL_MARK);
+  const written = mark === null ? secureStore.delete(name) : secureStore.set(name, mark);
+  written.catch(() => {});
+}
+
+/** The link that started the app, unless it was handled on another server before a switch. */
+export function freshLink(link: string | null): string | null {
+  if (!link?.startsWith(JOIN_LINK)) return link;
+  try {
+    const mark = asRecord(JSON.parse(secureStore.getSync(FIRST_LINK) ?? 'null'));
+    if (mark.url === link && mark.server !== SCOPE) return null;
+  } catch {
+    // No mark that can be read.
+  }
+  secureStore.set(FIRST_LINK, JSON.stringify({ url: link, server: SCOPE })).catch(() => {});
+  return link;
+}

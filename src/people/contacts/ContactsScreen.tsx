@@ -1,0 +1,111 @@
+/**
+ * The people the user has a direct chat with, and the way to new ones. A contact is nothing more
+ * than such a chat: there is no other list of people.
+ */
+import { useMemo } from 'react';
+import { SectionList, StyleSheet, View } from 'react-native';
+import { useT } from '#/i18n/t';
+import { FindByPhone } from '#/people/search/FindByPhone';
+import type { ContactsScreenProps } from '#/people/types';
+import { AppText } from '#/ui/controls/AppText';
+import { OfflineNotice } from '#/ui/controls/OfflineNotice';
+import { Tile } from '#/ui/controls/Tile';
+import { useKeyboardHeight } from '#/ui/frame/keyboardHeight';
+import { SIDE, useRowHeight } from '#/ui/frame/listLayout';
+import { Screen } from '#/ui/frame/Screen';
+import { ContactRow } from './ContactRow';
+import { contactSections } from './contactSections';
+
+export function ContactsScreen(props: ContactsScreenProps) {
+  const { chats, live, sync, onOpen, onProfile } = props;
+  const t = useT();
+  const height = useRowHeight();
+  const keyboardHeight = useKeyboardHeight();
+  const sections = useMemo(() => contactSections(chats), [chats]);
+  return (
+    <Screen title={t('mob.contacts.title')}>
+      <SectionList
+        sections={sections}
+        keyExtractor={({ id }) => id}
+        renderItem={({ item }) => (
+          <ContactRow chat={item} height={height} onOpen={onOpen} onProfile={onProfile} />
+        )}
+        renderSectionHeader={({ section }) => <Letter letter={section.title} />}
+        stickySectionHeadersEnabled={false}
+        ListHeaderComponent={live || sync ? <Header {...props} /> : undefined}
+        ListEmptyComponent={
+          <Nobody text={t(live ? 'mob.contacts.emptyFind' : 'mob.contacts.empty')} />
+        }
+        keyboardShouldPersistTaps="handled"
+        keyboardDismissMode="on-drag"
+        contentContainerStyle={{ paddingBottom: 8 + keyboardHeight }}
+      />
+    </Screen>
+  );
+}
+
+function Header(props: ContactsScreenProps) {
+  const { live, sync, onRetry, onOpen, focusFind } = props;
+  return (
+    <>
+      {!live && sync && <OfflineNotice key={sync} state={sync} onRetry={onRetry} />}
+      <FindByPhone live={live} onOpen={onOpen} focus={focusFind} />
+      <Tiles {...props} />
+    </>
+  );
+}
+
+/** Without a connection nothing new can begin, but the tiles keep their place. */
+function Tiles(props: ContactsScreenProps) {
+  const { live, onNewGroup, onNewChannel, onNewSpace, onInvite } = props;
+  const t = useT();
+  if (live && !onNewGroup && !onNewChannel && !onNewSpace && !onInvite) return null;
+  return (
+    <View style={styles.tiles}>
+      {(onNewGroup || !live) && (
+        <Tile icon="people" label={t('mob.group.new')} onPress={onNewGroup} />
+      )}
+      {onNewChannel && (
+        <Tile icon="channel" label={t('web.onb.new.channel')} onPress={onNewChannel} />
+      )}
+      {onNewSpace && <Tile icon="notebook" label={t('mob.space.new')} onPress={onNewSpace} />}
+      {onInvite && (
+        <Tile
+          icon="link"
+          label={t('mob.contacts.tileInvite')}
+          accessibilityLabel={t('shared.invite.entry')}
+          onPress={onInvite}
+        />
+      )}
+    </View>
+  );
+}
+
+function Letter({ letter }: { letter?: string }) {
+  if (!letter) return <View style={styles.gap} />;
+  return (
+    <AppText role="heading" size="small" weight="600" tone="fg-3" style={styles.letter}>
+      {letter}
+    </AppText>
+  );
+}
+
+const Nobody = ({ text }: { text: string }) => (
+  <AppText size="input" tone="fg-2" cap="none" style={styles.nobody}>
+    {text}
+  </AppText>
+);
+
+const styles = StyleSheet.create({
+  tiles: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    gap: 10,
+    paddingHorizontal: SIDE,
+    paddingTop: 4,
+    paddingBottom: 8,
+  },
+  gap: { height: 4 },
+  letter: { paddingHorizontal: SIDE, paddingTop: 14, paddingBottom: 4 },
+  nobody: { textAlign: 'center', paddingHorizontal: 32, paddingVertical: 40, lineHeight: 22 },
+});

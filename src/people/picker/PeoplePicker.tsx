@@ -1,0 +1,127 @@
+/**
+ * Picks people: those one knows by a part of their name, others by number, email or username. It
+ * takes the height its caller leaves. The caller keeps the choice and gives it back in `exclude`.
+ */
+import { FlatList, StyleSheet, View } from 'react-native';
+import { useT } from '#/i18n/t';
+import { hueOf } from '#/model/people/hue';
+import type { Person } from '#/model/people/person';
+import { usePersonSearch } from '#/people/search/usePersonSearch';
+import type { LookupUser } from '#/people/types';
+import { AppText } from '#/ui/controls/AppText';
+import { SearchButton } from '#/ui/controls/SearchButton';
+import { Tap } from '#/ui/controls/Tap';
+import { TextField } from '#/ui/controls/TextField';
+import { SIDE } from '#/ui/frame/listLayout';
+import { Avatar } from '#/ui/pictures/Avatar';
+import { offeredPeople } from './pickablePeople';
+
+export interface PeoplePickerProps {
+  /** In the order to show. */
+  people: readonly Person[];
+  /** User ids that are neither offered nor accepted. */
+  exclude: readonly string[];
+  /** There while the server can be asked. */
+  lookup?: LookupUser;
+  onPick(person: Person): void;
+}
+
+export function PeoplePicker({ people, exclude, lookup, onPick }: PeoplePickerProps) {
+  const t = useT();
+  const { search, text, value, found, busy, error } = usePersonSearch();
+  const find = () => {
+    if (!lookup) return;
+    void search.search(lookup, ({ id }) =>
+      exclude.includes(id) ? t('mob.people.already') : undefined,
+    );
+  };
+  const offered = offeredPeople(people, exclude, text);
+  const shown = found
+    ? [personOf(found.user, t('mob.contacts.fallbackName')), ...offered]
+    : offered;
+  const label = t('mob.people.placeholder');
+  return (
+    <View style={styles.picker}>
+      <View style={styles.field}>
+        <TextField
+          value={text}
+          onChangeText={search.edit}
+          onSubmitEditing={find}
+          placeholder={label}
+          aria-label={label}
+          autoCapitalize="none"
+          autoCorrect={false}
+          returnKeyType="search"
+          submitBehavior="submit"
+          invalid={error !== undefined}
+          end={
+            value && lookup ? (
+              <SearchButton canSearch busy={busy} isSearching={busy} onPress={find} />
+            ) : undefined
+          }
+        />
+        <View aria-live="polite">
+          {error && (
+            <AppText size="small" tone="danger" cap="none" style={styles.error}>
+              {error}
+            </AppText>
+          )}
+        </View>
+      </View>
+      <FlatList
+        data={shown}
+        keyExtractor={({ id }) => id}
+        renderItem={({ item }) => (
+          <PersonRow
+            person={item}
+            onPress={() => {
+              onPick(item);
+              search.edit('');
+            }}
+          />
+        )}
+        ListEmptyComponent={
+          <AppText tone="fg-2" cap="none" style={styles.nobody}>
+            {t('mob.people.empty')}
+          </AppText>
+        }
+        keyboardShouldPersistTaps="handled"
+        style={styles.list}
+      />
+    </View>
+  );
+}
+
+const personOf = ({ id, name }: { id: string; name: string }, fallback: string): Person => ({
+  id,
+  name: name || fallback,
+  hue: hueOf(id),
+});
+
+function PersonRow({ person: { name, hue, photo }, onPress }: { person: Person; onPress(): void }) {
+  return (
+    <Tap role="button" aria-label={name} onPress={onPress} style={styles.row}>
+      <Avatar name={name} hue={hue} size={40} photo={photo} />
+      <AppText size="lead" numberOfLines={1} style={styles.name}>
+        {name}
+      </AppText>
+    </Tap>
+  );
+}
+
+const styles = StyleSheet.create({
+  picker: { flexGrow: 1, flexShrink: 1, minHeight: 0 },
+  field: { paddingHorizontal: SIDE, paddingBottom: 8 },
+  error: { paddingTop: 6 },
+  list: { flexGrow: 1, flexShrink: 1 },
+  nobody: { textAlign: 'center', paddingHorizontal: 32, paddingVertical: 24, lineHeight: 20 },
+  row: {
+    minHeight: 56,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingHorizontal: SIDE,
+    paddingVertical: 8,
+  },
+  name: { flex: 1 },
+});

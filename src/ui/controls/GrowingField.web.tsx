@@ -1,0 +1,79 @@
+/**
+ * A browser's text area keeps its height whatever is in it, so it is measured after every change.
+ * Enter sends; with Shift it writes a new line.
+ */
+import { type RefObject, useEffect, useImperativeHandle, useLayoutEffect, useRef } from 'react';
+import {
+  type NativeSyntheticEvent,
+  TextInput,
+  type TextInputKeyPressEventData,
+} from 'react-native';
+import { hasKeyboard } from '#/platform/hasKeyboard';
+import { escapeKey } from '#/ui/overlays/escapeKey';
+import type { GrowingFieldProps } from './GrowingField.types';
+
+type KeyPress = NativeSyntheticEvent<TextInputKeyPressEventData>;
+type Area = RefObject<HTMLTextAreaElement | null>;
+
+const GIVEN_BACK_MS = 50;
+
+/** A sheet keeps the focus, and once it has faded gives it back to where it came from. */
+function focusWhenFree(area: Area, wasCovered = false): void {
+  const focus = () => area.current?.focus({ preventScroll: true });
+  if (!area.current) return;
+  if (document.querySelector('[aria-modal=true]')) {
+    setTimeout(focusWhenFree, GIVEN_BACK_MS, area, true);
+  } else if (wasCovered) setTimeout(focus, GIVEN_BACK_MS);
+  else focus();
+}
+
+export function GrowingField({
+  ref,
+  minHeight,
+  maxHeight,
+  onEnter,
+  onTab,
+  onEscape,
+  style,
+  ...rest
+}: GrowingFieldProps) {
+  const area: Area = useRef(null);
+  useImperativeHandle(ref, () => ({ focus: () => focusWhenFree(area) }), []);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another text may need another height.
+  useLayoutEffect(() => {
+    const node = area.current;
+    if (!node) return;
+    // Only from a low height does `scrollHeight` tell that the text became shorter.
+    node.style.height = '0px';
+    const height = Math.min(maxHeight, Math.max(minHeight, node.scrollHeight));
+    node.style.height = `${height}px`;
+    node.style.overflowY = node.scrollHeight > maxHeight ? 'auto' : 'hidden';
+  }, [rest.value, minHeight, maxHeight]);
+
+  useEffect(() => {
+    if (hasKeyboard()) focusWhenFree(area);
+  }, []);
+
+  function onKeyPress(event: KeyPress) {
+    const key = event.nativeEvent as unknown as KeyboardEvent;
+    // While a word is being composed, the keys belong to it.
+    if (key.shiftKey || key.isComposing) return;
+    if (key.key === 'Tab' && onTab()) event.preventDefault();
+    if (key.key !== 'Enter') return;
+    event.preventDefault();
+    onEnter();
+  }
+
+  return (
+    <TextInput
+      {...rest}
+      ref={(node) => {
+        area.current = node as unknown as HTMLTextAreaElement | null;
+      }}
+      multiline
+      onKeyPress={onKeyPress}
+      {...escapeKey(onEscape)}
+      style={style}
+    />
+  );
+}

@@ -1,0 +1,53 @@
+/** The button inside a field that asks the server; filled as soon as there is something to ask. */
+import { StyleSheet } from 'react-native';
+import { useT } from '#/i18n/t';
+import { useTheme } from '#/ui/theme/theme';
+import { radius } from '#/ui/theme/tokens';
+import { Icon } from './Icon';
+import { Spinner } from './Spinner';
+import { Tap } from './Tap';
+
+export interface SearchButtonProps {
+  canSearch: boolean;
+  /** Something is under way, and one thing at a time is enough. */
+  busy: boolean;
+  isSearching: boolean;
+  onPress(): void;
+}
+
+export function SearchButton({ canSearch, busy, isSearching, onPress }: SearchButtonProps) {
+  const t = useT();
+  const { c } = useTheme();
+  const isStill = !canSearch || busy;
+  return (
+    <Tap
+      feedback="onFill"
+      role="button"
+      aria-label={t('mob.contacts.search')}
+      aria-disabled={isStill}
+      aria-busy={isSearching}
+      disabled={isStill}
+      hitSlop={4}
+      onPress={onPress}
+      style={[styles.button, canSearch && { backgroundColor: c.accent }]}
+    >
+      {isSearching ? (
+        <Spinner size={18} color={c['accent-fg']} />
+      ) : (
+        <Icon name="search" size={20} color={c[canSearch ? 'accent-fg' : 'fg-3']} />
+      )}
+    </Tap>
+  );
+}
+
+const styles = StyleSheet.create({
+  button: {
+    width: 44,
+    height: 40,
+    marginRight: 4,
+    borderRadius: radius.sm + 1,
+    overflow: 'hidden',
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+});

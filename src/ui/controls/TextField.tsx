@@ -1,0 +1,100 @@
+/**
+ * The text field of every form: a quiet box whose border takes the accent while one writes, and
+ * the danger colour while its content is refused.
+ */
+import { type ReactNode, useState } from 'react';
+import {
+  type StyleProp,
+  StyleSheet,
+  TextInput,
+  type TextInputProps,
+  View,
+  type ViewStyle,
+} from 'react-native';
+import { useTheme } from '#/ui/theme/theme';
+import { FONT_CAP, fontSize, radius } from '#/ui/theme/tokens';
+
+export interface TextFieldProps extends Omit<TextInputProps, 'style'> {
+  invalid?: boolean;
+  /** Stands before the text, for example an icon or a country code. */
+  start?: ReactNode;
+  end?: ReactNode;
+  style?: StyleProp<ViewStyle>;
+  inputStyle?: TextInputProps['style'];
+  ref?: React.Ref<TextInput>;
+}
+
+export function TextField({
+  invalid,
+  start,
+  end,
+  style,
+  inputStyle,
+  onFocus,
+  onBlur,
+  editable = true,
+  ref,
+  ...rest
+}: TextFieldProps) {
+  const { c, name } = useTheme();
+  const [focused, setFocused] = useState(false);
+  const edge = invalid ? c.danger : focused ? c.accent : c['field-line'];
+  return (
+    <View
+      style={[
+        styles.box,
+        { backgroundColor: c.surface, borderColor: edge, opacity: editable ? 1 : 0.5 },
+        focused && { boxShadow: `0 0 0 3px ${invalid ? `${c.danger}26` : `${c.accent}2e`}` },
+        style,
+      ]}
+    >
+      {start}
+      <TextInput
+        {...rest}
+        ref={ref}
+        editable={editable}
+        aria-invalid={invalid}
+        keyboardAppearance={name}
+        selectionColor={c.accent}
+        placeholderTextColor={c['fg-3']}
+        maxFontSizeMultiplier={FONT_CAP.ui}
+        onFocus={(event) => {
+          setFocused(true);
+          onFocus?.(event);
+        }}
+        onBlur={(event) => {
+          setFocused(false);
+          onBlur?.(event);
+        }}
+        style={[
+          styles.input,
+          { color: c.fg },
+          !!start && styles.afterStart,
+          rest.multiline && styles.lines,
+          inputStyle,
+        ]}
+      />
+      {end}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  box: {
+    minHeight: 48,
+    flexDirection: 'row',
+    alignItems: 'center',
+    borderWidth: 1,
+    borderRadius: radius.md,
+  },
+  input: {
+    flex: 1,
+    minWidth: 0,
+    alignSelf: 'stretch',
+    paddingHorizontal: 14,
+    paddingVertical: 11,
+    fontSize: fontSize.input,
+  },
+  afterStart: { paddingLeft: 0 },
+  lines: { minHeight: 92, textAlignVertical: 'top' },
+});

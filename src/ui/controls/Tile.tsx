@@ -1,0 +1,58 @@
+/** One of the buttons above the people: something new to begin. */
+import { StyleSheet, useWindowDimensions } from 'react-native';
+import { useTheme } from '#/ui/theme/theme';
+import { radius } from '#/ui/theme/tokens';
+import { AppText } from './AppText';
+import { Icon, type IconName } from './Icon';
+import { Tap } from './Tap';
+
+export interface TileProps {
+  icon: IconName;
+  label: string;
+  /** Missing while it would not work. */
+  onPress?(): void;
+  accessibilityLabel?: string;
+}
+
+/** Four stand side by side on a small phone; larger text puts them into two rows. */
+const MIN_WIDTH = 72;
+
+export function Tile({ icon, label, onPress, accessibilityLabel }: TileProps) {
+  const { c } = useTheme();
+  const { fontScale } = useWindowDimensions();
+  return (
+    <Tap
+      role="button"
+      aria-label={accessibilityLabel ?? label}
+      aria-disabled={!onPress}
+      disabled={!onPress}
+      onPress={onPress}
+      style={[
+        styles.tile,
+        { backgroundColor: c['surface-2'], flexBasis: MIN_WIDTH * fontScale },
+        !onPress && styles.disabled,
+      ]}
+    >
+      <Icon name={icon} color={c.accent} />
+      <AppText size="small" weight="500" numberOfLines={2} style={styles.label}>
+        {label}
+      </AppText>
+    </Tap>
+  );
+}
+
+const styles = StyleSheet.create({
+  tile: {
+    flexGrow: 1,
+    minHeight: 72,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: 6,
+    paddingHorizontal: 6,
+    paddingVertical: 10,
+    borderRadius: radius.lg,
+    overflow: 'hidden',
+  },
+  disabled: { opacity: 0.4 },
+  label: { textAlign: 'center' },
+});

@@ -1,0 +1,101 @@
+/** The bar above the app that says how the connection stands. */
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useT } from '#/i18n/t';
+import { AppText } from '#/ui/controls/AppText';
+import { Icon } from '#/ui/controls/Icon';
+import { Spinner } from '#/ui/controls/Spinner';
+import { Tap } from '#/ui/controls/Tap';
+import { useTheme } from '#/ui/theme/theme';
+import { alpha, type ColorToken, type Palette, radius } from '#/ui/theme/tokens';
+import type { ConnectionNotice } from './connectionState';
+
+interface Look {
+  text: string;
+  fill: string;
+  ink: ColorToken;
+  mark: ReactNode;
+}
+
+function lookOf(state: Exclude<ConnectionNotice, null>, c: Palette): Look {
+  switch (state) {
+    case 'offline':
+      return {
+        text: 'mob.conn.offline',
+        fill: alpha(c.warn, 0.15),
+        ink: 'warn-fg',
+        mark: <Icon name="wifiOff" size={18} color={c['warn-fg']} />,
+      };
+    case 'connecting':
+      return {
+        text: 'mob.chat.connecting',
+        fill: c['accent-soft'],
+        ink: 'accent',
+        mark: <Spinner size={16} color={c.accent} />,
+      };
+    case 'restored':
+      return {
+        text: 'web.chat.conn.restored',
+        fill: alpha(c.success, 0.15),
+        ink: 'fg',
+        mark: <Icon name="wifi" size={18} color={c.success} />,
+      };
+  }
+}
+
+export interface ConnectionBarProps {
+  state: ConnectionNotice;
+  top: number;
+  left: number;
+  right: number;
+  onRetry(): void;
+}
+
+export function ConnectionBar({ state, top, left, right, onRetry }: ConnectionBarProps) {
+  const t = useT();
+  const { c } = useTheme();
+  if (!state) return null;
+  const { text, fill, ink, mark } = lookOf(state, c);
+  const canRetry = state === 'offline';
+  return (
+    <View aria-live="polite" style={{ backgroundColor: c.surface }}>
+      <View
+        style={[
+          styles.row,
+          {
+            backgroundColor: fill,
+            minHeight: 40 + top,
+            paddingTop: top,
+            paddingLeft: left + 16,
+            paddingRight: right + (canRetry ? 4 : 16),
+          },
+        ]}
+      >
+        <View style={styles.mark}>{mark}</View>
+        <AppText size="small" tone={ink} style={styles.text}>
+          {t(text)}
+        </AppText>
+        {canRetry && (
+          <Tap role="button" onPress={onRetry} style={styles.retry}>
+            <AppText size="small" weight="700" tone={ink}>
+              {t('mob.common.retry')}
+            </AppText>
+          </Tap>
+        )}
+      </View>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row', alignItems: 'center', gap: 10 },
+  mark: { width: 18, alignItems: 'center' },
+  text: { flex: 1, paddingVertical: 10 },
+  retry: {
+    minHeight: 44,
+    paddingHorizontal: 12,
+    borderRadius: radius.md,
+    overflow: 'hidden',
+    justifyContent: 'center',
+  },
+});

@@ -1,0 +1,35 @@
+/**
+ * The ways out of the app. A link from a message opens only after the user has seen its host; the
+ * app's own pages open in front of the app.
+ */
+import { t } from '#/i18n/t';
+import type { ParsedLink } from '#/model/text/links';
+import { clipboard } from '#/platform/clipboard';
+import { links } from '#/platform/links';
+import { Alert, confirmAsk } from '#/ui/overlays/dialogs';
+import { toast } from '#/ui/overlays/toast';
+
+export function sayOpenFailed(): void {
+  Alert.alert(t('mob.chat.fileOpenFailedTitle'), t('mob.chat.fileOpenFailedBody'));
+}
+
+export async function openLink({ href, host }: ParsedLink): Promise<void> {
+  const title = t('shared.url.confirmTitle');
+  const body = t('shared.url.confirmBody', { host });
+  if (!(await confirmAsk(title, body, t('shared.url.open')))) return;
+  await links.open(href).catch(sayOpenFailed);
+}
+
+/** Rejects when nothing could open the page; the caller knows what to say. */
+export async function openPage(address: string): Promise<void> {
+  await links.openPage(address).catch(() => links.open(address));
+}
+
+export async function copyLink({ href }: ParsedLink): Promise<void> {
+  try {
+    await clipboard.copyText(href);
+    toast(t('shared.url.copied'));
+  } catch {
+    Alert.alert(t('mob.rowMenu.failedTitle'), t('mob.rowMenu.failedBody'));
+  }
+}

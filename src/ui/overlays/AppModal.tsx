@@ -1,0 +1,89 @@
+/**
+ * The wrapper of every overlay. Nothing of the app shows through the app lock, the call screen
+ * covers all other overlays, and the back button closes the keyboard before the overlay.
+ */
+import { useContext, useEffect, useRef } from 'react';
+import { Keyboard, Modal, type ModalProps, StyleSheet } from 'react-native';
+import { SafeAreaListener } from 'react-native-safe-area-context';
+import { useAppLocked } from '#/lock/appLock';
+import { appLife } from '#/platform/appLife';
+import { reportWindowInsets } from '#/ui/frame/WindowInsets';
+import { useReducedMotion } from '#/ui/theme/theme';
+import { CallLayer, useCallCovering } from './callCovering';
+
+/** What every sheet and dialog asks of the system's modal window. */
+export const overWindow: Partial<ModalProps> = {
+  transparent: true,
+  animationType: 'fade',
+  statusBarTranslucent: true,
+  navigationBarTranslucent: true,
+  supportedOrientations: ['portrait', 'landscape'],
+};
+
+export function AppModal({
+  visible = true,
+  animationType,
+  onRequestClose,
+  children,
+  ...rest
+}: ModalProps) {
+  const locked = useAppLocked();
+  const covered = useCallCovering();
+  const inCall = useContext(CallLayer);
+  const reduced = useReducedMotion();
+  const keyboardOpen = useKeyboardOpen();
+  const shown = visible === true && !locked && (!covered || inCall);
+  const back = useBack(shown, () => {
+    if (keyboardOpen.current) Keyboard.dismiss();
+    else onRequestClose?.({} as Parameters<typeof onRequestClose>[0]);
+  });
+  return (
+    <Modal
+      {...rest}
+      visible={shown}
+      animationType={reduced ? 'none' : animationType}
+      onRequestClose={back}
+    >
+      <SafeAreaListener
+        style={StyleSheet.absoluteFill}
+        pointerEvents="none"
+        onChange={({ insets }) => reportWindowInsets(insets)}
+      />
+      {children}
+    </Modal>
+  );
+}
+
+/**
+ * The system asks the modal window itself. A browser's way back through the history comes over the
+ * app's back handlers instead, where an open overlay stands before the screens.
+ */
+function useBack(shown: boolean, onBack: () => void): () => void {
+  const latest = useRef(onBack);
+  latest.current = onBack;
+  useEffect(() => {
+    if (!shown) return;
+    return appLife.onBack(() => {
+      latest.current();
+      return true;
+    });
+  }, [shown]);
+  return onBack;
+}
+
+function useKeyboardOpen() {
+  const open = useRef(false);
+  useEffect(() => {
+    const shown = Keyboard.addListener('keyboardDidShow', () => {
+      open.current = true;
+    });
+    const hidden = Keyboard.addListener('keyboardDidHide', () => {
+      open.current = false;
+    });
+    return () => {
+      shown.remove();
+      hidden.remove();
+    };
+  }, []);
+  return open;
+}

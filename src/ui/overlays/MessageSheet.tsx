@@ -1,0 +1,162 @@
+/**
+ * The action sheet of a message, a chat row or a menu. Every way out goes through `onClose`; an
+ * action that opens another sheet hands that step to `afterSheet`.
+ */
+import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { useT } from '#/i18n/t';
+import { AppText } from '#/ui/controls/AppText';
+import { Icon, type IconName } from '#/ui/controls/Icon';
+import { Tap } from '#/ui/controls/Tap';
+import { WhileSeen } from '#/ui/frame/TabPane';
+import { useWindowInsets } from '#/ui/frame/WindowInsets';
+import { useTheme } from '#/ui/theme/theme';
+import { AppModal, overWindow } from './AppModal';
+import { SheetBackdrop, SheetPanel, SheetTitle, sheetPanelStyle } from './SheetPanel';
+
+export interface SheetAction {
+  /** Unique within its sheet. */
+  label: string;
+  onPress(): void;
+  icon?: IconName;
+  danger?: boolean;
+  /** A line stands between neighbours of different groups. */
+  group: number;
+}
+
+export interface MessageSheetProps {
+  visible: boolean;
+  onClose(): void;
+  onReact?(emoji: string): void;
+  actions: readonly SheetAction[];
+  showReactions?: boolean;
+  title?: string;
+  closeLabel?: string;
+}
+
+export const QUICK_REACTIONS = ['👍', '\u2764\uFE0F', '😂', '😮', '🙏', '🔥'] as const;
+
+/** Runs a step when the press that closes a sheet has been handled and drawn. */
+export function afterSheet(step: () => void): void {
+  setTimeout(step, 0);
+}
+
+export function MessageSheet(props: MessageSheetProps) {
+  const { visible, onClose, onReact, actions, showReactions = true, title, closeLabel } = props;
+  const t = useT();
+  const { c } = useTheme();
+  const { bottom } = useWindowInsets();
+  const close = closeLabel ?? t('mob.sheet.closeMenu');
+  return (
+    <AppModal {...overWindow} aria-label={title} visible={visible} onRequestClose={onClose}>
+      {/* Callers drop the actions as they close it; the sheet keeps them while it fades. */}
+      <WhileSeen seen={visible}>
+        <SheetBackdrop onDismiss={onClose} label={close}>
+          <SheetPanel
+            onClose={onClose}
+            closeLabel={close}
+            headerInset={8}
+            heading={title ? <SheetTitle inset={10}>{title}</SheetTitle> : undefined}
+            style={sheetPanelStyle(c, bottom)}
+          >
+            {showReactions && (
+              <Reactions
+                onPick={(emoji) => {
+                  onClose();
+                  onReact?.(emoji);
+                }}
+              />
+            )}
+            <ScrollView style={styles.list}>
+              <Actions actions={actions} onClose={onClose} />
+            </ScrollView>
+          </SheetPanel>
+        </SheetBackdrop>
+      </WhileSeen>
+    </AppModal>
+  );
+}
+
+function Reactions({ onPick }: { onPick(emoji: string): void }) {
+  const t = useT();
+  const { c } = useTheme();
+  return (
+    <View style={[styles.reactions, { borderBottomColor: c.line }]}>
+      {QUICK_REACTIONS.map((emoji) => (
+        <Tap
+          key={emoji}
+          role="button"
+          aria-label={t('mob.sheet.reaction', { emoji })}
+          onPress={() => onPick(emoji)}
+          style={styles.reaction}
+        >
+          <Text allowFontScaling={false} style={styles.emoji}>
+            {emoji}
+          </Text>
+        </Tap>
+      ))}
+    </View>
+  );
+}
+
+function Actions({ actions, onClose }: Pick<MessageSheetProps, 'actions' | 'onClose'>) {
+  const { c } = useTheme();
+  const withIcons = actions.some((action) => action.icon);
+  return actions.map((action, index) => {
+    const before = actions[index - 1];
+    const divided = before !== undefined && before.group !== action.group;
+    return (
+      <Tap
+        key={action.label}
+        role="button"
+        aria-label={action.label}
+        onPress={() => {
+          onClose();
+          action.onPress();
+        }}
+        style={[styles.action, divided && { borderTopWidth: 1, borderTopColor: c.line }]}
+      >
+        {withIcons && (
+          <View style={styles.icon}>
+            {action.icon && (
+              <Icon name={action.icon} size={20} color={action.danger ? c.danger : c['fg-2']} />
+            )}
+          </View>
+        )}
+        <AppText size="lead" tone={action.danger ? 'danger' : 'fg'} style={styles.label}>
+          {action.label}
+        </AppText>
+      </Tap>
+    );
+  });
+}
+
+const styles = StyleSheet.create({
+  reactions: {
+    flexDirection: 'row',
+    justifyContent: 'space-evenly',
+    paddingHorizontal: 8,
+    paddingBottom: 10,
+    marginBottom: 4,
+    borderBottomWidth: 1,
+  },
+  reaction: {
+    width: 48,
+    height: 48,
+    borderRadius: 24,
+    overflow: 'hidden',
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  emoji: { fontSize: 26, lineHeight: 34 },
+  list: { flexGrow: 0, flexShrink: 1 },
+  action: {
+    minHeight: 52,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 16,
+    paddingHorizontal: 20,
+    paddingVertical: 10,
+  },
+  icon: { width: 20 },
+  label: { flex: 1 },
+});

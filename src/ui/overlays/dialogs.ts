@@ -1,0 +1,78 @@
+/**
+ * Messages and questions of the whole app. `Alert` takes what the system's alert takes; while a
+ * `DialogHost` is on screen the dialog waits in one queue, oldest first, else the system shows it.
+ */
+import type { AlertButton, AlertOptions } from 'react-native';
+import { createListeners } from '#/base/listeners';
+import { t } from '#/i18n/t';
+import { lockStamp } from '#/lock/appLock';
+import { systemAlert } from './systemAlert';
+
+export interface QueuedDialog {
+  id: number;
+  title: string;
+  message?: string;
+  buttons: AlertButton[];
+  options?: AlertOptions;
+}
+
+let queue: readonly QueuedDialog[] = [];
+let lastId = 0;
+let watchers = 0;
+const { subscribe, notify } = createListeners();
+
+function put(next: readonly QueuedDialog[]): void {
+  queue = next;
+  notify();
+}
+
+export const dialogs = {
+  watch(listener: () => void): () => void {
+    const off = subscribe(listener);
+    watchers++;
+    let watching = true;
+    return () => {
+      if (watching) watchers--;
+      watching = false;
+      off();
+    };
+  },
+  first: (): QueuedDialog | undefined => queue[0],
+  close: (id: number): void => put(queue.filter((dialog) => dialog.id !== id)),
+};
+
+export const Alert = {
+  alert(title: string, message?: string, buttons?: AlertButton[], options?: AlertOptions): void {
+    if (watchers === 0) {
+      systemAlert(title, message, buttons, options);
+      return;
+    }
+    const shown = buttons?.length ? buttons : [{ text: t('mob.common.ok') }];
+    put([...queue, { id: ++lastId, title, message, buttons: shown, options }]);
+  },
+};
+
+/** Yes or no. A yes given after the app lock closed in between counts as no. */
+export function confirmAsk(
+  title: string,
+  body: string,
+  confirmLabel: string = t('mob.common.continue'),
+  options: { destructive?: boolean } = {},
+): Promise<boolean> {
+  const asked = lockStamp();
+  return new Promise((resolve) => {
+    Alert.alert(
+      title,
+      body,
+      [
+        { text: t('mob.common.cancel'), style: 'cancel', onPress: () => resolve(false) },
+        {
+          text: confirmLabel,
+          style: options.destructive ? 'destructive' : 'default',
+          onPress: () => resolve(lockStamp() === asked),
+        },
+      ],
+      { cancelable: true, onDismiss: () => resolve(false) },
+    );
+  });
+}

@@ -1,0 +1,73 @@
+/**
+ * The picture of a person, group or channel: the initials on a tinted square, covered by the photo
+ * once it is there. Screen readers skip it; the row around it says the name.
+ */
+import { memo } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { initials } from '#/model/people/people';
+import type { PhotoRef } from '#/model/records';
+import { useTheme } from '#/ui/theme/theme';
+import { avatar, colors } from '#/ui/theme/tokens';
+import { usePhotoSource } from './photoSource';
+import { TokenImage } from './TokenImage';
+
+export interface AvatarProps {
+  name: string;
+  /** 0 to 359. */
+  hue: number;
+  size?: number;
+  /** Adds the presence dot. */
+  online?: boolean;
+  /** The dark colours whatever the theme, for pictures on black. */
+  dark?: boolean;
+  photo?: PhotoRef;
+}
+
+const CORNER = 0.34;
+
+export const Avatar = memo(function Avatar(props: AvatarProps) {
+  const { name, hue, size = 48, online, dark, photo } = props;
+  const theme = useTheme();
+  const c = dark ? colors.dark : theme.c;
+  const { bgL, fgL } = dark ? avatar.dark : theme.av;
+  const source = usePhotoSource(photo);
+  const square = { width: size, height: size, borderRadius: size * CORNER };
+  return (
+    <View aria-hidden style={{ width: size, height: size }}>
+      <View style={[styles.fill, square, { backgroundColor: `hsl(${hue}, 65%, ${bgL}%)` }]}>
+        <Text
+          allowFontScaling={false}
+          numberOfLines={1}
+          style={{ color: `hsl(${hue}, 60%, ${fgL}%)`, fontSize: size * 0.36, fontWeight: '600' }}
+        >
+          {initials(name)}
+        </Text>
+      </View>
+      {source && (
+        <TokenImage source={source} resizeMode="cover" style={[styles.photo, square]} alt="" />
+      )}
+      {online && <PresenceDot size={size} color={c.success} ring={c.surface} />}
+    </View>
+  );
+});
+
+export const dotSize = (size: number): number => Math.max(10, Math.round(size * 0.27));
+
+function PresenceDot({ size, color, ring }: { size: number; color: string; ring: string }) {
+  const dot = dotSize(size);
+  return (
+    <View
+      style={[
+        styles.dot,
+        { width: dot, height: dot, borderRadius: dot / 2, backgroundColor: color },
+        { borderColor: ring },
+      ]}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { alignItems: 'center', justifyContent: 'center', overflow: 'hidden' },
+  photo: { position: 'absolute', top: 0, left: 0 },
+  dot: { position: 'absolute', right: -1, bottom: -1, borderWidth: 2.5 },
+});

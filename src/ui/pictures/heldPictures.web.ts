@@ -1,0 +1,52 @@
+/**
+ * Pictures that need a token, fetched once for all places that show them and kept in memory: a
+ * browser's image elements send no token themselves.
+ */
+import type { MediaSource } from '#/net/types';
+
+/** Rows that scroll out of sight and back find their picture again. */
+const KEEP_MS = 30_000;
+
+interface Picture {
+  /** Local, for an image element. */
+  address: Promise<string>;
+  /** What it was asked for with. */
+  token?: string;
+  users: number;
+  forget?: ReturnType<typeof setTimeout>;
+}
+
+const pictures = new Map<string, Picture>();
+
+async function load({ uri, headers }: MediaSource): Promise<string> {
+  const answer = await fetch(uri, { headers });
+  if (!answer.ok) throw new Error(`picture: ${answer.status}`);
+  return URL.createObjectURL(await answer.blob());
+}
+
+export function holdPicture(source: MediaSource): { address: Promise<string>; release(): void } {
+  const token = source.headers.Authorization;
+  const held = pictures.get(source.uri) ?? { address: load(source), token, users: 0 };
+  if (held.token !== token) {
+    // On its way with a token that may have run out.
+    held.address = held.address.catch(() => load(source));
+    held.token = token;
+  }
+  pictures.set(source.uri, held);
+  clearTimeout(held.forget);
+  held.users++;
+  const drop = () => {
+    if (pictures.get(source.uri) === held) pictures.delete(source.uri);
+    held.address.then(URL.revokeObjectURL, () => {});
+  };
+  // A failure is forgotten at once: the next place that shows the picture tries again.
+  held.address.catch(() => {
+    if (pictures.get(source.uri) === held) pictures.delete(source.uri);
+  });
+  return {
+    address: held.address,
+    release() {
+      if (--held.users === 0) held.forget = setTimeout(drop, KEEP_MS);
+    },
+  };
+}

@@ -1,0 +1,22 @@
+/** Where the chosen language is kept; no entry means that the app follows the device. */
+import type { LocaleStorage } from '#/i18n/locale';
+import { device } from '#/platform/device';
+import { secureStore } from '#/platform/secureStore';
+import { readStored } from './preference';
+
+const NAME = 'qm-lang';
+
+export const mobileLocaleStorage: LocaleStorage = {
+  get: () => readStored(NAME),
+  set: (code) => secureStore.set(NAME, code),
+  clear: () => secureStore.delete(NAME),
+};
+
+/** Most wanted first; none when the device does not say. */
+export function deviceLanguages(): string[] {
+  try {
+    return device.locales().filter(Boolean);
+  } catch {
+    return [];
+  }
+}

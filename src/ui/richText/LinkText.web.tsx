@@ -1,0 +1,28 @@
+/**
+ * A link inside a text, for browsers, where a text inside a text knows no long press. It is no
+ * anchor: the browser would open that without the question that names the host.
+ */
+import { Text, type TextProps } from 'react-native';
+import { useHold } from '#/ui/controls/hold';
+import { openLink } from '#/ui/links/links';
+import type { LinkTextProps } from './LinkText.types';
+
+export function LinkText({ link, style, onMenu, children }: LinkTextProps) {
+  const open = () => void openLink(link);
+  const hold = useHold(onMenu && (() => onMenu(link.href)));
+  const keyboard = {
+    tabIndex: 0,
+    onKeyDown: (event: { key: string }) => event.key === 'Enter' && open(),
+  } as TextProps;
+  return (
+    <Text
+      {...keyboard}
+      {...hold.handlers}
+      role="link"
+      style={style}
+      onPress={() => !hold.wasHeld() && open()}
+    >
+      {children}
+    </Text>
+  );
+}

@@ -1,0 +1,139 @@
+/**
+ * The text of a message, or of a document, as formatted blocks. It only shows and reports: whoever
+ * draws it parses the text and opens what is pressed. A block is named by its place in the list.
+ */
+import { createElement, type ReactNode } from 'react';
+import { StyleSheet, Text, View } from 'react-native';
+import { t } from '#/i18n/t';
+import { isLongMessage } from '#/model/messages/messageBlocks';
+import type { ListBlock, MarkdownBlock } from '#/model/text/markdown';
+import type { Mentionable } from '#/model/text/mentions';
+import { Icon } from '#/ui/controls/Icon';
+import { useTheme } from '#/ui/theme/theme';
+import { CodeBlock } from './CodeBlock';
+import { FoldedText } from './FoldedText';
+import { type TextSetting, textRun } from './inlineText';
+import { MessageTable } from './MessageTable';
+import { type TextLook, textLook } from './textLook';
+
+export interface MessageTextProps {
+  blocks: readonly MarkdownBlock[];
+  /** Of running text, in pixels. */
+  size: number;
+  /** The text stands in the user's own bubble. */
+  mine?: boolean;
+  /** Whom the text may mention. */
+  people?: readonly Mentionable[];
+  /** Content protection: nothing can be copied. */
+  locked?: boolean;
+  /** A document is shown whole; with `locked` its links are plain text. */
+  isDocument?: boolean;
+  /** Fold a long text. */
+  fold?: boolean;
+  /** Goes behind the last paragraph, to keep its end free. */
+  end?: string;
+  onLinkMenu?(href: string): void;
+  /** Opens a table or code; with it, both show only their beginning. */
+  onOpen?(block: number): void;
+  onDraw?(block: number): void;
+  onHold?(isHeld: boolean): void;
+  onGrow?(pixels: number): void;
+}
+
+const NOBODY: readonly Mentionable[] = [];
+
+export function MessageText(props: MessageTextProps) {
+  const { blocks, size, mine = false, people = NOBODY, locked, isDocument, onLinkMenu } = props;
+  const look = textLook(useTheme(), mine, size);
+  const setting = { look, people, hasPlainLinks: isDocument && locked, onLinkMenu };
+  const drawn = blocks.map((block, index) => drawBlock(block, index, props, setting));
+  const all = drawn.length === 1 ? drawn[0] : createElement(View, { style: styles.all }, ...drawn);
+  if (!props.fold || !isLongMessage(blocks)) return all;
+  return (
+    <FoldedText look={look} onGrow={props.onGrow}>
+      {all}
+    </FoldedText>
+  );
+}
+
+function drawBlock(
+  block: MarkdownBlock,
+  index: number,
+  props: MessageTextProps,
+  setting: TextSetting,
+): ReactNode {
+  const { look } = setting;
+  const { onOpen, onDraw } = props;
+  switch (block.t) {
+    case 'p': {
+      const end = index === props.blocks.length - 1 ? props.end : undefined;
+      return textRun(block.children, setting, look.body, { end });
+    }
+    case 'heading':
+      return textRun(block.children, setting, look.headings[block.level], { role: 'heading' });
+    case 'quote':
+      return <View style={look.quote}>{textRun(block.children, setting, look.body)}</View>;
+    case 'list':
+      return createElement(
+        View,
+        { style: styles.list },
+        ...block.items.map((_, item) => listRow(block, item, setting)),
+      );
+    case 'table':
+      return (
+        <MessageTable
+          rows={block.rows}
+          setting={setting}
+          onOpen={onOpen && (() => onOpen(index))}
+          onHold={props.onHold}
+        />
+      );
+    case 'code':
+      return (
+        <CodeBlock
+          code={block.v}
+          lang={block.lang}
+          look={look}
+          locked={props.locked ?? false}
+          onOpen={onOpen && (() => onOpen(index))}
+          onDraw={onDraw && (() => onDraw(index))}
+        />
+      );
+  }
+}
+
+function listRow(block: ListBlock, index: number, setting: TextSetting): ReactNode {
+  return (
+    <View style={styles.item}>
+      {marker(block, index, setting.look)}
+      <View style={styles.itemText}>
+        {textRun(block.items[index]!, setting, setting.look.body)}
+      </View>
+    </View>
+  );
+}
+
+function marker({ ordered, start, checks }: ListBlock, index: number, look: TextLook) {
+  const isDone = checks?.[index];
+  if (isDone === undefined) {
+    return <Text style={look.body}>{ordered ? `${start + index}.` : '•'}</Text>;
+  }
+  return (
+    <View
+      role="checkbox"
+      aria-checked={isDone}
+      aria-disabled
+      aria-label={t(isDone ? 'shared.md.done' : 'shared.md.open')}
+      style={look.marker}
+    >
+      <Icon name={isDone ? 'checkSquare' : 'square'} size={look.size} color={look.ink} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  all: { gap: 4 },
+  list: { gap: 2 },
+  item: { flexDirection: 'row', gap: 6 },
+  itemText: { flexShrink: 1 },
+});

@@ -1,0 +1,38 @@
+/**
+ * The theme of the moment. Whoever calls `useTheme` is drawn again when light and dark change, so
+ * that all colours of a screen switch together.
+ */
+import { useSyncExternalStore } from 'react';
+import { appearance } from '#/platform/appearance';
+import type { ColorScheme } from '#/platform/appearance.types';
+import { paintPage } from './pageStyle';
+import { type AvatarLightness, avatar, colors, type Palette } from './tokens';
+
+export interface Theme {
+  name: ColorScheme;
+  c: Palette;
+  av: AvatarLightness;
+}
+
+const themes: Readonly<Record<ColorScheme, Theme>> = {
+  light: { name: 'light', c: colors.light, av: avatar.light },
+  dark: { name: 'dark', c: colors.dark, av: avatar.dark },
+};
+
+/** For code outside components; screens use the hook. */
+export const currentTheme = (): Theme => themes[appearance.scheme() === 'dark' ? 'dark' : 'light'];
+
+export function useTheme(): Theme {
+  return useSyncExternalStore(appearance.onScheme, currentTheme, currentTheme);
+}
+
+export function useReducedMotion(): boolean {
+  return useSyncExternalStore(
+    appearance.onReducedMotion,
+    appearance.reducedMotion,
+    appearance.reducedMotion,
+  );
+}
+
+paintPage(currentTheme().c, currentTheme().name);
+appearance.onScheme(() => paintPage(currentTheme().c, currentTheme().name));
