@@ -2,6 +2,8 @@
  * Byte strings and their text forms. Keys are kept on the device as lower-case hex; whatever
  * travels to the server or to another device is base64.
  */
+import { base64 } from '#/platform/base64';
+
 const encoder = new TextEncoder();
 const decoder = new TextDecoder('utf-8', { ignoreBOM: true });
 
@@ -53,17 +55,10 @@ export function fromHex(text: string): Uint8Array {
   return bytes;
 }
 
-/** More arguments than this in one call overflow the stack. */
-const CHARS_AT_ONCE = 4096;
-
 /** Also fit for whole files. */
-export function toB64(bytes: Uint8Array): string {
-  let binary = '';
-  for (let at = 0; at < bytes.length; at += CHARS_AT_ONCE) {
-    binary += String.fromCharCode(...bytes.subarray(at, at + CHARS_AT_ONCE));
-  }
-  return btoa(binary);
-}
+export const toB64 = base64.encode;
+
+export const fromB64 = base64.decode;
 
 /** The name under which media turns whole files into text. */
 export const bytesToB64 = toB64;
@@ -75,11 +70,4 @@ export function publicKeyFromB64(text: string): Uint8Array {
   const key = fromB64(text);
   if (key.length !== PUBLIC_KEY_BYTES) throw new Error('e2ee: invalid public key');
   return key;
-}
-
-export function fromB64(text: string): Uint8Array {
-  const binary = atob(text);
-  const bytes = new Uint8Array(binary.length);
-  for (let i = 0; i < bytes.length; i++) bytes[i] = binary.charCodeAt(i);
-  return bytes;
 }

@@ -86,7 +86,7 @@ export interface MediaCache {
 }
 
 /** Bytes in memory, or a file of this device that need not be read into it. */
-export type UploadBody = Uint8Array | Blob | { uri: string };
+export type UploadBody = Uint8Array | { uri: string };
 export type OnProgress = (sentBytes: number, totalBytes: number) => void;
 
 // --- The chat client, by family --------------------------------------------------------------

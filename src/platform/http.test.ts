@@ -1,17 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 
-const { client, disk } = vi.hoisted(() => ({
+const { client } = vi.hoisted(() => ({
   client: vi.fn<(url: string, init: RequestInit) => Promise<Response>>(),
-  disk: new Map<string, Uint8Array>(),
 }));
 vi.mock('expo/fetch', () => ({ fetch: client }));
 vi.mock('expo-file-system', () => ({
   UploadType: { BINARY_CONTENT: 0 },
   File: class {
     constructor(readonly uri: string) {}
-    async bytes() {
-      return disk.get(this.uri);
-    }
     async upload(_url: string, { onProgress }: { onProgress(at: object): void }) {
       onProgress({ bytesSent: 3, totalBytes: 3 });
       return { status: 413, body: '{}', headers: { 'Retry-After': '9' } };
@@ -75,12 +71,7 @@ test('callers get their own reason for an abort', async () => {
   await expect(http.fetch('https://a.example')).rejects.toThrow('fetch failed');
 });
 
-test('files of the phone are read and sent by the system', async () => {
-  disk.set('file:///a/my%20photo.jpg', bytes('jpg'));
-  const file = await http.fetch('file:///a/my%20photo.jpg');
-  expect(new Uint8Array(await file.arrayBuffer())).toEqual(bytes('jpg'));
-  expect(client).not.toHaveBeenCalled();
-
+test('files of the phone are sent by the system', async () => {
   const onProgress = vi.fn();
   const sent = await http.upload!('https://a.example', 'content://b/1', {}, { onProgress });
   expect(sent).toEqual({ status: 413, body: '{}', headers: { 'retry-after': '9' } });

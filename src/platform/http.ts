@@ -38,11 +38,7 @@ async function wholeBody({ body, headers }: Response): Promise<ArrayBuffer> {
   return whole.buffer;
 }
 
-const isDeviceFile = (address: string) => /^(file|content):\/\//.test(address);
-
 const fetch: Fetch = async (input, init) => {
-  // The client misses names with blanks in them, and would give "File not found" as their bytes.
-  if (isDeviceFile(input)) return new Response(await new File(input).bytes());
   try {
     const options = { ...init, headers: headersOf(init) } as Parameters<typeof expoFetch>[1];
     const answer = (await expoFetch(input, options)) as unknown as Response;
@@ -52,6 +48,8 @@ const fetch: Fetch = async (input, init) => {
     throw init?.signal?.aborted ? init.signal.reason : error;
   }
 };
+
+const isDeviceFile = (address: string) => /^(file|content):\/\//.test(address);
 
 const upload: Uploader = async (url, fileUri, headers, { signal, onProgress }) => {
   if (!isDeviceFile(fileUri)) return null;

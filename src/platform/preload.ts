@@ -11,4 +11,14 @@ if (typeof existing?.getRandomValues !== 'function') {
 }
 keepAbortReasons(AbortController);
 
+if (!Array.prototype.toSorted) {
+  Object.defineProperty(Array.prototype, 'toSorted', {
+    configurable: true,
+    writable: true,
+    value: function toSorted<T>(this: T[], compare?: (a: T, b: T) => number) {
+      return Array.from(this).sort(compare);
+    },
+  });
+}
+
 export async function preloadPlatform(_onOtherWindow?: () => void): Promise<void> {}

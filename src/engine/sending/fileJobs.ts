@@ -12,7 +12,7 @@ import { hhmm, todayLabel } from '#/model/messages/dayLabels';
 import type { MessageKind, MessageRow } from '#/model/records';
 import { cleanFileName } from '#/model/text/cleanText';
 import type { UploadBody } from '#/net/types';
-import { http } from '#/platform/http';
+import { localAddresses } from '#/platform/localAddresses';
 import type { SendTurn } from './sendOrder';
 
 export interface FileJob extends FileOptions {
@@ -39,12 +39,6 @@ export interface FileJob extends FileOptions {
 }
 
 export const uploadCancelled = () => abortError('upload cancelled');
-
-export async function bytesOf(body: UploadBody): Promise<Uint8Array> {
-  if (body instanceof Uint8Array) return body;
-  const source = 'uri' in body ? await http.fetch(body.uri) : body;
-  return new Uint8Array(await source.arrayBuffer());
-}
 
 /** Why a file of this size can't go into the chat; nothing when it can. */
 export function sizeProblem(size: number, isEncrypted: boolean): string | undefined {
@@ -99,10 +93,5 @@ export function fileRow(
 /** An address of our own for a picture or voice note that brings none, where one can be made. */
 export function makePreview({ kind }: MessageRow, { body, type }: OutgoingFile) {
   if ((kind !== 'image' && kind !== 'audio') || 'uri' in body) return undefined;
-  try {
-    const blob = body instanceof Uint8Array ? new Blob([body as BlobPart], { type }) : body;
-    return URL.createObjectURL(blob);
-  } catch {
-    return undefined;
-  }
+  return localAddresses.create(body, type);
 }

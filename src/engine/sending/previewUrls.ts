@@ -2,6 +2,8 @@
  * Local addresses that show sent files before the server's copy is read. Each holds its file in
  * memory, so only the newest of those sent are kept; those still being sent always are.
  */
+import { localAddresses } from '#/platform/localAddresses';
+
 const KEPT = 20;
 const KEPT_BYTES = 40 * 1024 * 1024;
 
@@ -28,7 +30,7 @@ export interface PreviewUrls {
 
 function revokeUrl(url: string) {
   try {
-    URL.revokeObjectURL(url);
+    localAddresses.release(url);
   } catch {
     // Some platforms make none, and then can't take one back.
   }

@@ -1,7 +1,8 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { E2EE_MAX_FILE } from '#/crypto/sealedFile';
 import type { OutgoingFile } from '#/engine/liveChats.types';
 import { MAX_UPLOAD } from '#/model/chats/limits';
+import { localAddresses } from '#/platform/localAddresses';
 import { createPeople, type People } from '#test/soak/people';
 import { sizeProblem } from './fileJobs';
 import { uploadProgress } from './uploadProgress';
@@ -152,14 +153,15 @@ test('a source that goes right after the upload does not make the sent message f
   const { ani, chatId } = await people.pair();
   await during(ani.chats.enableE2EE(chatId));
   await world.pass(3000);
-  const body = new Blob(['secret']);
-  let reads = 0;
-  const read = body.arrayBuffer.bind(body);
-  body.arrayBuffer = () => (reads++ === 0 ? read() : Promise.reject(new Error('no such file')));
-  ani.chats.sendFile(chatId, file('a.txt', { body }));
+  const read = vi
+    .spyOn(localAddresses, 'read')
+    .mockResolvedValueOnce(new TextEncoder().encode('secret'))
+    .mockRejectedValue(new Error('no such file'));
+  onTestFinished(() => read.mockRestore());
+  ani.chats.sendFile(chatId, file('a.txt', { body: { uri: 'file:///a.txt' } }));
   await world.pass(5000);
   const [row] = files(ani, chatId);
-  expect([row!.status, reads]).toEqual(['sent', 2]);
+  expect([row!.status, read.mock.calls.length]).toEqual(['sent', 2]);
   const [stored] = (await ani.store.list(chatId)).filter(({ id }) => id === row!.id);
   const kept = await ani.store.getMedia(stored!.media!.id);
   expect(new TextDecoder().decode(kept!.bytes)).toBe('secret');

@@ -15,9 +15,9 @@ import type { Engine, FileSending, UnsentMessage } from '#/engine/types';
 import { t } from '#/i18n/t';
 import type { Conversation, KeptMessage } from '#/model/records';
 import { linkSignals } from '#/net/http/linkedSignal';
+import { bytesOf } from '#/net/media/uploads';
 import type { UploadBody } from '#/net/types';
 import {
-  bytesOf,
   captionProblem,
   type FileJob,
   fileRow,

@@ -10,8 +10,8 @@ import { path, query } from '#/net/http/path';
 import { refusalFrom } from '#/net/http/refusal';
 import type { RequestScope } from '#/net/http/requestScope';
 import type { MediaApi, MediaRecord, OnProgress, UploadBody } from '#/net/types';
-import { http } from '#/platform/http';
 import type { Uploader } from '#/platform/http.types';
+import { localAddresses } from '#/platform/localAddresses';
 
 interface Answer {
   status: number;
@@ -62,11 +62,8 @@ async function sendFile(
   );
 }
 
-async function contentOf(body: UploadBody): Promise<{ content: BodyInit; size: number }> {
-  if (body instanceof Uint8Array) return { content: body as BodyInit, size: body.length };
-  const blob = body instanceof Blob ? body : await (await http.fetch(body.uri)).blob();
-  return { content: blob, size: blob.size };
-}
+export const bytesOf = async (body: UploadBody): Promise<Uint8Array> =>
+  'uri' in body ? localAddresses.read(body.uri) : body;
 
 async function sendBytes(
   url: string,
@@ -74,12 +71,12 @@ async function sendBytes(
   operation: AccountOperation,
   headers: Record<string, string>,
 ): Promise<Answer> {
-  const { content, size } = await contentOf(body);
+  const bytes = await bytesOf(body);
   const response = await operation.fetch(url, {
     method: 'POST',
     headers,
-    body: content,
-    timeoutMs: LEAST_MS + 1000 * Math.ceil(size / BYTES_PER_SECOND),
+    body: bytes as BodyInit,
+    timeoutMs: LEAST_MS + 1000 * Math.ceil(bytes.length / BYTES_PER_SECOND),
   });
   // A refusal counts with whatever it says, an answer cut off half-way is none.
   const answer = await response.json().catch((error) => {
