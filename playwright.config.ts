@@ -1,32 +1,21 @@
 import { defineConfig } from '@playwright/test';
+import { launchOptions } from './e2e/support/chromium';
 
-const port = Number(process.env.PORT ?? 5273);
-const controlPort = port + 1;
-process.env.CONTROL_PORT = String(controlPort);
-
-/** Journeys through the built app in the system's own browser. */
+/** Journeys through the built app. Each has its own server, so they all run in parallel. */
 export default defineConfig({
   testDir: 'e2e',
   outputDir: 'test-results',
-  timeout: 60_000,
-  workers: 1,
-  reporter: 'line',
+  tsconfig: './tsconfig.web.json',
+  globalSetup: './e2e/support/buildOnce.ts',
+  fullyParallel: true,
+  // Generous limits: a busy machine is slow, and that is not a failure.
+  timeout: 120_000,
+  expect: { timeout: 20_000 },
+  reporter: 'dot',
   use: {
-    baseURL: `http://127.0.0.1:${port}`,
-    launchOptions: {
-      executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
-      args: ['--disable-background-networking'],
-    },
-  },
-  webServer: {
-    command: 'vite build && vite preview',
-    url: `http://127.0.0.1:${port}/healthz`,
-    env: {
-      PORT: String(port),
-      CONTROL_PORT: String(controlPort),
-      VITE_CONFIG_NATIVE_IGNORE_WARNING: 'true',
-    },
-    timeout: 120_000,
-    reuseExistingServer: false,
+    launchOptions,
+    actionTimeout: 30_000,
+    viewport: { width: 360, height: 740 },
+    locale: 'en-US',
   },
 });

@@ -1,5 +1,5 @@
 /**
- * The engine with thousands of chats: what did not change must cost a pass next to nothing. The
+ * The engine with thousands of chats: unchanged chats must add almost nothing to a sync pass. The
  * server answers from memory and the store is a map, so that only the engine's own work counts.
  */
 import { createLiveChats } from '#/engine/createLiveChats';
@@ -7,6 +7,7 @@ import type { EngineInput } from '#/engine/liveChats.types';
 import type { ChatRow, Conversation } from '#/model/records';
 import type { ChatApi, StreamEvent } from '#/net/types';
 import type { LocalStore } from '#/store/types';
+import type { Bench } from './measure';
 
 const ME = 'u0';
 const FRAME_MS = 16;
@@ -39,7 +40,7 @@ function conversation(at: number, lastSeq = 1): Conversation {
   };
 }
 
-/** Every operation that nobody gave answers with nothing. */
+/** Methods that are not given resolve to undefined. */
 const standIn = <T extends object>(given: Partial<T>): T =>
   new Proxy(given, {
     get: (of, name) => Reflect.get(of, name) ?? (async () => undefined),
@@ -105,7 +106,7 @@ function start(api: ChatApi, local: LocalStore) {
   return { engine, rows: () => rows };
 }
 
-/** Milliseconds of work from the news of one changed chat to its row, the fastest of several. */
+/** Milliseconds from the event for one changed chat to its updated row; the fastest of 8 rounds. */
 async function changedPass(count: number): Promise<number> {
   const { api, change } = server(count);
   const { engine, rows } = start(api, memoryStore());
@@ -127,19 +128,23 @@ async function changedPass(count: number): Promise<number> {
   return fastest;
 }
 
-export const benches = [
+export const benches: Bench[] = [
   {
-    name: `a pass over 5,000 chats where one changed, in frames of ${FRAME_MS} ms`,
+    name: 'a pass over 5,000 chats where one changed, against one frame',
     limit: 1,
-    ratio: async () => (await changedPass(5000)) / FRAME_MS,
+    ratio: async () => ({ measured: await changedPass(5000), baseline: FRAME_MS, unit: 'ms' }),
   },
   {
     name: 'the same pass, against one over 50 chats',
-    limit: 100,
-    ratio: async () => (await changedPass(5000)) / (await changedPass(50)),
+    limit: 15,
+    ratio: async () => ({
+      measured: await changedPass(5000),
+      baseline: await changedPass(50),
+      unit: 'ms',
+    }),
   },
   {
-    name: '1,000 stored chats in the rows before any answer of the server, in seconds',
+    name: 'listing 1,000 stored chats before the server has answered, against one second',
     limit: 0.5,
     async ratio() {
       const chats = Array.from({ length: 1000 }, (_, at) => conversation(at));
@@ -147,9 +152,9 @@ export const benches = [
       const startedAt = performance.now();
       const { engine, rows } = start(server(0, false).api, store);
       while (rows().length < 1000) await new Promise((resolve) => setImmediate(resolve));
-      const seconds = (performance.now() - startedAt) / 1000;
+      const measured = performance.now() - startedAt;
       engine.stop();
-      return seconds;
+      return { measured, baseline: 1000, unit: 'ms' };
     },
   },
 ];

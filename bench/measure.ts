@@ -1,18 +1,27 @@
 /**
- * What must stay fast is stated as a ratio of two pieces of work done in one run, so that the speed
- * of the machine cancels out. Both run right after one another in every round, and the median of the
- * rounds counts: another program that wakes up in between spoils a round, not the result.
+ * A benchmark is the ratio of two figures measured in one run, so that the machine's speed cancels
+ * out. Both are taken back to back in every round and the median round counts, so a busy moment
+ * spoils one round and not the result.
  */
 export interface Bench {
   name: string;
-  /** The highest ratio that is still in order. */
+  /** The highest acceptable `measured / baseline`. */
   limit: number;
-  ratio(): Promise<number>;
+  ratio(): Promise<Ratio>;
+}
+
+/** Both sides of a ratio. The runner prints them, so that a meaningless ratio is easy to spot. */
+export interface Ratio {
+  measured: number;
+  baseline: number;
+  unit: string;
 }
 
 type Work = (round: number) => Promise<unknown>;
-/** Work that measures itself, in whatever unit. */
+/** Work that measures itself. */
 type Figure = (round: number) => Promise<number>;
+
+const WARM_UPS = 2;
 
 const timed =
   (work: Work): Figure =>
@@ -22,27 +31,25 @@ const timed =
     return performance.now() - start;
   };
 
-function median(values: number[]): number {
-  const sorted = values.toSorted((a, b) => a - b);
-  return sorted[Math.floor(sorted.length / 2)]!;
-}
-
-const WARM_UPS = 2;
-
-/** How much more `measured` gives than `yardstick`; the first rounds only warm up. */
-export async function ratioOfFigures(measured: Figure, yardstick: Figure, rounds: number) {
-  const ratios: number[] = [];
+/** Returns the round with the median ratio. The two sides take turns in going first. */
+export async function ratioOfFigures(
+  measured: Figure,
+  baseline: Figure,
+  rounds: number,
+  unit = 'ms',
+): Promise<Ratio> {
+  const results: Ratio[] = [];
   for (let round = 0; round < rounds + WARM_UPS; round++) {
-    const figures = [0, 0];
-    const first = round % 2;
-    for (const which of [first, 1 - first]) {
-      figures[which] = await (which === 0 ? measured : yardstick)(round);
-    }
-    if (round >= WARM_UPS) ratios.push(figures[0]! / figures[1]!);
+    const result = { measured: 0, baseline: 0, unit };
+    if (round % 2 === 0) result.measured = await measured(round);
+    result.baseline = await baseline(round);
+    if (round % 2 === 1) result.measured = await measured(round);
+    if (round >= WARM_UPS) results.push(result);
   }
-  return median(ratios);
+  results.sort((a, b) => a.measured / a.baseline - b.measured / b.baseline);
+  return results[Math.floor(results.length / 2)]!;
 }
 
-/** How much longer `measured` takes than `yardstick`. */
-export const ratioOf = (measured: Work, yardstick: Work, rounds = 21): Promise<number> =>
-  ratioOfFigures(timed(measured), timed(yardstick), rounds);
+/** Compares how long the two pieces of work take. */
+export const ratioOf = (measured: Work, baseline: Work, rounds = 21): Promise<Ratio> =>
+  ratioOfFigures(timed(measured), timed(baseline), rounds);

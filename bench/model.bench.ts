@@ -25,7 +25,7 @@ const messages = Array.from(
   }),
 );
 
-/** An open chat is worked out again at every tick and reaction: only that row may be drawn again. */
+/** Rows are rebuilt on every receipt and reaction, and only the changed row may be a new object. */
 async function rowsRatio() {
   registerPeople(people, 'me');
   const rows = messageRows(messages);

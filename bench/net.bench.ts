@@ -12,7 +12,7 @@ const conversations = Array.from({ length: CHATS }, (_, n) => ({
 }));
 const listText = JSON.stringify({ conversations });
 
-/** Reads the list; the server says "unchanged" to whoever names its tag. */
+/** Reads the list; the fake server answers 304 to a request with an ETag. */
 function listReader(memo?: Memo) {
   globalThis.fetch = async (_url, init) => {
     const isKnown = new Headers(init?.headers).has('If-None-Match');
@@ -30,7 +30,7 @@ const CHUNK = 16_384;
 const eventText = (count: number) =>
   Array.from({ length: count }, (_, n) => `event: conv\ndata: {"c":"c${n}"}\n\n`).join('');
 
-/** How much the reader held at most, beyond the piece that had just come. */
+/** Returns the most characters that the reader buffered between two chunks. */
 function readEvents(text: string): number {
   const blocks = createBlockReader();
   let mostHeld = 0;
@@ -70,11 +70,12 @@ export const benches: Bench[] = [
     },
   },
   {
-    name: 'what is held between two pieces of the stream against its longest block',
+    name: 'text buffered between two chunks of the stream against its longest block',
     limit: 1,
     async ratio() {
       const text = eventText(10_000);
-      return readEvents(text) / text.slice(text.lastIndexOf('event:')).length;
+      const longest = text.slice(text.lastIndexOf('event:')).length;
+      return { measured: readEvents(text), baseline: longest, unit: 'characters' };
     },
   },
 ];

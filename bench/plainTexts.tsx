@@ -1,4 +1,4 @@
-/** The yardstick for scrolling: a list that draws nothing but the texts of its rows. */
+/** The baseline for scrolling: a list whose rows are plain texts. */
 import { createRoot } from 'react-dom/client';
 import { FlatList, Text } from 'react-native';
 import { longText } from './longTexts';

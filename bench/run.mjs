@@ -1,10 +1,12 @@
 /**
  * `npm run bench`: runs every `*.bench.ts` of this folder with the settings of the unit tests and
- * fails when a ratio is over its limit. Words behind the command choose benches by their file name.
+ * fails when a ratio is over its limit. Arguments select benchmarks by part of their file name.
  */
 import 'fake-indexeddb/auto';
 import { readdirSync } from 'node:fs';
 import { createServer } from 'vite';
+
+const rounded = (figure) => Number(figure.toPrecision(3));
 
 const wanted = process.argv.slice(2);
 const files = readdirSync('bench')
@@ -24,10 +26,12 @@ try {
   for (const file of files) {
     const { benches, close } = await server.ssrLoadModule(`/bench/${file}`);
     for (const { name, limit, ratio } of benches) {
-      const measured = await ratio();
-      if (!(measured <= limit)) failed++;
-      const verdict = measured <= limit ? 'ok    ' : 'FAILED';
-      console.log(`${verdict} ${measured.toFixed(2)} (at most ${limit})  ${name}`);
+      const { measured, baseline, unit } = await ratio();
+      const isOk = measured / baseline <= limit;
+      if (!isOk) failed++;
+      const verdict = `${isOk ? 'ok    ' : 'FAILED'} ${(measured / baseline).toFixed(2)}`;
+      const figures = `${rounded(measured)} against ${rounded(baseline)} ${unit}`;
+      console.log(`${verdict} (at most ${limit}; ${figures})  ${name}`);
     }
     await close?.();
   }

@@ -1,6 +1,6 @@
 /**
  * What the user waits for, in the built app: the chat list after opening, a conversation after a
- * tap, and every frame of scrolling.
+ * tap, and scrolling.
  */
 import type { Page } from '@playwright/test';
 import { longText } from './longTexts';
@@ -8,13 +8,13 @@ import { type Bench, ratioOfFigures } from './measure';
 import { LENGTHS, storedApp } from './storedApp';
 
 const NO_CHATS = 'No conversations yet';
-/** Past the engine's first pass, which would be measured along. */
+/** Long enough for the first sync pass to end, so that it is not part of the measurement. */
 const CALM_MS = 700;
-const SCROLL_MS = 4000;
-/** Of 240 frames. So few come late on any machine, and nobody sees them. */
-const UNSEEN_FRAMES = 5;
+const SCROLL_STEPS = 240;
+/** Of the 1,000 rows. A list that scrolls past blank space would be cheap, and worthless. */
+const MIN_ROWS_SEEN = 900;
 
-/** When the text stood on screen, in milliseconds since the page was opened. */
+/** When the text appeared, in milliseconds since the page was opened. */
 const drawnAt = (page: Page, text: string) =>
   page.evaluate(async (wanted) => {
     const nextFrame = () => new Promise(requestAnimationFrame);
@@ -44,7 +44,7 @@ async function openedChat(page: Page, name: Name): Promise<number> {
   return (await drawnAt(page, longText(LENGTHS[name] - 8))) - start;
 }
 
-/** A tap on the newest message, an answer to the first one, loads everything in between. */
+/** The newest message quotes the first one, and tapping the quote loads everything in between. */
 async function loadAll(page: Page) {
   await opened(page, 'Loaded');
   await chatButton(page, 'Loaded').click();
@@ -54,34 +54,48 @@ async function loadAll(page: Page) {
   await page.mouse.move(0, 0);
 }
 
-/** How many frames took over 16 ms, while 1,000 rows pass from the oldest to the newest. */
-const lateFrames = (page: Page) =>
-  page.evaluate(async (duration) => {
-    const nextFrame = () => new Promise<number>(requestAnimationFrame);
+/** The scrolling list, moved to its oldest row. */
+const listAtOldestRow = (page: Page) =>
+  page.evaluateHandle(async () => {
     const list = [...document.querySelectorAll('div')].findLast(
       (element) =>
         element.scrollHeight > 2 * element.clientHeight &&
         /auto|scroll/.test(getComputedStyle(element).overflowY),
     )!;
     const pause = () => new Promise((resolve) => setTimeout(resolve, 300));
-    // A list that draws only what is near learns its whole length on the way.
+    // A virtualized list only learns its full height while it is scrolled.
     for (let height = 0; height < list.scrollHeight; await pause()) {
       height = list.scrollHeight;
       list.scrollTop = height;
     }
-    const far = list.scrollTop;
-    const start = await nextFrame();
-    let late = 0;
-    for (let last = start; last < start + duration; ) {
-      const now = await nextFrame();
-      late += Math.round((now - last) / (1000 / 60)) - 1;
-      last = now;
-      list.scrollTop = far * (1 - (now - start) / duration);
-    }
-    return late;
-  }, SCROLL_MS);
+    return list;
+  });
 
-const seenLate = async (page: Page) => Math.max(UNSEEN_FRAMES, await lateFrames(page));
+/** Main-thread milliseconds for scrolling from the oldest row to the newest, one step a frame. */
+async function scrollingCost(page: Page): Promise<number> {
+  const devTools = await page.context().newCDPSession(page);
+  await devTools.send('Performance.enable', { timeDomain: 'threadTicks' });
+  const busyMs = async () => {
+    const { metrics } = await devTools.send('Performance.getMetrics');
+    return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
+  };
+  const list = await listAtOldestRow(page);
+  const before = await busyMs();
+  const rowsSeen = await list.evaluate(async (element, steps) => {
+    const seen = new Set<string>();
+    const far = element.scrollTop;
+    for (let step = 1; step <= steps; step++) {
+      element.scrollTop = far * (1 - step / steps);
+      await new Promise(requestAnimationFrame);
+      for (const row of element.textContent.match(/Message \d+\./g) ?? []) seen.add(row);
+    }
+    return seen.size;
+  }, SCROLL_STEPS);
+  const cost = (await busyMs()) - before;
+  await devTools.detach();
+  if (rowsSeen < MIN_ROWS_SEEN) throw new Error(`only ${rowsSeen} rows were rendered`);
+  return cost;
+}
 
 async function scrolling() {
   const { full, browser, address } = await storedApp();
@@ -89,8 +103,8 @@ async function scrolling() {
   await texts.goto(`${address}bench/plainTexts.html`);
   await loadAll(full);
   return ratioOfFigures(
-    () => seenLate(full),
-    () => seenLate(texts),
+    () => scrollingCost(full),
+    () => scrollingCost(texts),
     5,
   );
 }
@@ -121,7 +135,7 @@ export const benches: Bench[] = [
     },
   },
   {
-    name: 'frames over 16 ms while scrolling 1,000 messages against as many plain texts',
+    name: 'main-thread time for scrolling 1,000 messages against as many plain texts',
     limit: 1.5,
     ratio: scrolling,
   },

@@ -1,14 +1,14 @@
 /**
- * The built app in a real browser: one account whose chats it has stored, and one without any. The
- * local server runs in this process, so that a thousand chats are made in a moment.
+ * The built app in a real browser: one account with stored chats, and one without any. The
+ * local server runs in this process, which makes creating a thousand chats fast.
  */
-import { execFileSync } from 'node:child_process';
 import { type Browser, chromium, type Page } from '@playwright/test';
-import { preview } from 'vite';
 import { createService, type Service } from '#server/handler';
-import { nodeHandler } from '#server/node';
 import type { Chat } from '#server/types';
-import { signIn } from '../e2e/localServer';
+import { launchOptions } from '../e2e/support/chromium';
+import { ANI, BUDI, type PersonSeed } from '../e2e/support/people';
+import { buildApp, serveBuild } from '../e2e/support/site';
+import { signIn } from '../e2e/support/steps';
 import { longText } from './longTexts';
 
 export const CHATS = 1000;
@@ -16,8 +16,6 @@ export const CHATS = 1000;
 export const LENGTHS = { Loaded: 1000, Short: 100, Long: 10_000 };
 
 const OUT = 'dist/bench';
-const ANI = { name: 'Ani', phone: '+628111111111' };
-const BUDI = { name: 'Budi', phone: '+628122222222' };
 const WINDOW = { viewport: { width: 360, height: 740 }, locale: 'en-US' };
 
 export interface StoredApp {
@@ -29,32 +27,11 @@ export interface StoredApp {
   close(): Promise<void>;
 }
 
-function build() {
-  const env = { ...process.env, NODE_ENV: 'production', VITE_CONFIG_NATIVE_IGNORE_WARNING: 'true' };
-  const options = ['build', '--config', 'bench/vite.config.ts', '--outDir', OUT];
-  execFileSync('node_modules/.bin/vite', options, { env, stdio: ['ignore', 'ignore', 'inherit'] });
-}
-
-async function serve(service: Service) {
-  const server = await preview({
-    configFile: false,
-    build: { outDir: OUT },
-    preview: { host: '127.0.0.1', port: 0 },
-    plugins: [
-      {
-        name: 'local-server',
-        configurePreviewServer: ({ middlewares }) => void middlewares.use(nodeHandler(service)),
-      },
-    ],
-  });
-  return { address: server.resolvedUrls!.local[0]!, close: () => server.close() };
-}
-
 interface Made {
   people: { id: string; name: string }[];
 }
 
-/** The newest message of a conversation answers its first one: a tap on it loads everything. */
+/** Each conversation ends with a reply to its first message, so tapping the quote loads it all. */
 async function fill(service: Service) {
   const others = Array.from({ length: CHATS - Object.keys(LENGTHS).length }, (_, at) => ({
     name: `Person ${at + 1}`,
@@ -78,32 +55,29 @@ async function fill(service: Service) {
     for (let n = 2; n < length; n++) await say(n);
     if (length > 1) await say(length, { replyTo: first.id });
   }
-  /** Nothing of the stored conversations is owed to the device any more. */
+  /** True once the device has acknowledged every message that it must store. */
   return () => {
     const [device] = service.state.accounts.get(ani!.id)!.devices.values();
     return stored.every(({ id, messages }) => device?.acked.get(id) === messages.length);
   };
 }
 
-async function signedIn(browser: Browser, address: string, phone: string): Promise<Page> {
+async function signedIn(browser: Browser, address: string, person: PersonSeed): Promise<Page> {
   const page = await (await browser.newContext(WINDOW)).newPage();
   await page.goto(address);
-  await signIn(page, phone);
+  await signIn(page, person);
   return page;
 }
 
 async function openApp(): Promise<StoredApp> {
-  build();
+  buildApp(OUT, 'bench/vite.config.ts');
   const service = createService();
   const isStored = await fill(service);
-  const site = await serve(service);
-  const browser = await chromium.launch({
-    executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
-    args: ['--disable-background-networking'],
-  });
+  const site = await serveBuild(OUT, service);
+  const browser = await chromium.launch(launchOptions);
   const { address } = site;
-  const full = await signedIn(browser, address, ANI.phone);
-  const empty = await signedIn(browser, address, BUDI.phone);
+  const full = await signedIn(browser, address, ANI);
+  const empty = await signedIn(browser, address, BUDI);
   while (!isStored()) await full.waitForTimeout(100);
   return {
     address,

@@ -1,7 +1,7 @@
 import { defineConfig, mergeConfig } from 'vite';
 import app from '../vite.config';
 
-/** The app as it is built for users, with the page of plain texts that its scrolling is held against. */
+/** The production build, plus the page of plain texts that is the baseline for scrolling. */
 export default defineConfig((env) =>
   mergeConfig(app(env), {
     build: {

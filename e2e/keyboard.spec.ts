@@ -1,21 +1,14 @@
-import { expect, test } from '@playwright/test';
-import { control, resetServer, signIn } from './localServer';
+import { expect, test, WIDE } from './support/fixtures';
+import { ANI, BUDI } from './support/people';
+import { chatRow } from './support/steps';
 
-const ANI = { name: 'Ani', phone: '+628111111111' };
-const BUDI = { name: 'Budi', phone: '+628122222222' };
+test('a conversation beside the list works without a mouse', async ({ server, openApp }) => {
+  const [ani, budi] = await server.seed(ANI, BUDI);
+  const page = await openApp(ani, { viewport: WIDE });
+  await server.say(budi, ani, 'First');
+  await server.say(budi, ani, 'Second');
 
-test.use({ viewport: { width: 1100, height: 800 }, locale: 'en-US' });
-
-test('a conversation beside the list works without a mouse', async ({ page }) => {
-  const [ani] = await resetServer(ANI, BUDI);
-  const say = (text: string) =>
-    control('/person', { id: BUDI.phone, do: 'say', to: ani!.id, text });
-  await page.goto('/');
-  await signIn(page, ANI.phone);
-  await say('First');
-  await say('Second');
-
-  const row = page.getByRole('button', { name: /^Budi, / });
+  const row = chatRow(page, 'Budi');
   await row.press('Enter');
   const field = page.getByLabel('Write a message');
   await expect(field).toBeFocused();
@@ -35,7 +28,7 @@ test('a conversation beside the list works without a mouse', async ({ page }) =>
   await page.getByRole('button', { name: 'Reply' }).press('Enter');
   await expect(page.getByText('Replying to Budi')).toBeVisible();
   await expect(field).toBeFocused();
-  // One thing after the other: the reply, then the conversation.
+  // The first Escape cancels the reply, the second closes the conversation.
   await page.keyboard.press('Escape');
   await expect(page.getByText('Replying to Budi')).toHaveCount(0);
   await page.keyboard.press('Escape');

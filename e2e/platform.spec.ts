@@ -1,5 +1,6 @@
-import { expect, type Page, test } from '@playwright/test';
+import type { Page } from '@playwright/test';
 import type {} from './platformPage';
+import { expect, test } from './support/fixtures';
 
 const PAGE = '/e2e/platform.html';
 const WORDS = 'meet me at the harbour';
@@ -9,7 +10,7 @@ async function openPage(page: Page) {
   await page.waitForFunction(() => window.platform);
 }
 
-/** Everything that the page's databases hold, as one text of single bytes. */
+/** Everything that the page's databases hold, decoded as Latin-1 so that it can be searched. */
 const storedBytes = (page: Page) =>
   page.evaluate(async () => {
     const answer = <T>(request: IDBRequest<T>) =>
@@ -35,7 +36,7 @@ const storedBytes = (page: Page) =>
     return found;
   });
 
-test('secrets and rows outlive a reload and lie sealed in the browser', async ({ page }) => {
+test('secrets and rows survive a reload and are stored encrypted', async ({ page }) => {
   await openPage(page);
   await page.evaluate(async (words) => {
     const { files, preloadPlatform, secureStore, sql } = window.platform;
@@ -81,7 +82,7 @@ test('secrets and rows outlive a reload and lie sealed in the browser', async ({
   expect(everything).not.toContain('SQLite format 3');
 });
 
-test('a transaction larger than the page cache is there whole or not at all', async ({ page }) => {
+test('a transaction larger than the page cache is atomic', async ({ page }) => {
   await openPage(page);
   const key = `PRAGMA key = "x'${'5c'.repeat(32)}'"`;
   const failure = await page.evaluate(async (keyStatement) => {
@@ -115,7 +116,10 @@ test('a transaction larger than the page cache is there whole or not at all', as
   expect(read).toEqual([{ count: 20, last: 19 }, { integrity_check: 'ok' }]);
 });
 
-test('a second window says so and waits until the first has closed', async ({ context, page }) => {
+test('a second window reports that it is waiting, and waits until the first has closed', async ({
+  context,
+  page,
+}) => {
   await openPage(page);
   await page.evaluate(() => window.platform.preloadPlatform());
 

@@ -1,4 +1,4 @@
-/** Hands the browser's platform files to a journey, without the app around them. */
+/** Exposes the browser's platform modules on `window`, so that journeys can test them directly. */
 import { files } from '#/platform/files';
 import { preloadPlatform } from '#/platform/preload';
 import { secureStore } from '#/platform/secureStore';

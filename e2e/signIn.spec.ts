@@ -1,18 +1,13 @@
-import { expect, type Page, test } from '@playwright/test';
-import { CODE, control, resetServer, signIn } from './localServer';
-
-const ANI = { name: 'Ani', phone: '+628111111111' };
-const BUDI = { name: 'Budi', phone: '+628122222222' };
-const CITRA = { name: 'Citra', phone: '+628133333333' };
+import type { Page } from '@playwright/test';
+import { expect, test } from './support/fixtures';
+import { ANI, BUDI, CITRA, CODE } from './support/people';
+import { signIn } from './support/steps';
 
 const phone = (page: Page) => page.getByLabel('Phone number');
 const code = (page: Page) => page.getByLabel('Verification code');
 const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true });
 
-test.use({ viewport: { width: 360, height: 740 }, locale: 'en-US' });
-
-test('a new user comes in with a code and a name, and stays signed in', async ({ page }) => {
-  await resetServer();
+test('a new user signs up with a code and a name, and stays signed in', async ({ page }) => {
   await page.goto('/');
   await expect(heading(page, 'Sign in to Quelmor')).toBeVisible();
   await expect(phone(page)).toBeFocused();
@@ -23,7 +18,7 @@ test('a new user comes in with a code and a name, and stays signed in', async ({
   await expect(code(page)).toBeFocused();
   await page.keyboard.insertText('Your code: 123 456');
   await expect(page.getByLabel('Full name')).toBeFocused();
-  // Closed in the middle, the app asks for the name again.
+  // After a restart in the middle of sign-up, the app asks for the name again.
   await page.reload();
   await expect(page.getByLabel('Full name')).toBeFocused();
   await page.keyboard.type('Sari Dewi');
@@ -36,20 +31,26 @@ test('a new user comes in with a code and a name, and stays signed in', async ({
   await expect(page.getByText('Sari Dewi')).toBeVisible();
 });
 
-test('whoever does not want to be remembered signs in again', async ({ page }) => {
-  await resetServer(ANI);
+test('a user who chose not to be remembered must sign in again after a restart', async ({
+  page,
+  server,
+}) => {
+  await server.seed(ANI);
   await page.goto('/');
   const remember = page.getByRole('checkbox');
   await expect(remember).toBeChecked();
   await remember.click();
   await expect(remember).not.toBeChecked();
-  await signIn(page, ANI.phone);
+  await signIn(page, ANI);
   await page.reload();
   await expect(heading(page, 'Sign in to Quelmor')).toBeVisible();
 });
 
-test('a wrong code is typed over; the extra password comes after it', async ({ page }) => {
-  await resetServer({ ...ANI, password: 'kopi susu' });
+test('a wrong code can be typed over, and the extra password is asked for next', async ({
+  page,
+  server,
+}) => {
+  await server.seed({ ...ANI, password: 'kopi susu' });
   await page.goto('/');
   await phone(page).fill(ANI.phone);
   await page.keyboard.press('Enter');
@@ -72,12 +73,12 @@ test('a wrong code is typed over; the extra password comes after it', async ({ p
   await expect(heading(page, 'Chats')).toBeVisible();
 });
 
-test('signing out leaves nothing of the account for the next one', async ({ page }) => {
-  const [ani] = await resetServer(ANI, BUDI, CITRA);
+test('signing out leaves nothing of the account for the next one', async ({ page, server }) => {
+  const [ani, budi] = await server.seed(ANI, BUDI, CITRA);
   const words = 'Only for Ani';
-  await control('/person', { id: BUDI.phone, do: 'say', to: ani!.id, text: words });
+  await server.say(budi, ani, words);
   await page.goto('/');
-  await signIn(page, ANI.phone);
+  await signIn(page, ANI);
   await expect(page.getByText(words)).toBeVisible();
 
   await page.getByRole('tab', { name: 'Settings' }).click();
@@ -89,7 +90,7 @@ test('signing out leaves nothing of the account for the next one', async ({ page
   await page.reload();
   await expect(phone(page)).toBeFocused();
 
-  await signIn(page, CITRA.phone);
+  await signIn(page, CITRA);
   await expect(page.getByText('No conversations yet')).toBeVisible();
   await expect(page.getByText(words)).toHaveCount(0);
   await page.getByRole('tab', { name: 'Settings' }).click();
@@ -97,10 +98,10 @@ test('signing out leaves nothing of the account for the next one', async ({ page
   await expect(page.getByText(ANI.name, { exact: true })).toHaveCount(0);
 });
 
-test('language and theme change at once and are kept', async ({ page }) => {
-  await resetServer(ANI);
+test('language and theme change at once and are kept', async ({ page, server }) => {
+  await server.seed(ANI);
   await page.goto('/');
-  await signIn(page, ANI.phone);
+  await signIn(page, ANI);
   await page.getByRole('tab', { name: 'Settings' }).click();
   await page.getByRole('radio', { name: 'Dark' }).click();
   const scheme = () => page.evaluate(() => document.documentElement.style.colorScheme);
@@ -113,31 +114,40 @@ test('language and theme change at once and are kept', async ({ page }) => {
   expect(await scheme()).toBe('dark');
 });
 
-test('without the server the app says so, and goes on by itself', async ({ context, page }) => {
-  const [ani] = await resetServer(ANI, BUDI);
+test('the app reports an unreachable server and reconnects by itself', async ({
+  context,
+  page,
+  server,
+}) => {
+  const [ani, budi] = await server.seed(ANI, BUDI);
   await page.goto('/');
   await phone(page).fill(ANI.phone);
   await context.setOffline(true);
   await page.getByRole('button', { name: 'Send code' }).click();
   await expect(page.getByRole('alert')).toHaveText('Cannot reach the server.');
   await context.setOffline(false);
-  await signIn(page, ANI.phone);
+  await signIn(page, ANI);
 
   const notice = page.getByText('Not connected to the server.');
   await context.setOffline(true);
-  await control('/stream', { do: 'drop' });
-  await expect(notice).toBeVisible({ timeout: 20_000 });
-  await control('/person', { id: BUDI.phone, do: 'say', to: ani!.id, text: 'Are you there?' });
+  await server.control('/stream', { do: 'drop' });
+  await expect(notice).toBeVisible();
+  await server.say(budi, ani, 'Are you there?');
   await context.setOffline(false);
   await expect(page.getByText('Are you there?')).toBeVisible({ timeout: 30_000 });
   await expect(notice).toHaveCount(0);
 });
 
-test('a screen that cannot be drawn gives way to one that leads back', async ({ page }) => {
-  await resetServer(ANI);
+test('a screen that fails to render is replaced by an error screen', async ({
+  page,
+  server,
+  pageErrors,
+}) => {
+  pageErrors.allow(/TypeError/);
+  await server.seed(ANI);
   await page.goto('/');
-  await signIn(page, ANI.phone);
-  // No browser says this, and the settings don't expect it.
+  await signIn(page, ANI);
+  // No real browser reports a number as a language, so the settings screen throws.
   await page.evaluate(() => Object.defineProperty(navigator, 'languages', { value: [1] }));
   await page.getByRole('tab', { name: 'Settings' }).click();
   await expect(page.getByRole('alert')).toContainText('This screen could not be shown');
@@ -145,8 +155,7 @@ test('a screen that cannot be drawn gives way to one that leads back', async ({ 
   await expect(heading(page, 'Chats')).toBeVisible();
 });
 
-test('the links of the consent work from the keyboard', async ({ context, page }) => {
-  await resetServer();
+test('the terms and privacy links work from the keyboard', async ({ context, page }) => {
   await page.goto('/');
   const opened = context.waitForEvent('page');
   await page.getByRole('link', { name: 'Privacy Policy' }).press('Enter');

@@ -1,6 +1,6 @@
 /**
- * The local server on the app's own address, in development and in the preview of a build.
- * With `CONTROL_PORT` set, tests drive it: it starts empty and listens for their switches there.
+ * Serves the local server on the app's own address, in development and in the preview of a build.
+ * With `CONTROL_PORT` set, it starts without accounts and accepts the test switches on that port.
  */
 import type { Plugin, PreviewServer, ViteDevServer } from 'vite';
 import { signInHint, welcomePeople } from './control/welcome';

@@ -1,4 +1,4 @@
-/** Who waits on a fresh development server, and what it says about signing in. */
+/** The demo accounts of a fresh development server, and the hint that it prints at start. */
 export const welcomePeople = [
   {
     name: 'Ayu Lestari',
@@ -21,4 +21,5 @@ export const welcomePeople = [
 export const signInHint = `
   Sign in with any phone number (+62 811 2345 678) or e-mail address, code 123456.
   Write to @ayu_lestari or @daniel_carter: they answer.
+  The local server keeps everything in memory: it forgets all accounts and messages when it stops.
 `;

@@ -1,0 +1,45 @@
+/** A journey's own local server. It runs in the test process, so its state is directly readable. */
+import type { Fault, LoggedRequest } from '#server/control/switches';
+import { createService, type Service } from '#server/handler';
+import { type Json, signIn, type TestClient } from '#server/testClient';
+import type { Person, PersonSeed } from './people';
+import { JOURNEY_BUILD, type Site, serveBuild } from './site';
+
+export interface JourneyServer extends Site {
+  service: Service;
+  /** Empties the server, creates these accounts and returns them with their ids. */
+  seed<Seeds extends PersonSeed[]>(...seeds: Seeds): Promise<{ [At in keyof Seeds]: Person }>;
+  /** Any switch of `server/control/control.ts`. */
+  control(path: string, body?: object): Promise<Json>;
+  /** Sends a plain text in the direct chat of the two, and returns the stored message. */
+  say(from: Person, to: Person, text: string): Promise<Json>;
+  /** Makes the next matching request fail or wait; `times` covers more than one. */
+  fault(fault: Omit<Fault, 'times'> & { times?: number }): Promise<void>;
+  /** The requests received so far, oldest first. */
+  requests(): Promise<LoggedRequest[]>;
+  /** Signs in another device without a window, to prepare data through the ordinary API. */
+  clientOf(person: PersonSeed): Promise<TestClient>;
+}
+
+export async function startJourneyServer(): Promise<JourneyServer> {
+  const service = createService();
+  const site = await serveBuild(JOURNEY_BUILD, service);
+  const control = (path: string, body?: object): Promise<Json> => service.control(path, body);
+  return {
+    service,
+    address: site.address,
+    control,
+    async seed(...seeds) {
+      const { people } = await control('/reset', { people: seeds });
+      return people.map(({ id }: Person, at: number) => ({ ...seeds[at], id }));
+    },
+    say: (from, to, text) => control('/person', { id: from.id, do: 'say', to: to.id, text }),
+    fault: (fault) => control('/fault', fault),
+    requests: () => control('/log'),
+    clientOf: ({ phone }) => signIn(service, { phone }),
+    async close() {
+      service.close();
+      await site.close();
+    },
+  };
+}

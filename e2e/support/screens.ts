@@ -1,0 +1,48 @@
+/** Checks the screens that a journey passes with axe-core, and takes screenshots on request. */
+import { createRequire } from 'node:module';
+import { join } from 'node:path';
+import { expect, type Page } from '@playwright/test';
+import type Axe from 'axe-core';
+
+const AXE_SCRIPT = createRequire(import.meta.url).resolve('axe-core/axe.min.js');
+
+export interface ScreenOptions {
+  /** Ids of axe-core rules that don't apply to this screen. Say why where you pass them. */
+  skipRules?: string[];
+}
+
+/** Saves `NAME.png` in the folder that `E2E_SHOTS` names, and does nothing without that variable. */
+export async function screenshot(page: Page, name: string): Promise<void> {
+  const folder = process.env.E2E_SHOTS;
+  if (folder) await page.screenshot({ path: join(folder, `${name}.png`), animations: 'disabled' });
+}
+
+async function violations(page: Page, skipRules: string[]): Promise<string[]> {
+  if (!(await page.evaluate(() => 'axe' in window))) await page.addScriptTag({ path: AXE_SCRIPT });
+  return page.evaluate(async (skipped) => {
+    const { axe } = window as unknown as { axe: typeof Axe };
+    const rules = Object.fromEntries(skipped.map((id) => [id, { enabled: false }]));
+    const found = await axe.run({ rules, iframes: false, resultTypes: ['violations'] });
+    return found.violations.flatMap(({ id, nodes }) =>
+      nodes.map(({ html, failureSummary }) => {
+        const element = html.replace(/ (class|style)="[^"]*"/g, '').slice(0, 200);
+        return `${id}: ${element} ${failureSummary?.replace(/\s+/g, ' ')}`;
+      }),
+    );
+  }, skipRules);
+}
+
+/**
+ * Fails the journey, at its end, if axe-core finds a fault on the current screen. Also takes the
+ * screenshot. The check is retried, because a sheet that is still fading in has too little contrast.
+ */
+export async function checkScreen(page: Page, name: string, options: ScreenOptions = {}) {
+  await expect
+    .configure({ soft: true })
+    .poll(() => violations(page, options.skipRules ?? []), {
+      message: `accessibility of "${name}"`,
+      timeout: 15_000,
+    })
+    .toEqual([]);
+  await screenshot(page, name);
+}
