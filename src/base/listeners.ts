@@ -13,3 +13,10 @@ export function createListeners<A extends unknown[] = []>() {
     },
   };
 }
+
+/** One undo for several. */
+export const offAll =
+  (...offs: (Off | undefined)[]): Off =>
+  () => {
+    for (const off of offs) off?.();
+  };

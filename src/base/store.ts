@@ -43,12 +43,12 @@ export function afterChanges(step: () => void): () => void {
 }
 
 /** Runs `start` for each key and stops it when the key changes. Nothing runs without a key. */
-export function whileKey<V>(
+export function whileKey<V, Key>(
   store: Store<V>,
-  keyOf: (value: V) => string | undefined,
-  start: (key: string) => Off,
+  keyOf: (value: V) => Key | undefined,
+  start: (key: Key) => Off,
 ): Off {
-  let key: string | undefined;
+  let key: Key | undefined;
   let stop: Off | undefined;
   function follow(next = keyOf(store.get())) {
     if (next === key) return;

@@ -1,16 +1,13 @@
-/** The open chat; beside the list also the place where one would be. */
-import { useMemo } from 'react';
+/** The open chat. In the split layout it also shows a hint while no chat is open. */
 import { StyleSheet, View } from 'react-native';
-import { createConversation } from '#/app/shell/conversation';
-import { useLiveChats, useShell } from '#/app/shell/shell';
-import { useStore, useStorePart } from '#/base/store';
-import { ChatScreen } from '#/chat/ChatScreen';
+import { useAccount } from '#/app/account/useAccount';
+import { useStorePart } from '#/base/store';
 import { useT } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
 import { AppText } from '#/ui/controls/AppText';
-import { Icon, type IconName } from '#/ui/controls/Icon';
-import type { TabId } from '#/ui/frame/TabBar';
+import { Icon } from '#/ui/controls/Icon';
 import { useTheme } from '#/ui/theme/theme';
+import { OpenChat } from './OpenChat';
 import { PaneInsets } from './PaneInsets';
 
 export function DetailPane({ chat, split }: { chat?: ChatRow; split: boolean }) {
@@ -24,43 +21,12 @@ export function DetailPane({ chat, split }: { chat?: ChatRow; split: boolean }) 
   );
 }
 
-function OpenChat({ chat }: { chat: ChatRow }) {
-  const shell = useShell();
-  const { chats, navigation, notices, session } = shell;
-  const conversation = useMemo(() => createConversation(shell, chat.id), [shell, chat.id]);
-  const { unreadAtOpen, jumpToId } = useStore(navigation.state);
-  const forwardTo = useStore(chats);
-  const notice = conversation.noticeIn(useStore(notices));
-  const { offline } = useLiveChats();
-  const isSignedIn = useStorePart(session.state, ({ userId }) => userId !== undefined);
-  if (chat.removed) return <ChatScreen chat={chat} {...conversation.closedFor(chat)} />;
-  return (
-    <ChatScreen
-      chat={chat}
-      unreadAtOpen={unreadAtOpen}
-      jumpToId={jumpToId}
-      onJumped={navigation.jumped}
-      offline={isSignedIn && offline}
-      notice={notice}
-      forwardTo={forwardTo}
-      {...conversation.actionsFor(chat)}
-    />
-  );
-}
-
-type Hint = readonly [icon: IconName, title: string, body: string];
-
-const CHOOSE: Hint = ['chat', 'web.chat.empty.title', 'web.chat.empty.body'];
-const HINTS: Partial<Record<TabId, Hint>> = {
-  contacts: ['people', 'mob.split.contactsTitle', 'mob.split.contactsBody'],
-  settings: ['gear', 'mob.split.settingsTitle', 'mob.split.settingsBody'],
-};
-
 function NoChat() {
   const t = useT();
   const { c } = useTheme();
-  const tab = useStorePart(useShell().navigation.state, (state) => state.tab);
-  const [icon, title, body] = HINTS[tab] ?? CHOOSE;
+  const { navigation, features } = useAccount();
+  const selected = useStorePart(navigation.state, ({ tab }) => tab);
+  const { icon, title, body } = features.find(({ tab }) => tab?.id === selected)!.tab!.emptyPane;
   return (
     <View style={[styles.empty, { backgroundColor: c['chat-bg'] }]}>
       <View style={[styles.badge, { backgroundColor: c['surface-3'] }]}>

@@ -1,15 +1,14 @@
 /** The tabs and the bar that switches them. On a phone an open chat covers it as a whole. */
+import { useRef } from 'react';
 import { Keyboard, StyleSheet, View, type ViewStyle } from 'react-native';
-import { unreadChats } from '#/app/shell/listedChats';
-import { useShell } from '#/app/shell/shell';
+import { unreadChats } from '#/app/account/listedChats';
+import { useAccount } from '#/app/account/useAccount';
 import { useStorePart } from '#/base/store';
 import { TabBar, type TabId } from '#/ui/frame/TabBar';
 import { TabPane } from '#/ui/frame/TabPane';
 import { useTheme } from '#/ui/theme/theme';
+import { useEachFeature } from './eachFeature';
 import { PaneInsets } from './PaneInsets';
-import { TABS } from './tabs';
-
-const TAB_IDS = TABS.map(({ id }) => id);
 
 export interface ListPaneProps {
   isCovered: boolean;
@@ -18,10 +17,17 @@ export interface ListPaneProps {
 }
 
 export function ListPane({ isCovered, width }: ListPaneProps) {
-  const { chats, navigation } = useShell();
+  const { chats, navigation, features } = useAccount();
   const { c } = useTheme();
   const selected = useStorePart(navigation.state, ({ tab }) => tab);
   const unread = useStorePart(chats, unreadChats);
+  const tabs = features.flatMap(({ tab }) => tab ?? []);
+  const isOffered = useEachFeature((feature) => feature.tab?.useIsOffered);
+  const offered = features.flatMap(({ tab }, at) => (tab && isOffered[at] !== false ? tab.id : []));
+  const visited = useRef(new Set<TabId>()).current.add(selected);
+  const mounted = tabs.filter(
+    ({ id, isKept }) => id === selected || (isKept && visited.has(id) && offered.includes(id)),
+  );
   const toTab = (tab: TabId) => {
     Keyboard.dismiss();
     navigation.toTab(tab);
@@ -36,13 +42,13 @@ export function ListPane({ isCovered, width }: ListPaneProps) {
     >
       <PaneInsets without="right" when={width !== undefined}>
         <View style={styles.tabs}>
-          {TABS.filter(({ id, isKept }) => isKept || id === selected).map(({ id, Pane }) => (
+          {mounted.map(({ id, Pane }) => (
             <TabPane key={id} shown={id === selected && !isCovered}>
               <Pane />
             </TabPane>
           ))}
         </View>
-        <TabBar tab={selected} onTab={toTab} unread={unread} tabs={TAB_IDS} />
+        <TabBar tab={selected} onTab={toTab} unread={unread} tabs={offered} />
       </PaneInsets>
     </View>
   );

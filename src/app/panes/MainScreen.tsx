@@ -4,21 +4,21 @@
  */
 import { useEffect, useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
-import { useShell } from '#/app/shell/shell';
-import { useOpenChat } from '#/app/shell/useOpenChat';
+import { useAccount } from '#/app/account/useAccount';
 import { useAppLocked } from '#/lock/appLock';
 import { BarOffsetContext } from '#/ui/frame/barOffset';
 import { splitLayout } from '#/ui/frame/splitLayout';
 import { useTheme } from '#/ui/theme/theme';
 import { DetailPane } from './DetailPane';
+import { eachFeature } from './eachFeature';
 import { ListPane } from './ListPane';
 import { PaneInsets } from './PaneInsets';
-import { Sheets } from './Sheets';
-import { TopBar, useTopBar } from './TopBar';
+import { TopBars, useTopBars } from './TopBars';
+import { useOpenChat } from './useOpenChat';
 
 export function MainScreen() {
   const { c } = useTheme();
-  const { navigation } = useShell();
+  const { navigation, features } = useAccount();
   const locked = useAppLocked();
   useEffect(() => {
     if (!locked) navigation.seeOpenChat();
@@ -26,20 +26,21 @@ export function MainScreen() {
   const { width, height } = useWindowDimensions();
   const { split, listWidth } = splitLayout(width, height);
   const chat = useOpenChat();
-  const bar = useTopBar(split, chat);
+  const bars = useTopBars(split, chat);
+  const hasBars = bars.length > 0;
   const [barHeight, setBarHeight] = useState(0);
   const isCovered = !split && chat !== undefined;
   return (
-    <BarOffsetContext.Provider value={bar ? barHeight : 0}>
+    <BarOffsetContext.Provider value={hasBars ? barHeight : 0}>
       <View style={[styles.screen, { backgroundColor: c.surface }]}>
-        {bar && <TopBar {...bar} onHeight={setBarHeight} />}
-        <PaneInsets without="top" when={bar !== undefined}>
+        {hasBars && <TopBars bars={bars} onHeight={setBarHeight} />}
+        <PaneInsets without="top" when={hasBars}>
           <View style={styles.panes}>
             <ListPane isCovered={isCovered} width={split ? listWidth : undefined} />
             {(split || chat) && <DetailPane chat={chat} split={split} />}
           </View>
         </PaneInsets>
-        <Sheets />
+        {eachFeature(features, ({ Overlay }) => Overlay && <Overlay />)}
       </View>
     </BarOffsetContext.Provider>
   );

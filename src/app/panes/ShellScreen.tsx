@@ -1,34 +1,33 @@
 /** Runs the shell for as long as it is on screen, and shows what fits its phase. */
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { createShell, ShellProvider, useShell } from '#/app/shell/shell';
+import { AccountProvider } from '#/app/account/useAccount';
+import { FEATURES } from '#/app/features/list';
+import { createShell, type Shell } from '#/app/shell/shell';
 import { AuthScreen } from '#/app/signIn/AuthScreen';
-import { useStore } from '#/base/store';
+import { useStore, useStorePart } from '#/base/store';
 import { useT } from '#/i18n/t';
 import { Spinner } from '#/ui/controls/Spinner';
 import { Logo } from '#/ui/pictures/Logo';
 import { useTheme } from '#/ui/theme/theme';
+import { eachFeature } from './eachFeature';
 import { MainScreen } from './MainScreen';
 
 export function ShellScreen() {
-  const [shell] = useState(createShell);
+  const [shell] = useState(() => createShell(FEATURES));
   useEffect(() => shell.start(), [shell]);
+  const account = useStore(shell.account);
+  const phase = useStorePart(shell.session.state, (state) => state.phase);
+  if (!account) return phase === 'auth' ? <SignIn shell={shell} /> : <Loading />;
+  // The key makes sure that no screen keeps state from the previous account.
   return (
-    <ShellProvider value={shell}>
-      <Phase />
-    </ShellProvider>
+    <AccountProvider key={account.userId} value={account}>
+      <MainScreen />
+    </AccountProvider>
   );
 }
 
-function Phase() {
-  const { phase, userId } = useStore(useShell().session.state);
-  // Another account finds no screen as the one before it left it.
-  if (phase === 'ready') return <MainScreen key={userId} />;
-  return phase === 'auth' ? <SignIn /> : <Loading />;
-}
-
-function SignIn() {
-  const { session, startDemo } = useShell();
+function SignIn({ shell: { session, features } }: { shell: Shell }) {
   const { signInRun, needsName } = useStore(session.state);
   const { c } = useTheme();
   return (
@@ -38,9 +37,10 @@ function SignIn() {
           key={signInRun}
           initialStep={needsName ? 'name' : undefined}
           onDone={session.finishSignIn}
-          onDemo={startDemo}
+          onDemo={session.startDemo}
         />
       </View>
+      {eachFeature(features, ({ SignedOutOverlay }) => SignedOutOverlay && <SignedOutOverlay />)}
     </View>
   );
 }

@@ -1,28 +1,11 @@
-/** Session and account with the clients and stores of this device. */
-import { apiDirectory } from '#/crypto/directory';
-import { E2EE } from '#/crypto/E2EE';
-import { auth, callsApi, chatApi, defaultProfile, deviceId, push } from '#/net/clients';
-import { loadEraseOptions } from '#/store/eraseOptions';
-import { openLocalStore } from '#/store/openLocalStore';
-import { createAccount } from './accountObjects';
-import { createSession, type SessionOptions } from './session';
+/** The session, connected to the clients of this device. */
+import { auth, callsApi, chatApi, defaultProfile, push } from '#/net/clients';
+import { createSession } from './session';
 
-export const accountOfDevice = () =>
-  createAccount({
-    openStore: openLocalStore,
-    deviceId,
-    makeKeys: (userId, device, { kv }) =>
-      new E2EE({ userId, deviceId: device, kv, directory: apiDirectory(chatApi, userId) }),
-    sealExisting: async (store) => {
-      await loadEraseOptions();
-      await store.sealExisting();
-    },
-  });
-
-export const sessionOfDevice = (events: Pick<SessionOptions, 'onEnd' | 'onReset'>) =>
+export const createDeviceSession = (onReset: () => void) =>
   createSession({
     auth,
-    stranger: defaultProfile,
+    defaultProfile,
     resetClients() {
       chatApi.reset();
       callsApi.reset();
@@ -30,5 +13,5 @@ export const sessionOfDevice = (events: Pick<SessionOptions, 'onEnd' | 'onReset'
     clearMediaCache: chatApi.clearMediaCache,
     leaveServer: [chatApi.deleteKeys, push.disablePush],
     dropDeviceToken: push.dropDeviceToken,
-    ...events,
+    onReset,
   });

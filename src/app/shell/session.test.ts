@@ -7,7 +7,7 @@ import { createSession, type SessionOptions } from './session';
 const ADDRESS = 'http://session.test';
 const ANI = '+628111000001';
 const BUDI = '+628111000002';
-const stranger = { name: 'Somebody', username: 'somebody', hue: 250 };
+const defaultProfile = { name: 'Somebody', username: 'somebody', hue: 250 };
 
 let ends: (() => void)[];
 beforeEach(() => {
@@ -34,12 +34,11 @@ function phone(store: SessionStore = memorySessionStore(), options: Partial<Sess
   const note = (step: string) => () => void steps.push(step);
   const session = createSession({
     auth,
-    stranger,
+    defaultProfile,
     resetClients: note('clients'),
     clearMediaCache: async () => void steps.push('media cache'),
     leaveServer: [],
     dropDeviceToken: async () => void steps.push('push token'),
-    onEnd: note('end'),
     onReset: note('reset'),
     ...options,
   });
@@ -109,7 +108,7 @@ test('another account takes over with its own name, and nothing of the first sta
   expect(state()).toMatchObject({ phase: 'ready', userId: id, contact: BUDI });
   expect(state().profile).toMatchObject({ name: 'Budi', username: '' });
   // The clients before everything that is made for the new account.
-  expect(steps).toEqual(['end', 'clients', 'reset']);
+  expect(steps).toEqual(['clients', 'reset']);
 });
 
 test('signing in again after the stored sign-in vanished does not start that screen over', async () => {
@@ -139,7 +138,7 @@ test('signing out waits four seconds for a silent server and no longer', async (
   vi.useRealTimers();
   await signOut;
   expect(state()).toMatchObject({ phase: 'auth', userId: undefined, contact: undefined });
-  expect(state().profile).toBe(stranger);
-  expect(steps).toEqual(['end', 'reset', 'clients', 'push token']);
+  expect(state().profile).toBe(defaultProfile);
+  expect(steps).toEqual(['reset', 'clients', 'push token']);
   expect(store.text).toBeNull();
 });

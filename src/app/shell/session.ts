@@ -1,7 +1,7 @@
 /**
- * Who uses the app: the stored sign-in is restored, a new one finished, an ended one cleaned up.
- * The sign-in client first says that the old identity ended and then who it is now; nothing of an
- * account may outlive the second word.
+ * Tracks who uses the app: restores the stored sign-in, finishes a new one, cleans up an ended one.
+ * When the user changes, the sign-in client first reports the end of the old session and then the
+ * new user. The old account's data is dropped by the time the second event has been handled.
  */
 import type { Off } from '#/base/listeners';
 import { sleep } from '#/base/retry';
@@ -24,7 +24,7 @@ export interface SessionState {
   contact?: string;
   profile: OwnProfile;
   isDemo: boolean;
-  /** The restored account has none yet, so that signing in goes on at that step. */
+  /** The restored account has no name yet, so the sign-in screen starts at the name step. */
   needsName: boolean;
   /** Keys the sign-in screen: a new number starts it over. */
   signInRun: number;
@@ -33,16 +33,14 @@ export interface SessionState {
 export interface SessionOptions {
   auth: Pick<AuthClient, 'user' | 'storageUnread' | 'onSessionEnd' | 'onChange' | 'logout'>;
   /** Shown while nobody is signed in. */
-  stranger: OwnProfile;
+  defaultProfile: OwnProfile;
   /** Ends all work that the clients do for an account. */
   resetClients(): void;
   clearMediaCache(): Promise<void>;
   /** What the server should forget of this device while the sign-in still holds. */
   leaveServer: readonly (() => Promise<unknown>)[];
   dropDeviceToken(): Promise<unknown>;
-  /** The sign-in ended; who comes next is not known yet. */
-  onEnd(): void;
-  /** Everything that belongs to an account or to the demo has to go. */
+  /** The user signed out, changed accounts or left the demo. The account has stopped already. */
   onReset(): void;
 }
 
@@ -67,27 +65,28 @@ const accountFields = (user: AccountUser) => ({
 });
 
 export function createSession(options: SessionOptions) {
-  const { auth, stranger } = options;
+  const { auth, defaultProfile } = options;
   const state = createStore<SessionState>({
     phase: 'loading',
-    profile: stranger,
+    profile: defaultProfile,
     isDemo: false,
     needsName: false,
     signInRun: 0,
   });
-  /** Stays between the end of a sign-in and the word about who is signed in now. */
-  let knownId: string | undefined;
+  /** Unlike `userId`, it is kept from the session's end until the new user is reported. */
+  let knownUserId: string | undefined;
 
-  /** Only once for each account that leaves: the user may be signing in again already. */
+  /** Rises once per sign-out, or a second event would restart a sign-in that has begun. */
   const nextRun = () => state.get().signInRun + (state.get().userId ? 1 : 0);
 
   async function restore(isOn: () => boolean) {
     for (let reads = 1; ; reads += 1) {
       const user = await auth.user();
       if (!isOn()) return;
-      knownId = user?.id;
+      knownUserId = user?.id;
       if (user) return resume(user);
       const isUnread = auth.storageUnread();
+      // Without an account nothing reads the cache, and the next start tries again.
       if (!isUnread) options.clearMediaCache().catch(() => {});
       if (!isUnread || reads === READS) return patch(state, { phase: 'auth' });
       await sleep(READ_AGAIN_MS);
@@ -105,15 +104,14 @@ export function createSession(options: SessionOptions) {
 
   function onSessionEnd() {
     patch(state, { userId: undefined, needsName: false, signInRun: nextRun(), phase: 'auth' });
-    options.onEnd();
   }
 
   function onChange(user: AccountUser | null) {
     if (!user) return onSignedOut();
-    const isOther = knownId !== undefined && user.id !== knownId;
-    knownId = user.id;
+    const isOther = knownUserId !== undefined && user.id !== knownUserId;
+    knownUserId = user.id;
     if (isOther) {
-      // First: whatever is made for the new account must not hang on the old one's requests.
+      // Reset first, so that the new account doesn't share the old one's requests.
       options.resetClients();
       options.onReset();
     }
@@ -122,10 +120,11 @@ export function createSession(options: SessionOptions) {
 
   function onSignedOut() {
     const signInRun = nextRun();
-    knownId = undefined;
-    patch(state, { ...NOBODY, profile: stranger, signInRun });
+    knownUserId = undefined;
+    patch(state, { ...NOBODY, profile: defaultProfile, signInRun });
     options.onReset();
     options.resetClients();
+    // The server has been told to stop pushing, or drops the token with the ended sign-in.
     options.dropDeviceToken().catch(() => {});
   }
 
@@ -143,7 +142,7 @@ export function createSession(options: SessionOptions) {
     },
     /** The sign-in screen has finished, or has taken the missing name. */
     finishSignIn(name: string) {
-      if (!knownId) return patch(state, { signInRun: state.get().signInRun + 1 });
+      if (!knownUserId) return patch(state, { signInRun: state.get().signInRun + 1 });
       const profile = { ...state.get().profile, name };
       patch(state, { needsName: false, profile, phase: 'ready' });
     },
@@ -154,10 +153,11 @@ export function createSession(options: SessionOptions) {
       // Fails only when another account took its place meanwhile.
       await auth.logout().catch(() => {});
     },
+    setProfile: (profile: OwnProfile) => patch(state, { profile }),
     startDemo: () => patch(state, { isDemo: true, phase: 'ready' }),
     leaveDemo() {
-      options.onReset();
       patch(state, NOBODY);
+      options.onReset();
     },
   };
 }

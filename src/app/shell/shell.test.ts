@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { FEATURES } from '#/app/features/list';
 import { API_URL } from '#/base/serverList';
 import { drafts } from '#/model/chats/drafts';
 import { auth, chatApi } from '#/net/clients';
@@ -11,12 +12,13 @@ let stop: () => void;
 
 beforeEach(() => {
   serveAt(API_URL, createService());
-  shell = createShell();
+  shell = createShell(FEATURES);
   stop = shell.start();
 });
 afterEach(() => stop());
 
 const session = () => shell.session.state.get();
+const account = () => shell.account.get()!;
 const until = (check: () => void) => vi.waitFor(check, { timeout: 8000 });
 
 async function signIn(phone: string, name: string) {
@@ -25,7 +27,7 @@ async function signIn(phone: string, name: string) {
   await auth.verify(phone, '123456');
   await auth.setName(name);
   shell.session.finishSignIn(name);
-  await until(() => expect(shell.engine.snapshot().live).toBe(true));
+  await until(() => expect(account().engine.snapshot().live).toBe(true));
 }
 
 /** Somebody else, who writes to the user of the shell. */
@@ -41,38 +43,37 @@ async function friend(words: string) {
 test('after signing out nothing of the account is left for the next one', async () => {
   await signIn('+628111111111', 'Ani');
   const chatId = await friend('For Ani only');
-  await until(() => expect(shell.chats.get()).toMatchObject([{ id: chatId, unread: 1 }]));
-  await until(() => expect(shell.account.objects.get().e2ee).toBeDefined());
-  const { local } = shell.account.objects.get();
-  shell.navigation.toTab('contacts');
-  shell.navigation.open(chatId);
+  await until(() => expect(account().chats.get()).toMatchObject([{ id: chatId, unread: 1 }]));
+  const first = account();
+  await until(() => expect(first.e2ee.get()).toBeDefined());
+  account().navigation.toTab('contacts');
+  account().navigation.open(chatId);
   drafts.set(chatId, 'Not sent yet');
 
   await shell.session.signOut();
   expect(session()).toMatchObject({ phase: 'auth', userId: undefined });
-  expect(shell.account.objects.get()).toEqual({});
-  expect(shell.navigation.state.get()).toEqual({ tab: 'chats', profiles: [] });
+  expect(account()).toBeUndefined();
   expect(drafts.any()).toBe(false);
-  await new Promise((resolve) => setTimeout(resolve, 300));
-  expect(shell.chats.get()).toEqual([]);
-  expect(shell.engine.snapshot().live).toBe(false);
+  expect(first.engine.snapshot().live).toBe(false);
 
   await signIn('+628133333333', 'Citra');
   expect(session().profile.name).toBe('Citra');
-  expect(shell.chats.get()).toEqual([]);
-  expect(shell.account.objects.get().local).not.toBe(local);
+  expect(account().chats.get()).toEqual([]);
+  expect(account().navigation.state.get()).toEqual({ tab: 'chats', profiles: [] });
+  expect(account().local).not.toBe(first.local);
   await shell.session.signOut();
 });
 
-test('a shell that has gone stays quiet, whatever changed in its last moment', async () => {
+test('a stopped shell stops its engine despite a last change, and the next one keeps the tab', async () => {
   await signIn('+628155555555', 'Eka');
-  shell.navigation.toTab('contacts');
+  const first = account();
+  first.navigation.toTab('contacts');
   stop();
   await new Promise((resolve) => setTimeout(resolve, 500));
-  expect(shell.engine.snapshot().live).toBe(false);
-  expect(shell.account.objects.get()).toEqual({});
+  expect(first.engine.snapshot().live).toBe(false);
   stop = shell.start();
-  await until(() => expect(shell.engine.snapshot().live).toBe(true));
+  expect(account().navigation.state.get().tab).toBe('contacts');
+  await until(() => expect(account().engine.snapshot().live).toBe(true));
   await shell.session.signOut();
 });
 
@@ -82,7 +83,7 @@ test('a wiped phone publishes new keys at once, and goes on', async () => {
   const identity = async () => (await published())[0]?.identityDH;
   await vi.waitFor(async () => expect(await identity()).toBeDefined());
   const before = await identity();
-  await shell.wipeHistory();
+  await account().wipeHistory();
   await vi.waitFor(async () => expect(await identity()).not.toBe(before));
   expect(await published()).toHaveLength(1);
   await shell.session.signOut();
@@ -90,11 +91,10 @@ test('a wiped phone publishes new keys at once, and goes on', async () => {
 
 test('the demo needs no server and leaves no trace', async () => {
   await until(() => expect(session().phase).toBe('auth'));
-  shell.startDemo();
-  expect(shell.chats.get().length).toBeGreaterThan(3);
-  shell.navigation.open(shell.chats.get()[0]!.id);
+  shell.session.startDemo();
+  expect(account().chats.get().length).toBeGreaterThan(3);
+  account().navigation.open(account().chats.get()[0]!.id);
   shell.session.leaveDemo();
   expect(session()).toMatchObject({ phase: 'auth', isDemo: false });
-  expect(shell.chats.get()).toEqual([]);
-  expect(shell.navigation.state.get().openId).toBeUndefined();
+  expect(account()).toBeUndefined();
 });

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import type { Account } from '#/app/account/account';
 import { createStore } from '#/base/store';
 import { initialChats } from '#/model/demo/demoChats';
 import type { ChatRow } from '#/model/records';
@@ -32,16 +33,17 @@ test.each<{ what: string; tap: PushTap; listed?: 'before' | 'after'; opens: bool
   const open = vi.fn();
   let isLive = false;
   const taps = createTaps({
-    chats,
-    open,
-    isLive: () => isLive,
+    account: createStore<Account | undefined>({
+      chats,
+      navigation: { open },
+      engine: { snapshot: () => ({ live: isLive }), subscribe: () => () => {} },
+    } as unknown as Account),
     onPushTap(onTap, onSettled) {
       onTap(tap);
       onSettled();
       return () => {};
     },
   });
-  chats.subscribe(taps.follow);
   taps.start();
   expect(taps.state.get()).toMatchObject({ isChecked: true });
   if (listed === 'after') expect(open).not.toHaveBeenCalled();

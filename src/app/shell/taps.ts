@@ -1,11 +1,12 @@
 /**
- * Tapped notifications of messages. The chat may not be listed yet when the tap started the app:
- * it then opens as soon as it is, and is forgotten when the server's list came without it.
+ * Opens the chat of a tapped message notification. When the tap started the app, the chat may not
+ * be listed yet: it opens once it is, and is forgotten if the server's list comes without it.
  */
-import type { Off } from '#/base/listeners';
+import type { Account } from '#/app/account/account';
+import { type Off, offAll } from '#/base/listeners';
 import { createStore, patch, type Store } from '#/base/store';
-import type { ChatRow } from '#/model/records';
 import type { PushTap } from '#/net/types';
+import { onChatsChange } from './onChatsChange';
 
 export interface TapState {
   /** It is known whether a tap started the app. */
@@ -14,40 +15,41 @@ export interface TapState {
 }
 
 export interface TapOptions {
-  chats: Store<ChatRow[]>;
-  isLive(): boolean;
-  open(chatId: string): void;
+  account: Store<Account | undefined>;
   onPushTap(onTap: (tap: PushTap) => void, onSettled: () => void): Off;
 }
 
 export type Taps = ReturnType<typeof createTaps>;
 
-export function createTaps({ chats, isLive, open, onPushTap }: TapOptions) {
+export function createTaps({ account, onPushTap }: TapOptions) {
   const state = createStore<TapState>({ isChecked: false });
+  const forget = () => patch(state, { waitingId: undefined });
 
-  /** To be called whenever the list or its freshness changed. */
-  function follow() {
+  function openIfListed(chatId: string): boolean {
+    const running = account.get();
+    if (!running?.chats.get().some(({ id }) => id === chatId)) return false;
+    forget();
+    running.navigation.open(chatId);
+    return true;
+  }
+
+  function onTap({ type, conversationId }: PushTap) {
+    if (type !== 'message' || !conversationId) return;
+    if (!openIfListed(conversationId)) patch(state, { waitingId: conversationId });
+  }
+
+  function onListChange() {
     const { waitingId } = state.get();
-    if (!waitingId) return;
-    const isListed = chats.get().some(({ id }) => id === waitingId);
-    if (!isListed && !isLive()) return;
-    patch(state, { waitingId: undefined });
-    if (isListed) open(waitingId);
+    if (waitingId && !openIfListed(waitingId) && account.get()?.engine.snapshot().live) forget();
   }
 
   return {
     state,
-    follow,
-    forget: () => patch(state, { waitingId: undefined }),
+    forget,
     start: (): Off =>
-      onPushTap(
-        ({ type, conversationId }) => {
-          if (type !== 'message' || !conversationId) return;
-          patch(state, { waitingId: conversationId });
-          const isListed = chats.get().some(({ id }) => id === conversationId);
-          if (isListed) follow();
-        },
-        () => patch(state, { isChecked: true }),
+      offAll(
+        onChatsChange(account, onListChange),
+        onPushTap(onTap, () => patch(state, { isChecked: true })),
       ),
   };
 }

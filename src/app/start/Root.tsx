@@ -1,9 +1,9 @@
 /** Reads what the first frame depends on, then shows the app; the splash covers the time until then. */
 import { useEffect, useState } from 'react';
+import { FEATURES } from '#/app/features/list';
 import { useLocale } from '#/i18n/locale';
 import { appLife } from '#/platform/appLife';
 import { App } from './App';
-import { readPreferences } from './preferences';
 import { RootBoundary } from './RootBoundary';
 
 const SPLASH_MS = 5000;
@@ -15,12 +15,13 @@ export function Root() {
   const [isReady, setReady] = useState(false);
   const language = useLocale();
   useEffect(() => {
-    void readPreferences().then(() => setReady(true));
+    const reads = FEATURES.flatMap((feature) => feature.readAtStart ?? []);
+    void Promise.allSettled(reads.map(async (read) => read())).then(() => setReady(true));
   }, []);
   if (!isReady) return null;
   return (
     <RootBoundary>
-      {/* A new language builds everything anew: texts stand in many places that nobody redraws. */}
+      {/* A new language remounts everything, because many texts are kept in state. */}
       <App key={language} />
     </RootBoundary>
   );

@@ -1,7 +1,6 @@
 import { expect, test, vi } from 'vitest';
-import type { ShellParts } from '#/app/shell/shell';
 import { createStore } from '#/base/store';
-import { whenPainted } from './firstPaint';
+import { type PaintSources, whenPainted } from './firstPaint';
 
 const START = {
   phase: 'ready',
@@ -29,7 +28,8 @@ test.each<[string, Partial<typeof START>, boolean]>([
   const engine = { snapshot: () => ({ live, offline }), subscribe: () => () => {} };
   const chats = createStore(Array(rows).fill({}));
   const onPainted = vi.fn();
-  whenPainted({ session, taps, engine, chats } as unknown as ShellParts, onPainted);
+  const account = createStore(phase === 'ready' ? { engine, chats } : undefined);
+  whenPainted({ session, taps, account } as unknown as PaintSources, onPainted);
   session.state.set({ phase });
   chats.set([...chats.get()]);
   await Promise.resolve();

@@ -1,32 +1,39 @@
-/** Whether the app has something to show, so that the system's splash may go. */
+/** Decides when the app has something to show, so that the system's splash screen can go. */
 
-import type { ShellParts } from '#/app/shell/shell';
-import type { Off } from '#/base/listeners';
-import { afterChanges } from '#/base/store';
+import type { Account } from '#/app/account/account';
+import { onChatsChange } from '#/app/shell/onChatsChange';
+import type { Session } from '#/app/shell/session';
+import type { Taps } from '#/app/shell/taps';
+import { type Off, offAll } from '#/base/listeners';
+import { afterChanges, type Store } from '#/base/store';
 
-type Painting = Pick<ShellParts, 'session' | 'taps' | 'chats' | 'engine'>;
+export interface PaintSources {
+  session: Session;
+  taps: Taps;
+  account: Store<Account | undefined>;
+}
 
-/** Once: the splash never comes back. */
-export function whenPainted(shell: Painting, onPainted: () => void): Off {
-  const look = afterChanges(() => {
+/** Calls `onPainted` once. */
+export function whenPainted(shell: PaintSources, onPainted: () => void): Off {
+  const check = afterChanges(() => {
     if (!isPainted(shell)) return;
     stop();
     onPainted();
   });
-  const { session, taps, chats, engine } = shell;
-  const offs = [session.state, taps.state, chats, engine].map((held) => held.subscribe(look));
-  const stop = () => {
-    for (const off of offs) off();
-  };
+  const stop = offAll(
+    shell.session.state.subscribe(check),
+    shell.taps.state.subscribe(check),
+    onChatsChange(shell.account, check),
+  );
   return stop;
 }
 
-function isPainted({ session, taps, chats, engine }: Painting): boolean {
-  const { phase } = session.state.get();
+function isPainted({ session, taps, account }: PaintSources): boolean {
+  const running = account.get();
+  if (!running) return session.state.get().phase === 'auth';
   const { isChecked, waitingId } = taps.state.get();
-  const { live, offline } = engine.snapshot();
-  if (phase !== 'ready') return phase === 'auth';
-  // A tapped notification opens its chat at once, not after a glance at the list.
+  const { live, offline } = running.engine.snapshot();
+  // A tapped notification should show its chat first, without a flash of the list.
   if (!isChecked || (waitingId && !offline)) return false;
-  return chats.get().length > 0 || live || offline;
+  return running.chats.get().length > 0 || live || offline;
 }

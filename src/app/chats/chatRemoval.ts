@@ -1,18 +1,19 @@
 /**
- * The ways to be rid of a chat: hiding, leaving and deleting it. What can't be undone is asked for
- * first, and a chat closes only if it is still the open one when the server has agreed.
+ * Hiding, leaving and deleting a chat. Steps that can't be undone are confirmed first, and the chat
+ * closes only if it is still the open one when the server has answered.
  */
+
+import type { Account } from '#/app/account/account';
 import { t } from '#/i18n/t';
 import { leavingEndsChannel } from '#/model/chats/channels';
 import type { ChatRow } from '#/model/records';
 import { confirmAsk } from '#/ui/overlays/dialogs';
 import type { SheetAction } from '#/ui/overlays/MessageSheet';
 import { sayFailed } from './failures';
-import type { Shell } from './shell';
 
 const DESTRUCTIVE = { destructive: true };
 
-export function createChatRemoval({ navigation, engine }: Shell) {
+export function createChatRemoval({ navigation, engine, events }: Account) {
   const live = engine.snapshot();
 
   async function hide({ id }: ChatRow) {
@@ -33,24 +34,30 @@ export function createChatRemoval({ navigation, engine }: Shell) {
     await navigation.leave(id, () => live.leave(id)).catch(sayFailed);
   }
 
-  async function deleteForAll({ id, name, type }: ChatRow) {
+  /** True when the chat was deleted. */
+  async function deleteForAll({ id, name, type }: ChatRow): Promise<boolean> {
     const texts = type === 'channel' ? 'shared.channel' : 'shared.group';
     const body = t(`${texts}.deleteConfirm`, { name });
     const ok = t('shared.group.deleteOk');
-    if (!(await confirmAsk(t(`${texts}.deleteTitle`), body, ok, DESTRUCTIVE))) return;
-    await navigation
-      .leave(id, () => live.deleteGroup(id))
-      .catch((error) => sayFailed(error, t(`${texts}.deleteFailed`)));
+    if (!(await confirmAsk(t(`${texts}.deleteTitle`), body, ok, DESTRUCTIVE))) return false;
+    try {
+      await navigation.leave(id, () => live.deleteGroup(id));
+      events.chatEmptied.notify(id);
+      return true;
+    } catch (error) {
+      sayFailed(error, t(`${texts}.deleteFailed`));
+      return false;
+    }
   }
 
-  /** A group that the user is no longer in, kept here until now. */
+  /** Deletes a group that the user was removed from. */
   async function forget({ id }: ChatRow) {
     const body = t('mob.removed.deleteBody');
     const ok = t('mob.removed.deleteOk');
     if (!(await confirmAsk(t('mob.removed.deleteTitle'), body, ok, DESTRUCTIVE))) return;
-    // Its screen goes before its data does.
+    // Close the screen before its data is deleted.
     navigation.closeIfOpen(id);
-    await live.forgetRemoved(id).catch(sayFailed);
+    await live.forgetRemoved(id).then(() => events.chatEmptied.notify(id), sayFailed);
   }
 
   const action = (label: string, onPress: () => void, look: Partial<SheetAction>): SheetAction => ({
@@ -63,6 +70,7 @@ export function createChatRemoval({ navigation, engine }: Shell) {
 
   return {
     leave,
+    deleteForAll,
     forget,
     forgetAction: (chat: ChatRow) =>
       action('mob.removed.delete', () => void forget(chat), { icon: 'trash' }),

@@ -1,10 +1,11 @@
 import { expect, test, vi } from 'vitest';
+import type { Account } from '#/app/account/account';
+import { createAccountEvents } from '#/app/account/events';
 import { createStore } from '#/base/store';
 import type { E2eeNotices } from '#/crypto/types';
 import { initialChats } from '#/model/demo/demoChats';
 import type { ChatRow, MessageRow } from '#/model/records';
 import { createConversation } from './conversation';
-import type { Shell } from './shell';
 
 const message = { id: 'm1', seq: 7, from: 'me', kind: 'text', text: 'Hi' } as MessageRow;
 const row = (part: Partial<ChatRow>): ChatRow => ({
@@ -19,8 +20,14 @@ function open(part: Partial<ChatRow>) {
   const chats = createStore([row(part)]);
   const live = { remove: vi.fn(), removeLocal: vi.fn(async () => {}), react: vi.fn() };
   const notices = createStore<E2eeNotices>(new Map());
-  const shell = { chats, notices, navigation: {}, engine: { snapshot: () => live } };
-  const conversation = createConversation(shell as unknown as Shell, 'c1');
+  const account = {
+    events: createAccountEvents(),
+    chats,
+    notices,
+    navigation: {},
+    engine: { snapshot: () => live },
+  };
+  const conversation = createConversation(account as unknown as Account, 'c1');
   return { ...live, chats, can: conversation.actionsFor(chats.get()[0]!) };
 }
 

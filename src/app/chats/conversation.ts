@@ -3,6 +3,9 @@
  * the demo changes only in the list. What a chat does not allow is left out.
  */
 
+import type { Account } from '#/app/account/account';
+import { reveal } from '#/app/account/reveal';
+import type { ChatInputs } from '#/app/feature';
 import { ApiError } from '#/base/errors';
 import type { ChatScreenProps } from '#/chat/types';
 import { dismissE2eeNotice, e2eeNoticeShown } from '#/crypto/notices';
@@ -15,12 +18,10 @@ import { Alert } from '#/ui/overlays/dialogs';
 import { createChatRemoval } from './chatRemoval';
 import { reactInDemo, sendInDemo } from './demoMessages';
 import { forwardMessage } from './forward';
-import { reveal } from './reveal';
-import type { Shell } from './shell';
 
 const PAGE = 50;
 
-type Props = Partial<ChatScreenProps>;
+type Props = ChatInputs;
 type Always = Pick<ChatScreenProps, 'onBack' | 'onSend' | 'onReact' | 'onForward'>;
 
 export type Conversation = ReturnType<typeof createConversation>;
@@ -38,12 +39,12 @@ function sayNotPinned(error: unknown) {
 }
 
 /** One for each open chat: its functions stay the same while the chat's row changes. */
-export function createConversation(shell: Shell, chatId: string) {
-  const { chats, engine, navigation, notices } = shell;
+export function createConversation(account: Account, chatId: string) {
+  const { chats, engine, navigation, notices, events } = account;
   const live = engine.snapshot();
   const row = () => chats.get().find(({ id }) => id === chatId);
   const message = (id: string) => row()?.messages.find((one) => one.id === id);
-  const removal = createChatRemoval(shell);
+  const removal = createChatRemoval(account);
 
   const always: Always = {
     onBack: navigation.close,
@@ -60,24 +61,33 @@ export function createConversation(shell: Shell, chatId: string) {
       forwardMessage({ chats, operations: live, media: chatApi }, copied, to),
   };
 
-  // With its sequence number, or the message comes back on this very phone.
+  // Without the sequence number, the stored copy on this device would bring the message back.
   const deleteForAll = (id: string) =>
     live.remove(chatId, [id], sayNotDeleted, (of) => message(of)?.seq);
 
-  const ofLive: Props = {
+  async function removeHere(id: string) {
+    try {
+      await live.removeLocal(chatId, id);
+      events.messageRemoved.notify(chatId, id);
+    } catch {
+      // The message stays on screen, which shows the user that it wasn't removed.
+    }
+  }
+
+  const liveActions: Props = {
     onRetry: (failed) => live.retry(chatId, failed),
     onCancelUpload: ({ id }) => void live.cancelUpload(chatId, id),
     onTyping: () => live.typing(chatId),
     onStopTyping: () => live.stopTyping(chatId),
     onDelete(id) {
       const chat = row();
-      if (chat && deletesOnDevice(chat)) void live.removeLocal(chatId, id).catch(() => {});
+      if (chat && deletesOnDevice(chat)) void removeHere(id);
       else deleteForAll(id);
     },
     onDeleteForEveryone: deleteForAll,
     onDiscard(id) {
       // It may have gone out while the user was asked.
-      if (message(id)?.seq === undefined) void live.removeLocal(chatId, id).catch(() => {});
+      if (message(id)?.seq === undefined) void removeHere(id);
     },
     onLoadOlder: (signal) => live.loadOlder(chatId, PAGE, signal),
     onReveal: (id) => reveal(chats, live.loadOlder, chatId, id),
@@ -100,26 +110,13 @@ export function createConversation(shell: Shell, chatId: string) {
       const onBlock = (blocked: boolean) => live.setBlocked(chatId, peer!, blocked);
       return {
         ...always,
-        ...ofLive,
+        ...liveActions,
         settings: peer ? { ...settings, onBlock } : settings,
         ...(chat.type === 'group' && { groupMenu }),
         ...(!chat.deviceOnly && !chat.e2ee && { onEdit }),
         ...((chat.type === 'private' || chat.admins?.includes('me')) && { onPin }),
       };
     },
-    /** The user is no longer in this group: it can be read, and deleted. */
-    closedFor: (chat: ChatRow): Always & Props => ({
-      onBack: navigation.close,
-      onSend: () => {},
-      onReact: () => {},
-      closed: {
-        text: t('mob.removed.banner'),
-        action: {
-          label: t('mob.removed.delete'),
-          onPress: () => void removal.forget(chat),
-        },
-      },
-    }),
     noticeIn(all: E2eeNotices): ChatScreenProps['notice'] {
       const kind = e2eeNoticeShown(all, chatId);
       if (!kind) return undefined;

@@ -1,12 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { Account } from '#/app/account/account';
+import { createNavigation } from '#/app/account/navigation';
 import { ApiError } from '#/base/errors';
 import { createStore } from '#/base/store';
 import { initialChats } from '#/model/demo/demoChats';
 import type { ChatRow } from '#/model/records';
 import { dialogs } from '#/ui/overlays/dialogs';
-import { createNavigation } from './navigation';
-import { createRowActions } from './rowActions';
-import type { Shell } from './shell';
+import { createRowMenu } from './rowMenu';
 
 const row = (part: Partial<ChatRow>): ChatRow => ({ ...initialChats[0]!, unread: 0, ...part });
 
@@ -20,7 +20,7 @@ const operations = {
 };
 const engine = { snapshot: () => operations };
 let navigation: ReturnType<typeof createNavigation>;
-let actionsOf: ReturnType<typeof createRowActions>;
+let actionsOf: ReturnType<typeof createRowMenu>;
 let unwatch: () => void;
 
 beforeEach(() => {
@@ -30,7 +30,7 @@ beforeEach(() => {
     isSignedIn: () => true,
     isLocked: () => false,
   });
-  actionsOf = createRowActions({ chats, engine, navigation } as unknown as Shell);
+  actionsOf = createRowMenu({ chats, engine, navigation, features: [] } as unknown as Account);
   unwatch = dialogs.watch(() => {});
 });
 afterEach(() => unwatch());

@@ -1,18 +1,19 @@
-/** The menu of a chat in the list, made anew each time it is asked for. */
+/** The menu of a chat in the list, built each time it opens. Features may extend it. */
+
+import type { Account } from '#/app/account/account';
 import { withRow } from '#/engine/rows';
 import { t } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
 import type { SheetAction } from '#/ui/overlays/MessageSheet';
 import { createChatRemoval } from './chatRemoval';
 import { sayFailed } from './failures';
-import type { Shell } from './shell';
 
 type Flag = 'archived' | 'pinned' | 'muted';
 
-export function createRowActions(shell: Shell): (chat: ChatRow) => SheetAction[] {
-  const { chats, navigation, engine } = shell;
+export function createRowMenu(account: Account): (chat: ChatRow) => SheetAction[] {
+  const { chats, navigation, engine } = account;
   const live = engine.snapshot();
-  const removal = createChatRemoval(shell);
+  const removal = createChatRemoval(account);
 
   const setters = {
     archived: live.setArchived,
@@ -58,7 +59,7 @@ export function createRowActions(shell: Shell): (chat: ChatRow) => SheetAction[]
     ];
   }
 
-  return (chat) => {
+  function ownActions(chat: ChatRow): SheetAction[] {
     if (chat.removed) return [open(chat), removal.forgetAction(chat)];
     const markRead: SheetAction = {
       label: t('shared.rowMenu.markRead'),
@@ -72,5 +73,11 @@ export function createRowActions(shell: Shell): (chat: ChatRow) => SheetAction[]
       ...everyday(chat),
       ...(chat.live ? removal.actionsFor(chat) : []),
     ];
-  };
+  }
+
+  return (chat) =>
+    account.features.reduce(
+      (actions, feature) => feature.rowActions?.(account, chat, actions) ?? actions,
+      ownActions(chat),
+    );
 }

@@ -1,6 +1,6 @@
 /**
  * Where the user is: the tab, the open chat, profiles and a picture above them. Screens and links
- * from outside move by these operations; only the tab outlives a shell that is built anew.
+ * from outside navigate through these operations. Only the tab survives a change of language.
  */
 
 import { createStore, patch, type Store } from '#/base/store';
@@ -26,7 +26,8 @@ export interface NavigationState {
   /** The last one is shown. */
   profiles: readonly ProfileTarget[];
   zoom?: ZoomTarget;
-  isNewGroupShown?: boolean;
+  /** The open chat shows its settings, or their members page, as soon as it appears. */
+  settingsOnOpen?: true | 'members';
   /** The open chat that vanished from the list, until the user has read about it. */
   goneId?: string;
 }
@@ -40,26 +41,33 @@ export interface NavigationOptions {
 
 export type Navigation = ReturnType<typeof createNavigation>;
 
-const START: NavigationState = { tab: 'chats', profiles: [] };
-const NO_CHAT = { openId: undefined, unreadAtOpen: undefined, jumpToId: undefined };
+const NO_CHAT = {
+  openId: undefined,
+  unreadAtOpen: undefined,
+  jumpToId: undefined,
+  settingsOnOpen: undefined,
+};
 
 let lastTab: TabId = 'chats';
 
+export function forgetLastTab(): void {
+  lastTab = 'chats';
+}
+
 export function createNavigation({ chats, operations, isSignedIn, isLocked }: NavigationOptions) {
-  const state = createStore<NavigationState>({ ...START, tab: lastTab });
-  /** Chats that the user is leaving: no news that they vanish. */
+  const state = createStore<NavigationState>({ tab: lastTab, profiles: [] });
+  /** Chats that the user is leaving. No notice is shown when they vanish. */
   const leaving = new Set<string>();
   let wasLive = false;
 
   const rowOf = (chatId?: string) => chats.get().find(({ id }) => id === chatId);
 
   function watch() {
-    lastTab = state.get().tab;
     const { openId, goneId } = state.get();
     const seen = watchOpenChat({ wasLive, goneId }, openId, chats.get(), isSignedIn());
     wasLive = seen.wasLive;
-    const isNews = !seen.close || !leaving.has(openId!);
-    const next = { ...(seen.close && NO_CHAT), goneId: isNews ? seen.goneId : goneId };
+    const needsNotice = !seen.close || !leaving.has(openId!);
+    const next = { ...(seen.close && NO_CHAT), goneId: needsNotice ? seen.goneId : goneId };
     if (seen.close || next.goneId !== goneId) patch(state, next);
   }
   chats.subscribe(watch);
@@ -82,23 +90,34 @@ export function createNavigation({ chats, operations, isSignedIn, isLocked }: Na
     if (state.get().openId === chatId) close();
   }
 
+  function open(chatId: string, messageId?: string) {
+    const row = rowOf(chatId);
+    // A chat that was just created may not be listed yet.
+    if (row ? !hasScreen(row) : !isSignedIn()) return;
+    const unreadAtOpen = row?.unread ?? 0;
+    markRead(chatId);
+    // The flag still describes the previous chat.
+    wasLive = false;
+    patch(state, { ...NO_CHAT, openId: chatId, unreadAtOpen, tab: 'chats', focusFind: false });
+    if (messageId) void jump(chatId, messageId);
+  }
+
   return {
     state,
-    open(chatId: string, messageId?: string) {
-      const row = rowOf(chatId);
-      // Not listed: made a moment ago, unless who made it has signed out since.
-      if (row ? !hasScreen(row) : !isSignedIn()) return;
-      const unreadAtOpen = row?.unread ?? 0;
-      markRead(chatId);
-      // What the chat before it was says nothing about this one.
-      wasLive = false;
-      patch(state, { ...NO_CHAT, openId: chatId, unreadAtOpen, tab: 'chats', focusFind: false });
-      if (messageId) void jump(chatId, messageId);
+    /** The next shell of this process starts on the current tab. */
+    rememberTab() {
+      lastTab = state.get().tab;
     },
+    open,
+    openSettings(chatId: string, page: true | 'members' = true) {
+      open(chatId);
+      if (state.get().openId === chatId) patch(state, { settingsOnOpen: page });
+    },
+    settingsOpened: () => patch(state, { settingsOnOpen: undefined }),
     close,
     closeIfOpen,
     markRead,
-    /** While `work` ends the user's part in a chat, its disappearance is no news. */
+    /** Runs `work`, which removes the chat from the list, without a notice that it vanished. */
     async leave(chatId: string, work: () => Promise<unknown>) {
       leaving.add(chatId);
       try {
@@ -123,8 +142,6 @@ export function createNavigation({ chats, operations, isSignedIn, isLocked }: Na
       state.change((now) => ({ ...now, profiles: [...now.profiles, target] })),
     closeProfile: () => state.change((now) => ({ ...now, profiles: now.profiles.slice(0, -1) })),
     zoom: (zoom?: ZoomTarget) => patch(state, { zoom }),
-    startGroup: () => patch(state, { isNewGroupShown: true }),
-    closeNewGroup: () => patch(state, { isNewGroupShown: false }),
-    reset: () => state.set(START),
+    closeProfiles: () => patch(state, { profiles: [] }),
   };
 }

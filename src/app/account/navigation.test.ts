@@ -3,6 +3,7 @@ import { createStore } from '#/base/store';
 import { initialChats } from '#/model/demo/demoChats';
 import type { ChatRow, MessageRow } from '#/model/records';
 import { chatBack, inboxBack, settingsBack } from '#/ui/frame/backHolder';
+import type { Account } from './account';
 import { goBack } from './backOrder';
 import { createNavigation, type NavigationState } from './navigation';
 import { whenListed } from './reveal';
@@ -39,7 +40,6 @@ beforeEach(() => {
     isSignedIn: () => isSignedIn,
     isLocked: () => isLocked,
   });
-  navigation.reset();
 });
 afterEach(() => {
   vi.useRealTimers();
@@ -159,7 +159,7 @@ test.each<{
   for (const [name, holder] of Object.entries(holders)) holder.current = () => name === used;
   navigation.state.set({ ...state(), ...from });
   const before = state();
-  expect(goBack(navigation, true)).toBe(to !== 'system');
+  expect(goBack({ navigation, features: [] } as unknown as Account)).toBe(to !== 'system');
   const { zoom: zoomed, profiles, openId, tab } = state();
   const left = to === 'system' ? before : { tab: 'chats', profiles: [], ...to };
   expect({ zoom: zoomed, profiles, openId, tab }).toEqual({

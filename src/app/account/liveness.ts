@@ -1,0 +1,40 @@
+/** Pauses the engine in the background unless a call runs, and resumes it when it can work again. */
+import { type Off, offAll } from '#/base/listeners';
+import type { Store } from '#/base/store';
+import type { ChatOperations } from '#/engine/liveChats.types';
+import { createAwayGate } from '#/model/chats/awayGate';
+import { resumeMessengerReaders } from '#/net/http/readPolicy';
+import { getMaintenance, onMaintenance } from '#/net/notices/maintenance';
+import { appLife } from '#/platform/appLife';
+
+/** Runs the step whenever the app returns to the foreground. */
+export const onForeground = (step: () => void): Off =>
+  appLife.onState((state) => {
+    if (state === 'active') step();
+  });
+
+export function followAppState(
+  engine: Pick<ChatOperations, 'pause' | 'resume'>,
+  inCall: Store<boolean>,
+): Off {
+  const away = createAwayGate(engine);
+  away.update(appLife.state(), inCall.get());
+  return offAll(
+    appLife.onState((state) => away.update(state, inCall.get())),
+    inCall.subscribe(() => away.update(appLife.state(), inCall.get())),
+    onForeground(() => {
+      engine.resume();
+      resumeMessengerReaders();
+    }),
+    onMaintenanceEnd(engine.resume),
+  );
+}
+
+function onMaintenanceEnd(step: () => void): Off {
+  let wasOn = getMaintenance().on;
+  return onMaintenance(() => {
+    const { on } = getMaintenance();
+    if (wasOn && !on) step();
+    wasOn = on;
+  });
+}

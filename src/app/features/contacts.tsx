@@ -1,0 +1,44 @@
+/** The contacts tab. */
+
+import { useMemo } from 'react';
+import { contactChats } from '#/app/account/listedChats';
+import { whenListed } from '#/app/account/reveal';
+import { useAccount, useLiveChats, useSyncState } from '#/app/account/useAccount';
+import type { Feature } from '#/app/feature';
+import { mergeInputs } from '#/app/inputs';
+import { useEachFeature } from '#/app/panes/eachFeature';
+import { useStorePart } from '#/base/store';
+import { ContactsScreen } from '#/people/contacts/ContactsScreen';
+import type { ContactsScreenProps } from '#/people/types';
+import { useStoreInPane } from '#/ui/frame/useStoreInPane';
+
+function ContactsPane() {
+  const { chats, navigation } = useAccount();
+  const { live, resume, lookup, createDirect } = useLiveChats();
+  const rows = useStoreInPane(chats);
+  const people = useMemo(
+    () => ({
+      lookup,
+      createDirect: async (userId: string) => whenListed(chats, await createDirect(userId)),
+    }),
+    [chats, lookup, createDirect],
+  );
+  const own: ContactsScreenProps = {
+    chats: useMemo(() => contactChats(rows), [rows]),
+    onOpen: navigation.open,
+    live: live ? people : undefined,
+    sync: useSyncState(),
+    onRetry: resume,
+    focusFind: useStorePart(navigation.state, ({ focusFind }) => focusFind),
+  };
+  const added = useEachFeature((feature) => feature.useContactsInputs);
+  return <ContactsScreen {...mergeInputs<ContactsScreenProps>([own, ...added])} />;
+}
+
+export const contacts: Feature = {
+  tab: {
+    id: 'contacts',
+    Pane: ContactsPane,
+    emptyPane: { icon: 'people', title: 'mob.split.contactsTitle', body: 'mob.split.contactsBody' },
+  },
+};

@@ -1,0 +1,53 @@
+/** The chats tab. */
+
+import { useMemo } from 'react';
+import { inboxChats } from '#/app/account/listedChats';
+import { useAccount, useLiveChats, useSyncState } from '#/app/account/useAccount';
+import { createRowMenu } from '#/app/chats/rowMenu';
+import type { Feature } from '#/app/feature';
+import { mergeInputs } from '#/app/inputs';
+import { useEachFeature } from '#/app/panes/eachFeature';
+import { quietReturn } from '#/app/panes/quietReturn';
+import { useT } from '#/i18n/t';
+import { InboxScreen } from '#/inbox/InboxScreen';
+import type { InboxScreenProps } from '#/inbox/types';
+import { useStoreInPane } from '#/ui/frame/useStoreInPane';
+
+function ChatsPane() {
+  const t = useT();
+  const account = useAccount();
+  const { navigation, session, userId } = account;
+  const { live, resume } = useLiveChats();
+  const rows = useStoreInPane(account.chats);
+  const { openId, goneId } = useStoreInPane(navigation.state);
+  const own: InboxScreenProps = {
+    chats: useMemo(() => inboxChats(rows, openId), [rows, openId]),
+    openId,
+    onOpen: navigation.open,
+    rowActions: useMemo(() => createRowMenu(account), [account]),
+    create: live ? { onNewChat: navigation.findPeople } : undefined,
+    sync: useSyncState(),
+    onRetry: resume,
+    notice: goneId ? { text: t('mob.app.chatGone'), onDismiss: navigation.dismissGone } : undefined,
+    demo: userId ? undefined : { onExit: session.leaveDemo },
+  };
+  const added = useEachFeature((feature) => feature.useInboxInputs, 'chats');
+  return <InboxScreen {...mergeInputs<InboxScreenProps, 'create'>([own, ...added], ['create'])} />;
+}
+
+export const inbox: Feature = {
+  tab: {
+    id: 'chats',
+    Pane: ChatsPane,
+    isKept: true,
+    emptyPane: { icon: 'chat', title: 'web.chat.empty.title', body: 'web.chat.empty.body' },
+  },
+  startAccount({ navigation, inCall, onEnd }) {
+    onEnd(
+      quietReturn(() => {
+        const { tab, openId } = navigation.state.get();
+        return tab === 'chats' && !openId && !inCall.get();
+      }),
+    );
+  },
+};

@@ -1,0 +1,32 @@
+/**
+ * The features of the app. Later ones lie above earlier ones and get the back button first.
+ * A feature file may import another's account state, as long as no two import each other.
+ */
+import type { Feature } from '#/app/feature';
+import { appearance } from './appearance';
+import { contacts } from './contacts';
+import { conversation } from './conversation';
+import { groups } from './groups';
+import { inbox } from './inbox';
+import { photoZoom } from './photoZoom';
+import { pushNotifications } from './pushNotifications';
+import { scheduling } from './scheduling';
+import { settings } from './settings';
+
+export const FEATURES: readonly Feature[] = [
+  appearance,
+  pushNotifications,
+
+  // Tabs and the open conversation
+  inbox,
+  contacts,
+  settings,
+  conversation,
+  scheduling,
+
+  // Sheets
+  groups,
+
+  // Above the sheets
+  photoZoom,
+];

@@ -1,0 +1,26 @@
+/** Screens whose code is loaded on first use, so that they cost nothing at start. */
+import { type ComponentType, useEffect, useState } from 'react';
+import { createStore, useStore } from '#/base/store';
+import { LoadFailed } from '#/ui/controls/LoadFailed';
+
+/**
+ * Renders nothing until the code is there, and offers a retry if it can't be loaded.
+ * For a sheet that is always mounted, `isNeeded` delays the load until the sheet first opens.
+ */
+export function lazyScreen<Props extends object>(
+  load: () => Promise<ComponentType<Props>>,
+  isNeeded: (props: Props) => boolean = () => true,
+): ComponentType<Props> {
+  const loaded = createStore<ComponentType<Props> | undefined>(undefined);
+  // biome-ignore lint/correctness/noComponentHookFactories: it is only called at module level.
+  return function LazyScreen(props: Props) {
+    const Screen = useStore(loaded);
+    const [hasFailed, setFailed] = useState(false);
+    const isMissing = !Screen && isNeeded(props);
+    useEffect(() => {
+      if (isMissing && !hasFailed) load().then(loaded.set, () => setFailed(true));
+    }, [isMissing, hasFailed]);
+    if (Screen) return <Screen {...props} />;
+    return isMissing && hasFailed ? <LoadFailed onRetry={() => setFailed(false)} /> : null;
+  };
+}
