@@ -29,6 +29,14 @@ export const appLife: AppLife = {
     const subscription = System.addEventListener('change', (status) => listener(stateOf(status)));
     return () => subscription.remove();
   },
+  onFocus(listener) {
+    const focus = System.addEventListener('focus', () => listener(true));
+    const blur = System.addEventListener('blur', () => listener(false));
+    return () => {
+      focus.remove();
+      blur.remove();
+    };
+  },
   initialLink: () => Linking.getInitialURL(),
   onLink(listener) {
     const subscription = Linking.addEventListener('url', ({ url }) => listener(url));

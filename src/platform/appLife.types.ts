@@ -5,6 +5,8 @@ export type Off = () => void;
 export interface AppLife {
   state(): AppState;
   onState(listener: (state: AppState) => void): Off;
+  /** The window gains or loses the focus, which a system dialog can take without a change of state. */
+  onFocus(listener: (isFocused: boolean) => void): Off;
   /** The link that started the app. */
   initialLink(): Promise<string | null>;
   onLink(listener: (url: string) => void): Off;

@@ -29,6 +29,15 @@ export const appLife: AppLife = {
     document?.addEventListener('visibilitychange', notify);
     return () => document?.removeEventListener('visibilitychange', notify);
   },
+  onFocus(listener) {
+    const notify = ({ type }: Event) => listener(type === 'focus');
+    window?.addEventListener('focus', notify);
+    window?.addEventListener('blur', notify);
+    return () => {
+      window?.removeEventListener('focus', notify);
+      window?.removeEventListener('blur', notify);
+    };
+  },
   initialLink: async () => startLink,
   onLink(listener) {
     const notify = () => {

@@ -1,4 +1,4 @@
-import { getStringAsync, setStringAsync } from 'expo-clipboard';
+import { getImageAsync, getStringAsync, hasImageAsync, setStringAsync } from 'expo-clipboard';
 import type { Clipboard } from './clipboard.types';
 
 export const clipboard: Clipboard = {
@@ -6,4 +6,7 @@ export const clipboard: Clipboard = {
     if (!(await setStringAsync(text))) throw new Error('the clipboard refused the text');
   },
   readText: () => getStringAsync(),
+  hasImage: () => hasImageAsync(),
+  readImage: async (jpegQuality) =>
+    (await getImageAsync({ format: 'jpeg', jpegQuality }))?.data ?? null,
 };

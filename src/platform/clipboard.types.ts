@@ -1,6 +1,9 @@
-/** The system's clipboard. Both reject when the system refuses. */
+/** The system's clipboard. Each operation rejects when the system refuses. */
 export interface Clipboard {
   copyText(text: string): Promise<void>;
   /** The empty text when the clipboard holds none. */
   readText(): Promise<string>;
+  hasImage(): Promise<boolean>;
+  /** The picture as a JPEG `data:` address, or null. The quality runs from 0 to 1. */
+  readImage(quality: number): Promise<string | null>;
 }

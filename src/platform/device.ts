@@ -17,6 +17,7 @@ export const device: Device = {
   modelId: (ExpoDevice.modelId as string | null) ?? ExpoDevice.productName,
   designName: ExpoDevice.designName,
   isPhysical: ExpoDevice.isDevice,
+  apiLevel: ExpoDevice.platformApiLevel,
   locales: () => getLocales().map(({ languageTag }) => languageTag),
   appVersion: config?.version ?? '',
   build: { apiUrl: setting('apiUrl'), serverName: setting('serverName') },

@@ -8,6 +8,8 @@ export interface Device {
   modelId: string | null;
   designName: string | null;
   isPhysical: boolean;
+  /** Android's API level; null in a browser. */
+  apiLevel: number | null;
   /** Language tags, most wanted first. */
   locales(): string[];
   appVersion: string;

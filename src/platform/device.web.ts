@@ -13,6 +13,7 @@ export const device: Device = {
   modelId: null,
   designName: null,
   isPhysical: false,
+  apiLevel: null,
   locales: () => [...(navigator?.languages ?? [])],
   appVersion: __APP_VERSION__,
   build: { apiUrl: location?.origin ?? 'http://localhost', serverName: '' },

@@ -1,0 +1,37 @@
+/** Shares and saves local files: attachments, exports and backups alike. */
+
+import { errorIs } from '#/media/errorIs';
+import type { LocalFile } from '#/platform/cacheFiles.types';
+import { fileExport } from '#/platform/fileExport';
+import type { PickedFolder } from '#/platform/fileExport.types';
+import { freeName } from './fileNames';
+import { discardShared } from './temporaryFiles';
+
+export const pickerCancelled = (error: unknown) =>
+  errorIs(error, 'ERR_PICKER_CANCELLED', 'The file picker was cancelled by the user');
+
+/** Offers a temporary file in the share sheet, and removes it later whatever the outcome. */
+export async function shareFile(file: LocalFile, title?: string, mimeType?: string): Promise<void> {
+  try {
+    await fileExport.share(file, { title, mimeType });
+  } finally {
+    discardShared(file);
+  }
+}
+
+/** Null when the user cancels. */
+export async function pickFolder(): Promise<PickedFolder | null> {
+  try {
+    return await fileExport.pickFolder();
+  } catch (error) {
+    if (pickerCancelled(error)) return null;
+    throw error;
+  }
+}
+
+/** Saves under the file's name, numbered when that is taken, and gives the name used. */
+export async function saveInFolder(folder: PickedFolder, file: LocalFile): Promise<string> {
+  const name = freeName(file.name, folder.names());
+  await folder.save(file, name);
+  return name;
+}

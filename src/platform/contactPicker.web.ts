@@ -1,0 +1,3 @@
+import type { ContactPicker } from './contactPicker.types';
+
+export const contactPicker: ContactPicker | null = null;

@@ -1,0 +1,75 @@
+/** Sharing, opening and saving files on the phone. The packages load on first use. */
+import { Directory, File, FileMode } from 'expo-file-system';
+import type { LocalFile } from './cacheFiles.types';
+import type { FileExport } from './fileExport.types';
+
+const PIECE_BYTES = 1024 * 1024;
+const FLAG_GRANT_READ_URI_PERMISSION = 1;
+
+async function copyInPieces(from: File, to: File): Promise<void> {
+  const source = from.open(FileMode.ReadOnly);
+  try {
+    const target = to.open(FileMode.WriteOnly);
+    try {
+      for (let piece = source.readBytes(PIECE_BYTES); piece.length > 0; ) {
+        target.writeBytes(piece);
+        // Reading and writing block, so let the screen update between pieces.
+        await new Promise((resolve) => setTimeout(resolve, 0));
+        piece = source.readBytes(PIECE_BYTES);
+      }
+    } finally {
+      target.close();
+    }
+  } finally {
+    source.close();
+  }
+}
+
+async function saveInto(folder: Directory, file: LocalFile, name: string): Promise<void> {
+  const source = new File(file.uri);
+  const existing = folder.list().map(({ uri }) => uri);
+  const created = folder.createFile(name, source.type || 'application/octet-stream');
+  if (existing.includes(created.uri)) throw new Error('folder returned an existing attachment');
+  try {
+    await copyInPieces(source, created);
+  } catch (error) {
+    try {
+      created.delete();
+    } catch {
+      // The caller needs to hear about the failed copy, not about the failed clean-up.
+    }
+    throw error;
+  }
+}
+
+export const fileExport: FileExport = {
+  async share({ uri }, { title, mimeType }) {
+    const { isAvailableAsync, shareAsync } = await import('expo-sharing');
+    if (!(await isAvailableAsync())) throw new Error('sharing is not available on this device');
+    await shareAsync(uri, { dialogTitle: title, mimeType });
+  },
+  async open({ uri }) {
+    const { startActivityAsync } = await import('expo-intent-launcher');
+    const file = new File(uri);
+    await startActivityAsync('android.intent.action.VIEW', {
+      data: file.contentUri,
+      type: file.type || undefined,
+      flags: FLAG_GRANT_READ_URI_PERMISSION,
+    });
+  },
+  async askGallery() {
+    const { requestPermissionsAsync } = await import('expo-media-library');
+    return (await requestPermissionsAsync(true, [])).granted;
+  },
+  async addToGallery({ uri }) {
+    const { Asset } = await import('expo-media-library');
+    await Asset.create(uri);
+  },
+  async pickFolder() {
+    const folder = await Directory.pickDirectoryAsync();
+    return {
+      names: () => folder.list().map(({ name }) => name),
+      save: (file, name) => saveInto(folder, file, name),
+    };
+  },
+};

@@ -1,0 +1,75 @@
+/** Shares from other apps on the phone. Shared files are moved into a temporary folder of ours. */
+import Constants from 'expo-constants';
+import {
+  clearSharedPayloads,
+  getResolvedSharedPayloadsAsync,
+  getSharedPayloads,
+} from 'expo-sharing';
+import { appLife } from './appLife';
+import { cacheFiles } from './cacheFiles';
+import { isForeignContent } from './foreignContent';
+import type { ReceivedFile, ReceivedShare, ShareReceiver } from './shareReceiver.types';
+
+const OWN_PACKAGE = Constants.expoConfig?.android?.package ?? '';
+
+async function takeFiles(): Promise<ReceivedFile[]> {
+  const folder = `cache/qm-share-${Date.now().toString(36)}`;
+  const received: ReceivedFile[] = [];
+  try {
+    for (const payload of await getResolvedSharedPayloadsAsync()) {
+      // Checked again, because a second share may have replaced the one that was looked at.
+      if (!isForeignContent(payload.value, OWN_PACKAGE)) throw new Error('refused shared address');
+      const copy = payload.contentUri?.replace(/^file:\/+/, 'file:///');
+      if (!copy || !cacheFiles.info(copy)) throw new Error('a shared file could not be copied');
+      const { uri, size } = await cacheFiles.move(copy, `${folder}/${received.length}`);
+      const { contentMimeType: mimeType, originalName: fileName } = payload;
+      received.push({ path: uri, size, mimeType, fileName });
+    }
+  } catch (error) {
+    await cacheFiles.remove(folder);
+    throw error;
+  }
+  return received;
+}
+
+async function read(): Promise<ReceivedShare | null> {
+  const payloads = getSharedPayloads();
+  const [first] = payloads;
+  if (!first) return null;
+  try {
+    const isText = payloads.length === 1 && first.mimeType === 'text/plain';
+    // Resolving a link would fetch it, so text and links are taken as they are.
+    if (isText && !first.value.startsWith('content:')) {
+      return { [first.shareType === 'url' ? 'webUrl' : 'text']: first.value, files: [] };
+    }
+    if (!payloads.every(({ value }) => isForeignContent(value, OWN_PACKAGE))) {
+      throw new Error('refused shared address');
+    }
+    return { files: await takeFiles() };
+  } finally {
+    clearSharedPayloads();
+  }
+}
+
+let reading: Promise<ReceivedShare | null> | undefined;
+
+export const shareReceiver: ShareReceiver | null = {
+  async take() {
+    // The link and the return to the foreground both announce the same share.
+    if (reading) return null;
+    reading = read();
+    try {
+      return await reading;
+    } finally {
+      reading = undefined;
+    }
+  },
+  onArrival(listener) {
+    const offLink = appLife.onLink((url) => url.includes('://expo-sharing') && listener());
+    const offState = appLife.onState((state) => state === 'active' && listener());
+    return () => {
+      offLink();
+      offState();
+    };
+  },
+};

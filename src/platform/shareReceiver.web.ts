@@ -1,0 +1,3 @@
+import type { ShareReceiver } from './shareReceiver.types';
+
+export const shareReceiver: ShareReceiver | null = null;
