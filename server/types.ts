@@ -3,6 +3,7 @@
  * only in one synchronous step after the request was read, so that no request ever sees another
  * one half done. Nothing of this leaves the server as it stands: `views.ts` writes the answers.
  */
+import type { CallsState } from './calls/types';
 import type { Clock } from './core/clock';
 import type { Limits } from './core/limits';
 
@@ -285,6 +286,7 @@ export interface State {
   invites: Map<string, Invite>;
   announcements: Announcement[];
   reports: { userId: string; at: number; body: unknown }[];
+  calls: CallsState;
   streams: Set<EventStream>;
   /** Hears every event with those it is for; scripted people listen here. */
   onEvent?: (userIds: Iterable<string>, event: StreamEvent) => void;

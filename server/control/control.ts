@@ -1,5 +1,7 @@
 /** The switches for tests: what each path of the second listener does. */
 import { createAccount, findByUsername } from '../account/accounts';
+import { activeCallOf } from '../calls/lifecycle';
+import { switchRoom } from '../calls/room';
 import { personView } from '../chats/views';
 import { type Body, flag, list, optionalText, record, text, wholeNumber } from '../core/input';
 import { refuse } from '../core/refusal';
@@ -50,6 +52,10 @@ const commands: Record<string, Switch> = {
     person.script ??= { auto: false };
     if (body.auto !== undefined) person.script.auto = flag(body, 'auto');
     return body.do === undefined ? undefined : people.act(person, body);
+  },
+  '/room': ({ state }, body) => {
+    const { id } = personOf(state, body, 'user');
+    switchRoom(activeCallOf(state, id) ?? refuse('not_found'), id, body);
   },
   '/log': ({ switches }) => switches.log,
 };

@@ -101,6 +101,12 @@ export function createScriptedPeople(state: State): ScriptedPeople {
     return `/v1/conversations/${chat.id}`;
   }
 
+  async function onCall(person: Account, action: string): Promise<Body> {
+    const { call } = await ask(person, 'GET /v1/calls/active');
+    if (!call) refuse('not_found', { message: 'no call rings or runs' });
+    return ask(person, `POST /v1/calls/${(call as Body).id}/${action}`, { p2p: true });
+  }
+
   async function act(person: Account, body: Body): Promise<unknown> {
     const message = () => text(body, 'message');
     const on = body.on !== false;
@@ -109,6 +115,17 @@ export function createScriptedPeople(state: State): ScriptedPeople {
         return ask(person, 'POST /v1/invites/accept', { token: text(body, 'token') });
       case 'block':
         return ask(person, `${on ? 'PUT' : 'DELETE'} /v1/me/blocks/${text(body, 'user')}`);
+      case 'call': {
+        const { mode = 'voice', chat: conversationId } = body;
+        const calleeIds = [text(body, 'to')];
+        return ask(person, 'POST /v1/calls', { calleeIds, mode, conversationId, p2p: true });
+      }
+      case 'answer':
+        return onCall(person, 'accept');
+      case 'decline':
+        return onCall(person, 'decline');
+      case 'hangUp':
+        return onCall(person, 'end');
     }
     const chat = await chatIn(person, body);
     switch (body.do) {

@@ -6,6 +6,7 @@ import { avatarRoutes } from '../account/avatars';
 import { keyRoutes } from '../account/keys';
 import { peopleRoutes } from '../account/people';
 import { signedIn } from '../account/sessions';
+import { callRoutes } from '../calls/calls';
 import { conversationRoutes } from '../chats/conversations';
 import { inviteRoutes } from '../chats/invites';
 import { memberRoutes } from '../chats/members';
@@ -30,6 +31,7 @@ const findRoute = createRouter([
   ...authRoutes,
   ...accountRoutes,
   ...avatarRoutes,
+  ...callRoutes,
   ...conversationRoutes,
   ...memberRoutes,
   ...ownChoiceRoutes,

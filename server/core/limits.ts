@@ -28,6 +28,19 @@ export const serviceLimits = {
   invites: 20,
   matchPhones: 1000,
   reportsPerDay: 20,
+  callsPerMinute: 20,
+  /** In one call at a time. Browsers connect as a mesh here, which doesn't scale further. */
+  callPeople: 8,
+  callInvites: 16,
+  callRingsPerPerson: 3,
+  callRingSeconds: 45,
+  callConnectSeconds: 60,
+  callPingSeconds: 45,
+  callDirectTimeoutMs: 8000,
+  /** 1 allows only relays for direct calls. There are none here, so such calls fall back. */
+  callRelayOnly: 0,
+  /** 0 is a server without a media room. */
+  callRooms: 1,
   searchHits: 40,
   pageSize: 200,
 };

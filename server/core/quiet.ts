@@ -6,8 +6,6 @@ import { refuse } from './refusal';
 import { route } from './routes';
 
 export const quietRoutes = [
-  route('GET /v1/calls/active', () => ({}), { tagged: true }),
-  route('GET /v1/calls/history', () => ({ calls: [] }), { tagged: true }),
   route('GET /v1/push/config', () => refuse('not_found', { message: 'no push here' })),
   route('GET /v1/history-transfers', () => ({ transfers: [] })),
   route('GET /v1/history-shares', () => ({ shares: [] })),

@@ -29,6 +29,7 @@ export function createState(options: StateOptions = {}): State {
     invites: new Map(),
     announcements: [],
     reports: [],
+    calls: { byId: new Map(), logs: new Map() },
     streams: new Set(),
   };
 }

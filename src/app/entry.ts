@@ -3,6 +3,7 @@
  * entries that modules read while loading are at hand.
  */
 import '#/platform/preload';
+import '#/platform/notifyKit';
 
 import { registerRootComponent } from 'expo';
 import { scheduleSendTask } from '#/engine/schedule/scheduleReminders';

@@ -1,0 +1,22 @@
+/**
+ * The phone's call libraries, set up once. They are large, so only code that is loaded with the
+ * first call may import this file.
+ */
+import { registerGlobals } from '@livekit/react-native';
+
+export { AndroidAudioTypePresets, AudioSession } from '@livekit/react-native';
+export * as rtc from '@livekit/react-native-webrtc';
+export {
+  ConnectionState,
+  DisconnectReason,
+  Room,
+  RoomEvent,
+  Track,
+  VideoQuality,
+} from 'livekit-client';
+
+// The set-up replaces these with its own polyfills. The rest of the app has been using the
+// originals since it started, and must not change its behaviour with the first call.
+const { URL, URLSearchParams } = globalThis;
+registerGlobals();
+Object.assign(globalThis, { URL, URLSearchParams });

@@ -1,0 +1,3 @@
+import type { FloatingWindow } from './floatingWindow.types';
+
+export const floatingWindow: FloatingWindow | null = null;
