@@ -4,10 +4,23 @@
  */
 
 import { catalogs } from './catalogs';
+import { isolate } from './isolate';
 import { getLocale, useLocale } from './locale';
 import { format, type MessageParams } from './messageFormat';
 
-export function t(key: string, params?: MessageParams): string {
+/** For display. Parameters are isolated, so that a right-to-left name can't garble the sentence. */
+export const t = (key: string, params?: MessageParams): string =>
+  storedText(key, params && isolated(params));
+
+function isolated(params: MessageParams): MessageParams {
+  const entries = Object.entries(params);
+  return Object.fromEntries(
+    entries.map(([name, value]) => [name, typeof value === 'string' ? isolate(value) : value]),
+  );
+}
+
+/** For text that is stored, sent, copied or exported. Parameters go in unchanged. */
+export function storedText(key: string, params?: MessageParams): string {
   const language = getLocale();
   const message = catalogs[language].get(key) ?? catalogs.en.get(key) ?? key;
   return format(message, language, params);

@@ -2,6 +2,7 @@
  * The sentence that a system message reads as. Its body is a short code with data behind a colon;
  * whatever this version doesn't know still gives a sentence.
  */
+import { isolate } from '#/i18n/isolate';
 import { t } from '#/i18n/t';
 import { retentionShort } from '#/model/chats/retention';
 import { PEOPLE, personName } from '#/model/people/people';
@@ -115,10 +116,11 @@ function isListed(entry: unknown): entry is Listed {
 }
 
 function joinNames(names: string[]): string {
-  const [a = '', b = '', last = ''] = names;
+  const isolated = names.map(isolate);
+  const [a = '', b = '', last = ''] = isolated;
   if (names.length === 1) return a;
   if (names.length === 2) return t('shared.system.namesTwo', { a, b });
   if (names.length === 3) return t('shared.system.namesThree', { list: `${a}, ${b}`, last });
-  const list = names.slice(0, 3).join(', ');
+  const list = isolated.slice(0, 3).join(', ');
   return t('shared.system.namesMore', { list, n: names.length - 3 });
 }
