@@ -6,17 +6,17 @@ import { type ReactNode, useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { SafeAreaProvider } from 'react-native-safe-area-context';
 import { appearance } from '#/platform/appearance';
-import { AppSwitch } from '#/ui/controls/AppSwitch';
+import { AppSwitch } from '#/ui/choices/AppSwitch';
+import { OptionList } from '#/ui/choices/OptionList';
+import { SettingSwitchRow } from '#/ui/choices/SettingSwitchRow';
 import { AppText } from '#/ui/controls/AppText';
 import { Button } from '#/ui/controls/Button';
-import { FieldLabel } from '#/ui/controls/FieldLabel';
 import { Icon, type IconName } from '#/ui/controls/Icon';
 import { IconButton } from '#/ui/controls/IconButton';
 import { iconShapes } from '#/ui/controls/iconPaths';
-import { LoadFailed } from '#/ui/controls/LoadFailed';
-import { OptionList } from '#/ui/controls/OptionList';
-import { SettingSwitchRow } from '#/ui/controls/SettingSwitchRow';
-import { TextField } from '#/ui/controls/TextField';
+import { LoadFailed } from '#/ui/feedback/LoadFailed';
+import { FieldLabel } from '#/ui/fields/FieldLabel';
+import { TextField } from '#/ui/fields/TextField';
 import { ConnectionBar } from '#/ui/frame/ConnectionBar';
 import { Screen } from '#/ui/frame/Screen';
 import { TabBar, type TabId } from '#/ui/frame/TabBar';
@@ -86,7 +86,7 @@ function Card({ title, children, wide }: { title: string; children: ReactNode; w
 }
 
 function Buttons() {
-  const kinds = [{}, { quiet: true }, { danger: true }];
+  const kinds = [{}, { variant: 'secondary' }, { variant: 'danger' }] as const;
   const states = [{}, { disabled: true }, { busy: true }];
   return (
     <Card title="Buttons">
@@ -180,18 +180,18 @@ function Overlays() {
   return (
     <Card title="Overlays">
       <View style={styles.wrap}>
-        <Button quiet label="Sheet" onPress={() => setOpen('sheet')} />
-        <Button quiet label="Sticky sheet" onPress={() => setOpen('sticky')} />
-        <Button quiet label="Message actions" onPress={() => setOpen('actions')} />
-        <Button quiet label="Menu" onPress={() => setOpen('menu')} />
-        <Button quiet label="Notice" onPress={() => Alert.alert('Saved', BODY)} />
-        <Button quiet label="Question" onPress={ask} />
+        <Button variant="secondary" label="Sheet" onPress={() => setOpen('sheet')} />
+        <Button variant="secondary" label="Sticky sheet" onPress={() => setOpen('sticky')} />
+        <Button variant="secondary" label="Message actions" onPress={() => setOpen('actions')} />
+        <Button variant="secondary" label="Menu" onPress={() => setOpen('menu')} />
+        <Button variant="secondary" label="Notice" onPress={() => Alert.alert('Saved', BODY)} />
+        <Button variant="secondary" label="Question" onPress={ask} />
         <Button
-          quiet
+          variant="secondary"
           label="Three choices"
           onPress={() => Alert.alert('Open in maps', BODY, three, { cancelable: true })}
         />
-        <Button quiet label="Toast" onPress={() => toast('Link copied')} />
+        <Button variant="secondary" label="Toast" onPress={() => toast('Link copied')} />
       </View>
       {(open === 'sheet' || open === 'sticky') && (
         <Sheet title="A sheet" sticky={open === 'sticky'} onClose={close}>
@@ -201,7 +201,7 @@ function Overlays() {
               {BODY.repeat(open === 'sheet' ? 2 : 24)}
             </AppText>
             <View style={styles.row}>
-              <Button quiet label="Cancel" onPress={close} />
+              <Button variant="secondary" label="Cancel" onPress={close} />
               <Button label="Save" onPress={close} />
             </View>
           </View>
@@ -242,7 +242,7 @@ function People() {
           <Avatar key={size} name="Rani Prameswari" hue={250} size={size} online />
         ))}
         <Avatar name="Rani Prameswari" hue={250} size={64} dark />
-        <Button quiet label="Zoom" onPress={() => setZoomed(true)} />
+        <Button variant="secondary" label="Zoom" onPress={() => setZoomed(true)} />
       </View>
       <View style={styles.row}>
         <Logo size={72} />

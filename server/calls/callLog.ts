@@ -1,5 +1,5 @@
 /** Each user's call log, written when a call ends. */
-import type { CallLogEntry } from '#/net/records';
+import type { CallLogEntry } from '../../src/net/records';
 import { iso } from '../chats/views';
 import { notify } from '../core/events';
 import { type Call, route } from '../core/routes';

@@ -2,7 +2,7 @@
  * The state machine of a call. Everybody who rings, or whose media is not known to be connected,
  * has a time-out, so a call also ends when its apps just disappear.
  */
-import type { CallRecord, CallStatus } from '#/net/records';
+import type { CallRecord, CallStatus } from '../../src/net/records';
 import { notify } from '../core/events';
 import { serverId } from '../core/ids';
 import { refuse } from '../core/refusal';

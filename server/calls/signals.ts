@@ -1,5 +1,5 @@
 /** The server's share of a direct call: ICE settings, the signal relay, the heartbeat, the fallback. */
-import type { IceSettings, SignalBatch } from '#/net/records';
+import type { IceSettings, SignalBatch } from '../../src/net/records';
 import { oneOf, queryNumber } from '../core/input';
 import { refuse } from '../core/refusal';
 import { type Call, route } from '../core/routes';

@@ -5,7 +5,7 @@ import type {
   CallParticipant,
   CallSignal,
   CallStatus,
-} from '#/net/records';
+} from '../../src/net/records';
 
 export interface Participant extends CallParticipant {
   /** How often this person was rung in this call. */

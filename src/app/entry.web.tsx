@@ -26,4 +26,10 @@ async function showGallery() {
   );
 }
 
-void (__DEV__ && location.hash === '#gallery' ? showGallery() : start());
+async function startInDevelopment() {
+  const fontScale = Number(new URLSearchParams(location.search).get('fontScale'));
+  if (fontScale > 0) (await import('../../dev/largeText')).imitateFontScale(fontScale);
+  await (location.hash === '#gallery' ? showGallery() : start());
+}
+
+void (__DEV__ ? startInDevelopment() : start());

@@ -8,7 +8,7 @@ import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { holdSecure } from '#/lock/appLock';
 import { wallpaperColor } from '#/model/chats/chatLooks';
 import { isProtected } from '#/model/chats/protection';
-import { NoticeBar } from '#/ui/controls/NoticeBar';
+import { NoticeBar } from '#/ui/feedback/NoticeBar';
 import { chatBack, useBackHolder } from '#/ui/frame/backHolder';
 import { useBarOffset } from '#/ui/frame/barOffset';
 import { useWallpaperPref } from '#/ui/prefs/wallpaperPref';

@@ -1,10 +1,11 @@
 /** The rows of the chat list: only those near the window exist, however many chats there are. */
+
 import { useCallback } from 'react';
 import { FlatList, type ListRenderItem } from 'react-native';
 import { drafts, useDraftsVersion } from '#/model/chats/drafts';
 import type { ChatRow } from '#/model/records';
-import { useKeyboardHeight } from '#/ui/frame/keyboardHeight';
 import { useRowHeight } from '#/ui/frame/listLayout';
+import { space } from '#/ui/theme/tokens';
 import { ConversationRow, type ConversationRowProps } from './ConversationRow';
 
 export interface ChatListProps
@@ -14,12 +15,10 @@ export interface ChatListProps
   openId?: string;
 }
 
-const SPACE_BELOW = 8;
 const idOf = ({ id }: ChatRow) => id;
 
 export function ChatList({ chats, openId, onOpen, onMenu, actionsOf }: ChatListProps) {
   const height = useRowHeight();
-  const keyboardHeight = useKeyboardHeight();
   const draftsVersion = useDraftsVersion();
   const renderItem: ListRenderItem<ChatRow> = useCallback(
     ({ item }) => (
@@ -47,7 +46,7 @@ export function ChatList({ chats, openId, onOpen, onMenu, actionsOf }: ChatListP
       windowSize={7}
       keyboardShouldPersistTaps="handled"
       keyboardDismissMode="on-drag"
-      contentContainerStyle={{ paddingBottom: SPACE_BELOW + keyboardHeight }}
+      contentContainerStyle={{ paddingBottom: space.sm }}
     />
   );
 }

@@ -1,11 +1,11 @@
 /** Says that nothing here is real, and leads out. */
+
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { AppText } from '#/ui/controls/AppText';
 import { Tap } from '#/ui/controls/Tap';
-import { SIDE } from '#/ui/frame/listLayout';
 import { useTheme } from '#/ui/theme/theme';
-import { radius } from '#/ui/theme/tokens';
+import { GUTTER, radius } from '#/ui/theme/tokens';
 
 export function DemoBar({ onExit }: { onExit(): void }) {
   const t = useT();
@@ -28,7 +28,7 @@ const styles = StyleSheet.create({
   bar: {
     flexDirection: 'row',
     alignItems: 'center',
-    marginHorizontal: SIDE,
+    marginHorizontal: GUTTER,
     marginBottom: 10,
     paddingLeft: 14,
     borderRadius: radius.md,

@@ -1,12 +1,13 @@
 /** The filters of the chat list, in one strip that scrolls sideways. */
+
 import { ScrollView, StyleSheet } from 'react-native';
 import { formatNumber } from '#/i18n/formats';
 import { useT } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
 import { AppText } from '#/ui/controls/AppText';
 import { Tap } from '#/ui/controls/Tap';
-import { SIDE } from '#/ui/frame/listLayout';
 import { useTheme } from '#/ui/theme/theme';
+import { GUTTER } from '#/ui/theme/tokens';
 import { type Filter, offeredFilters, unreadCount } from './chatLists';
 
 export interface FilterChipsProps {
@@ -74,7 +75,7 @@ function Chip({ label, count, isSelected, onPress }: ChipProps) {
 
 const styles = StyleSheet.create({
   strip: { flexGrow: 0, flexShrink: 0 },
-  chips: { gap: 6, paddingHorizontal: SIDE, paddingBottom: 8 },
+  chips: { gap: 6, paddingHorizontal: GUTTER, paddingBottom: 8 },
   chip: {
     minHeight: 34,
     flexDirection: 'row',

@@ -25,7 +25,11 @@ export function InboxEmpty({ filter, search, sync, create, onReset }: InboxEmpty
       <Empty icon="chat" title={t('web.chat.noChatsTitle')} body={t('mob.inbox.emptyBody')}>
         {create && <Button label={t('mob.inbox.newChat')} onPress={create.onNewChat} />}
         {create?.onInvite && (
-          <Button quiet label={t('mob.inbox.inviteFriends')} onPress={create.onInvite} />
+          <Button
+            variant="secondary"
+            label={t('mob.inbox.inviteFriends')}
+            onPress={create.onInvite}
+          />
         )}
       </Empty>
     );
@@ -38,7 +42,7 @@ export function InboxEmpty({ filter, search, sync, create, onReset }: InboxEmpty
       body={isSearch ? t('web.chat.noMatchBody', { q: search.trim() }) : t('web.chat.noChatsBody')}
     >
       <Button
-        quiet
+        variant="secondary"
         label={t(filter === 'all' ? 'mob.inbox.clearSearch' : 'mob.inbox.clearFilters')}
         onPress={onReset}
       />

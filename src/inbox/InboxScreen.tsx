@@ -2,19 +2,20 @@
  * The list of conversations. It owns only what the user looks for in it; every change to a chat
  * goes through a callback.
  */
+
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { Keyboard, StyleSheet, type TextInput, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
 import { IconButton } from '#/ui/controls/IconButton';
-import { NoticeBar } from '#/ui/controls/NoticeBar';
-import { OfflineNotice } from '#/ui/controls/OfflineNotice';
-import { SearchField } from '#/ui/controls/SearchField';
+import { NoticeBar } from '#/ui/feedback/NoticeBar';
+import { OfflineNotice } from '#/ui/feedback/OfflineNotice';
+import { SearchField } from '#/ui/fields/SearchField';
 import { inboxBack, useBackHolder } from '#/ui/frame/backHolder';
-import { SIDE } from '#/ui/frame/listLayout';
 import { Screen } from '#/ui/frame/Screen';
 import { usePaneShown } from '#/ui/frame/TabPane';
 import { MessageSheet } from '#/ui/overlays/MessageSheet';
+import { GUTTER } from '#/ui/theme/tokens';
 import { ChatList } from './ChatList';
 import { CreateMenu } from './CreateMenu';
 import { type Filter, listedChats } from './chatLists';
@@ -156,6 +157,6 @@ function RowMenu({ chat, actionsOf, onClose }: RowMenuProps) {
 }
 
 const styles = StyleSheet.create({
-  search: { paddingHorizontal: SIDE, paddingBottom: 10 },
+  search: { paddingHorizontal: GUTTER, paddingBottom: 10 },
   list: { flex: 1 },
 });

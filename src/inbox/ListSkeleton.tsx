@@ -1,9 +1,11 @@
 /** Stands where the chats will be while the first of them are fetched. */
+
 import { useEffect, useState } from 'react';
 import { Animated, StyleSheet, View } from 'react-native';
-import { AVATAR_SIZE, SIDE, useRowHeight } from '#/ui/frame/listLayout';
+import { AVATAR_SIZE, useRowHeight } from '#/ui/frame/listLayout';
 import { nativeDriver } from '#/ui/theme/nativeDriver';
 import { useReducedMotion, useTheme } from '#/ui/theme/theme';
+import { GUTTER } from '#/ui/theme/tokens';
 
 /** Widths of the name and of the line below it, in percent. */
 const ROWS = [
@@ -59,7 +61,7 @@ export function ListSkeleton({ label }: { label: string }) {
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: SIDE },
+  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: GUTTER },
   avatar: { width: AVATAR_SIZE, height: AVATAR_SIZE, borderRadius: AVATAR_SIZE * 0.34 },
   texts: { flex: 1, gap: 10 },
   bar: { height: 11, borderRadius: 6 },

@@ -1,7 +1,7 @@
 /** Which chats the list shows and in which order, and what it says when it shows none. */
 import { nameHas } from '#/model/people/nameHas';
 import type { ChatRow } from '#/model/records';
-import type { SyncState } from '#/ui/controls/OfflineNotice';
+import type { SyncState } from '#/ui/feedback/OfflineNotice';
 
 export type Filter = 'all' | 'unread' | 'groups' | 'channels' | 'archived';
 

@@ -4,7 +4,7 @@
  */
 import type { ChatRow } from '#/model/records';
 import type { CreateActions } from '#/people/types';
-import type { SyncState } from '#/ui/controls/OfflineNotice';
+import type { SyncState } from '#/ui/feedback/OfflineNotice';
 import type { SheetAction } from '#/ui/overlays/MessageSheet';
 
 export interface InboxScreenProps {

@@ -2,7 +2,7 @@
 import type { Person } from '#/model/people/person';
 import type { ChatRow } from '#/model/records';
 import type { FoundUser } from '#/net/records';
-import type { SyncState } from '#/ui/controls/OfflineNotice';
+import type { SyncState } from '#/ui/feedback/OfflineNotice';
 
 /** What can be begun from the lists; each is there only while it would work. */
 export interface CreateActions {

@@ -1,4 +1,5 @@
 /** The app's language: the device's, or one of its own. */
+
 import {
   chooseLocale,
   detectLocale,
@@ -10,9 +11,9 @@ import {
   useLocale,
 } from '#/i18n/locale';
 import { useT } from '#/i18n/t';
-import { OptionList } from '#/ui/controls/OptionList';
+import { OptionList } from '#/ui/choices/OptionList';
+import { RowGroup } from '#/ui/layout/RowGroup';
 import { deviceLanguages, mobileLocaleStorage } from '#/ui/prefs/localePref';
-import { Section } from './Section';
 
 type Choice = LocaleCode | 'device';
 
@@ -20,9 +21,9 @@ export function LanguageSection() {
   const t = useT();
   const language = useLocale();
   const followsDevice = useFollowsDeviceLocale();
-  const ofDevice = localeName(detectLocale(deviceLanguages()));
+  const deviceLanguage = localeName(detectLocale(deviceLanguages()));
   const options: { value: Choice; label: string }[] = [
-    { value: 'device', label: t('shared.lang.device', { language: ofDevice }) },
+    { value: 'device', label: t('shared.lang.device', { language: deviceLanguage }) },
     ...LOCALES.map(({ code, name }) => ({ value: code, label: name })),
   ];
   function choose(choice: Choice) {
@@ -30,14 +31,13 @@ export function LanguageSection() {
     else if (!followsDevice) void followDeviceLocale(mobileLocaleStorage, deviceLanguages());
   }
   return (
-    <Section title={t('mob.settings.language')} note={t('mob.settings.languageNote')}>
+    <RowGroup title={t('mob.settings.language')} note={t('mob.settings.languageNote')}>
       <OptionList
         label={t('mob.settings.language')}
         options={options}
         value={followsDevice ? 'device' : language}
         onChange={choose}
-        inset={14}
       />
-    </Section>
+    </RowGroup>
   );
 }

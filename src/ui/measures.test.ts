@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { hasMoreBelow } from './controls/MoreBelow';
 import { splitLayout } from './frame/splitLayout';
+import { hasMoreBelow } from './layout/MoreBelow';
 import { swipeCloses } from './overlays/swipeDown';
 import { dotSize } from './pictures/Avatar';
 import { alpha } from './theme/tokens';

@@ -2,8 +2,8 @@
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { AppText } from '#/ui/controls/AppText';
-import { FieldLabel } from '#/ui/controls/FieldLabel';
 import { Tap } from '#/ui/controls/Tap';
+import { FieldLabel } from '#/ui/fields/FieldLabel';
 import { useTheme } from '#/ui/theme/theme';
 import { channelName } from './signInTexts';
 

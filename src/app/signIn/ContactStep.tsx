@@ -2,7 +2,7 @@
 import { StyleSheet } from 'react-native';
 import { useT } from '#/i18n/t';
 import { AppText } from '#/ui/controls/AppText';
-import { TextField, type TextFieldProps } from '#/ui/controls/TextField';
+import { TextField, type TextFieldProps } from '#/ui/fields/TextField';
 import { fontSize } from '#/ui/theme/tokens';
 import { ChannelChoice } from './ChannelChoice';
 import { ConsentLine } from './ConsentLine';

@@ -1,6 +1,6 @@
 /** The last step of a new account: the name that others see. */
 import { useT } from '#/i18n/t';
-import { TextField } from '#/ui/controls/TextField';
+import { TextField } from '#/ui/fields/TextField';
 import { canSaveName, NAME_MAX } from './signInState';
 import { FieldArea, MainButton, type StepProps, TextLink } from './stepParts';
 

@@ -5,7 +5,7 @@ import { useT } from '#/i18n/t';
 import { ServerWarning } from '#/settings/servers/ServerWarning';
 import { AppText } from '#/ui/controls/AppText';
 import { IconButton } from '#/ui/controls/IconButton';
-import { TextField } from '#/ui/controls/TextField';
+import { TextField } from '#/ui/fields/TextField';
 import { canSendPassword, PASSWORD_MAX } from './signInState';
 import { FieldArea, MainButton, type StepProps, TextLink } from './stepParts';
 

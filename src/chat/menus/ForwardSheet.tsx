@@ -7,7 +7,7 @@ import { nameHas } from '#/model/people/nameHas';
 import type { ChatRow } from '#/model/records';
 import { AppText } from '#/ui/controls/AppText';
 import { Tap } from '#/ui/controls/Tap';
-import { TextField } from '#/ui/controls/TextField';
+import { TextField } from '#/ui/fields/TextField';
 import { useWindowInsets } from '#/ui/frame/WindowInsets';
 import { AppModal, overWindow } from '#/ui/overlays/AppModal';
 import { SheetBackdrop, SheetPanel, SheetTitle, sheetPanelStyle } from '#/ui/overlays/SheetPanel';

@@ -2,17 +2,18 @@
  * The people the user has a direct chat with, and the way to new ones. A contact is nothing more
  * than such a chat: there is no other list of people.
  */
+
 import { useMemo } from 'react';
 import { SectionList, StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { FindByPhone } from '#/people/search/FindByPhone';
 import type { ContactsScreenProps } from '#/people/types';
 import { AppText } from '#/ui/controls/AppText';
-import { OfflineNotice } from '#/ui/controls/OfflineNotice';
 import { Tile } from '#/ui/controls/Tile';
-import { useKeyboardHeight } from '#/ui/frame/keyboardHeight';
-import { SIDE, useRowHeight } from '#/ui/frame/listLayout';
+import { OfflineNotice } from '#/ui/feedback/OfflineNotice';
+import { useRowHeight } from '#/ui/frame/listLayout';
 import { Screen } from '#/ui/frame/Screen';
+import { GUTTER, space } from '#/ui/theme/tokens';
 import { ContactRow } from './ContactRow';
 import { contactSections } from './contactSections';
 
@@ -20,7 +21,6 @@ export function ContactsScreen(props: ContactsScreenProps) {
   const { chats, live, sync, onOpen, onProfile } = props;
   const t = useT();
   const height = useRowHeight();
-  const keyboardHeight = useKeyboardHeight();
   const sections = useMemo(() => contactSections(chats), [chats]);
   return (
     <Screen title={t('mob.contacts.title')}>
@@ -38,7 +38,7 @@ export function ContactsScreen(props: ContactsScreenProps) {
         }
         keyboardShouldPersistTaps="handled"
         keyboardDismissMode="on-drag"
-        contentContainerStyle={{ paddingBottom: 8 + keyboardHeight }}
+        contentContainerStyle={{ paddingBottom: space.sm }}
       />
     </Screen>
   );
@@ -101,11 +101,11 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     flexWrap: 'wrap',
     gap: 10,
-    paddingHorizontal: SIDE,
+    paddingHorizontal: GUTTER,
     paddingTop: 4,
     paddingBottom: 8,
   },
   gap: { height: 4 },
-  letter: { paddingHorizontal: SIDE, paddingTop: 14, paddingBottom: 4 },
+  letter: { paddingHorizontal: GUTTER, paddingTop: 14, paddingBottom: 4 },
   nobody: { textAlign: 'center', paddingHorizontal: 32, paddingVertical: 40, lineHeight: 22 },
 });

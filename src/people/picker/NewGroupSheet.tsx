@@ -2,6 +2,7 @@
  * Makes a group of a name and people. What was chosen stays while the sheet is closed; only a
  * created group clears it.
  */
+
 import { type RefObject, useEffect, useRef, useState } from 'react';
 import { KeyboardAvoidingView, ScrollView, StyleSheet, type TextInput, View } from 'react-native';
 import { useT } from '#/i18n/t';
@@ -12,16 +13,16 @@ import type { NewGroupSheetProps } from '#/people/types';
 import { hasKeyboard } from '#/platform/hasKeyboard';
 import { AppText } from '#/ui/controls/AppText';
 import { Button } from '#/ui/controls/Button';
-import { FieldLabel } from '#/ui/controls/FieldLabel';
 import { Icon } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
-import { TextField } from '#/ui/controls/TextField';
-import { SIDE } from '#/ui/frame/listLayout';
+import { FieldLabel } from '#/ui/fields/FieldLabel';
+import { TextField } from '#/ui/fields/TextField';
 import { WhileSeen } from '#/ui/frame/TabPane';
 import { useWindowInsets } from '#/ui/frame/WindowInsets';
 import { AppModal, overWindow } from '#/ui/overlays/AppModal';
 import { SheetBackdrop, SheetPanel, SheetTitle, sheetPanelStyle } from '#/ui/overlays/SheetPanel';
 import { useTheme } from '#/ui/theme/theme';
+import { GUTTER } from '#/ui/theme/tokens';
 import { PeoplePicker } from './PeoplePicker';
 
 const MAX_NAME = 60;
@@ -192,13 +193,13 @@ const styles = StyleSheet.create({
   fill: { flex: 1 },
   // Always as high: the field one types in must not move when fewer people match.
   panel: { height: '92%' },
-  name: { paddingHorizontal: SIDE, paddingBottom: 12 },
+  name: { paddingHorizontal: GUTTER, paddingBottom: 12 },
   chosen: { flexGrow: 0, flexShrink: 0, maxHeight: 96, marginBottom: 12 },
   chips: {
     flexDirection: 'row',
     flexWrap: 'wrap',
     gap: 8,
-    paddingHorizontal: SIDE,
+    paddingHorizontal: GUTTER,
   },
   chip: {
     maxWidth: '100%',
@@ -212,5 +213,5 @@ const styles = StyleSheet.create({
     overflow: 'hidden',
   },
   chipName: { flexShrink: 1 },
-  foot: { gap: 10, paddingHorizontal: SIDE, paddingTop: 10 },
+  foot: { gap: 10, paddingHorizontal: GUTTER, paddingTop: 10 },
 });

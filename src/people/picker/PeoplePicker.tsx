@@ -2,6 +2,7 @@
  * Picks people: those one knows by a part of their name, others by number, email or username. It
  * takes the height its caller leaves. The caller keeps the choice and gives it back in `exclude`.
  */
+
 import { FlatList, StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { hueOf } from '#/model/people/hue';
@@ -9,11 +10,11 @@ import type { Person } from '#/model/people/person';
 import { usePersonSearch } from '#/people/search/usePersonSearch';
 import type { LookupUser } from '#/people/types';
 import { AppText } from '#/ui/controls/AppText';
-import { SearchButton } from '#/ui/controls/SearchButton';
 import { Tap } from '#/ui/controls/Tap';
-import { TextField } from '#/ui/controls/TextField';
-import { SIDE } from '#/ui/frame/listLayout';
+import { SearchButton } from '#/ui/fields/SearchButton';
+import { TextField } from '#/ui/fields/TextField';
 import { Avatar } from '#/ui/pictures/Avatar';
+import { GUTTER } from '#/ui/theme/tokens';
 import { offeredPeople } from './pickablePeople';
 
 export interface PeoplePickerProps {
@@ -111,7 +112,7 @@ function PersonRow({ person: { name, hue, photo }, onPress }: { person: Person; 
 
 const styles = StyleSheet.create({
   picker: { flexGrow: 1, flexShrink: 1, minHeight: 0 },
-  field: { paddingHorizontal: SIDE, paddingBottom: 8 },
+  field: { paddingHorizontal: GUTTER, paddingBottom: 8 },
   error: { paddingTop: 6 },
   list: { flexGrow: 1, flexShrink: 1 },
   nobody: { textAlign: 'center', paddingHorizontal: 32, paddingVertical: 24, lineHeight: 20 },
@@ -120,7 +121,7 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     alignItems: 'center',
     gap: 12,
-    paddingHorizontal: SIDE,
+    paddingHorizontal: GUTTER,
     paddingVertical: 8,
   },
   name: { flex: 1 },

@@ -1,12 +1,13 @@
 /** Finds somebody by phone number, email or username, and begins the chat with them. */
+
 import { useEffect, useRef } from 'react';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import type { ContactsScreenProps } from '#/people/types';
 import { AppText } from '#/ui/controls/AppText';
-import { SearchButton } from '#/ui/controls/SearchButton';
-import { TextField } from '#/ui/controls/TextField';
-import { SIDE } from '#/ui/frame/listLayout';
+import { SearchButton } from '#/ui/fields/SearchButton';
+import { TextField } from '#/ui/fields/TextField';
+import { GUTTER } from '#/ui/theme/tokens';
 import { FoundPerson } from './FoundPerson';
 import { usePersonSearch } from './usePersonSearch';
 
@@ -87,5 +88,5 @@ function useFocusOnArrival(focus: boolean | undefined, isReady: boolean) {
 }
 
 const styles = StyleSheet.create({
-  block: { gap: 8, paddingHorizontal: SIDE, paddingTop: 4, paddingBottom: 8 },
+  block: { gap: 8, paddingHorizontal: GUTTER, paddingTop: 4, paddingBottom: 8 },
 });

@@ -1,4 +1,5 @@
 /** Adds a server by its address, once it was seen that one of this system answers there. */
+
 import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { SERVER_NAME_MAX, type ServerEntry } from '#/base/serverList';
@@ -6,9 +7,10 @@ import { useT } from '#/i18n/t';
 import { serverErrorText } from '#/net/servers/serverAddress';
 import { addPhoneServer } from '#/net/servers/serverSwitch';
 import { AppText } from '#/ui/controls/AppText';
-import { Button } from '#/ui/controls/Button';
-import { FieldLabel } from '#/ui/controls/FieldLabel';
-import { TextField } from '#/ui/controls/TextField';
+import { Button, ButtonRow } from '#/ui/controls/Button';
+import { FieldLabel } from '#/ui/fields/FieldLabel';
+import { TextField } from '#/ui/fields/TextField';
+import { space } from '#/ui/theme/tokens';
 
 export interface AddFormProps {
   onAdded(server: ServerEntry): void;
@@ -85,20 +87,19 @@ export function AddForm({ onAdded, onCancel }: AddFormProps) {
       >
         {error ?? (isBusy ? t('shared.server.checking') : '')}
       </AppText>
-      <View style={styles.buttons}>
-        <Button quiet label={t('shared.server.cancel')} onPress={onCancel} />
+      <ButtonRow>
+        <Button variant="secondary" label={t('shared.server.cancel')} onPress={onCancel} />
         <Button
           label={t('shared.server.submit')}
           busy={isBusy}
           disabled={!address.trim()}
           onPress={submit}
         />
-      </View>
+      </ButtonRow>
     </View>
   );
 }
 
 const styles = StyleSheet.create({
-  message: { minHeight: 36, marginTop: 8 },
-  buttons: { flexDirection: 'row', gap: 10, marginTop: 8 },
+  message: { minHeight: 36, marginVertical: space.sm },
 });

@@ -1,4 +1,5 @@
 /** Names the server that one is about to sign in to, and opens the list of them. */
+
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { SERVER } from '#/base/serverList';
@@ -9,6 +10,7 @@ import { Icon } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
 import { Sheet } from '#/ui/overlays/Sheet';
 import { useTheme } from '#/ui/theme/theme';
+import { radius, space } from '#/ui/theme/tokens';
 import { ServerListView } from './ServerListView';
 import { activeServerName } from './useServers';
 
@@ -54,9 +56,7 @@ export function ServerChip() {
           sticky={adding}
           onClose={() => (adding ? setAdding(false) : setOpen(false))}
         >
-          <View style={styles.sheet}>
-            <ServerListView inSheet adding={adding} setAdding={setAdding} />
-          </View>
+          <ServerListView inSheet adding={adding} setAdding={setAdding} />
         </Sheet>
       )}
     </>
@@ -70,14 +70,13 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     alignSelf: 'center',
     alignItems: 'center',
-    gap: 8,
-    marginTop: 20,
-    paddingHorizontal: 16,
-    paddingVertical: 6,
+    gap: space.sm,
+    marginTop: space.xl,
+    paddingHorizontal: space.lg,
+    paddingVertical: space.xs,
     borderWidth: 1,
-    borderRadius: 22,
+    borderRadius: radius.xl,
     overflow: 'hidden',
   },
   names: { flexShrink: 1 },
-  sheet: { paddingHorizontal: 18, paddingTop: 4 },
 });

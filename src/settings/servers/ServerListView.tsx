@@ -72,7 +72,7 @@ export function ServerListView({ inSheet, adding, setAdding }: ServerListViewPro
       <Note text={t('shared.server.note')} />
       {form && (
         <Sheet sticky title={t('shared.server.add')} onClose={() => setAdding(false)}>
-          <View style={styles.sheet}>{form}</View>
+          {form}
         </Sheet>
       )}
     </View>
@@ -157,7 +157,6 @@ function ServerItem({ row, isBusy, onUse, onRemove }: ServerItemProps) {
 
 const styles = StyleSheet.create({
   view: { gap: 10 },
-  sheet: { paddingHorizontal: 18 },
   group: { borderRadius: radius.lg, overflow: 'hidden' },
   item: { flexDirection: 'row', alignItems: 'center', borderBottomWidth: 1 },
   use: {

@@ -11,6 +11,8 @@ export interface AppTextProps extends TextProps {
   tone?: ColorToken;
   weight?: TextStyle['fontWeight'];
   cap?: keyof typeof FONT_CAP | 'none';
+  /** Makes it a heading: 1 for the title of a screen, 2 for sheets and sections. */
+  heading?: 1 | 2 | 3;
 }
 
 export function AppText({
@@ -18,6 +20,7 @@ export function AppText({
   tone = 'fg',
   weight,
   cap = 'ui',
+  heading,
   style,
   ...rest
 }: AppTextProps) {
@@ -26,6 +29,7 @@ export function AppText({
   return (
     <Text
       maxFontSizeMultiplier={cap === 'none' ? undefined : FONT_CAP[cap]}
+      {...(heading && { role: 'heading', 'aria-level': heading })}
       {...rest}
       style={[
         {
@@ -34,7 +38,7 @@ export function AppText({
           lineHeight: Math.round(px * (px < 20 ? 1.4 : 1.25)),
           fontWeight: weight,
         },
-        // An Arabic name among others begins where they begin, not at the far end of its row.
+        // Right-to-left names line up with the other rows instead of moving to the right edge.
         rest.numberOfLines === 1 && styles.line,
         style,
       ]}

@@ -1,71 +1,109 @@
-/** The standard button. The filled one takes its share of a row, the others their own width. */
-import { StyleSheet, View } from 'react-native';
+/** The standard button, and the row in which buttons share the width. */
+import { createContext, type ReactNode, useContext } from 'react';
+import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { useTheme } from '#/ui/theme/theme';
-import { type ColorToken, radius } from '#/ui/theme/tokens';
+import { type ColorToken, radius, space, TOUCH } from '#/ui/theme/tokens';
 import { AppText } from './AppText';
+import { Icon, type IconName } from './Icon';
 import { Spinner } from './Spinner';
 import { Tap } from './Tap';
+
+export type ButtonVariant = 'primary' | 'secondary' | 'danger' | 'danger-ghost' | 'ghost';
+
+const LOOKS: Record<ButtonVariant, { ink: ColorToken; fill?: ColorToken; edge?: ColorToken }> = {
+  primary: { ink: 'accent-fg', fill: 'accent' },
+  secondary: { ink: 'fg', fill: 'control' },
+  danger: { ink: 'danger-fg', fill: 'danger' },
+  'danger-ghost': { ink: 'danger', edge: 'line-strong' },
+  ghost: { ink: 'fg-2' },
+};
 
 export interface ButtonProps {
   label: string;
   onPress(): void;
+  variant?: ButtonVariant;
+  size?: 'md' | 'sm';
+  icon?: IconName;
   disabled?: boolean;
-  /** Shows a spinner in place of the label and does not react. */
+  /** Shows a spinner and ignores presses. */
   busy?: boolean;
-  /** Looks disabled, yet answers a press: by saying what is missing. */
+  /** Looks disabled but still takes presses, so that the caller can say what is missing. */
   faded?: boolean;
-  quiet?: boolean;
-  danger?: boolean;
+  /** For screen readers. */
+  hint?: string;
+  style?: StyleProp<ViewStyle>;
 }
 
-export function Button({ label, onPress, disabled, busy, faded, quiet, danger }: ButtonProps) {
+const InRow = createContext(false);
+
+export function Button(props: ButtonProps) {
+  const { label, onPress, variant = 'primary', size = 'md', icon, disabled, busy, faded } = props;
   const { c } = useTheme();
-  const filled = !quiet && !danger;
-  const ink: ColorToken = danger ? 'danger' : filled ? 'accent-fg' : 'fg';
-  const still = !!disabled || !!busy;
+  const { ink, fill, edge } = LOOKS[variant];
+  const isInert = !!disabled || !!busy;
+  const iconSize = size === 'sm' ? 16 : 18;
+  const spinner = <Spinner size={iconSize} color={c[ink]} />;
+  // The label stays in the layout under the spinner, so that the button keeps its width.
+  const isLabelCovered = busy && !icon;
   return (
     <Tap
-      feedback={filled ? 'onFill' : 'surface'}
+      feedback={variant === 'primary' || variant === 'danger' ? 'onFill' : 'surface'}
       role="button"
       aria-label={label}
-      aria-disabled={still || !!faded}
+      accessibilityHint={props.hint}
+      aria-disabled={isInert || !!faded}
       aria-busy={!!busy}
-      disabled={still}
+      disabled={isInert}
       onPress={onPress}
       style={[
         styles.button,
-        filled && styles.share,
-        {
-          backgroundColor: c[filled ? 'accent' : 'surface-2'],
-          opacity: disabled || faded ? 0.4 : 1,
-        },
+        styles[size],
+        useContext(InRow) && styles.share,
+        fill && { backgroundColor: c[fill] },
+        edge && { borderWidth: 1, borderColor: c[edge] },
+        (disabled || faded) && styles.dimmed,
+        props.style,
       ]}
     >
-      {/* The label keeps its place under the spinner, so that the button keeps its width. */}
-      <AppText size="input" weight="600" tone={ink} style={[styles.label, busy && styles.hidden]}>
+      {icon && (busy ? spinner : <Icon name={icon} size={iconSize} color={c[ink]} stroke={2} />)}
+      <AppText
+        size={size === 'sm' ? 'body' : 'input'}
+        weight="600"
+        tone={ink}
+        style={[styles.label, isLabelCovered && styles.hidden]}
+      >
         {label}
       </AppText>
-      {busy && (
-        <View style={styles.spinner}>
-          <Spinner color={c[danger ? 'danger' : filled ? 'accent-fg' : 'accent']} />
-        </View>
-      )}
+      {isLabelCovered && <View style={styles.spinner}>{spinner}</View>}
     </Tap>
+  );
+}
+
+/** Buttons side by side. They wrap onto further lines when their labels don't fit. */
+export function ButtonRow({ children }: { children: ReactNode }) {
+  return (
+    <InRow value={true}>
+      <View style={styles.row}>{children}</View>
+    </InRow>
   );
 }
 
 const styles = StyleSheet.create({
   button: {
-    minHeight: 46,
-    paddingHorizontal: 18,
-    paddingVertical: 10,
-    borderRadius: radius.md,
-    overflow: 'hidden',
+    flexDirection: 'row',
     alignItems: 'center',
     justifyContent: 'center',
+    gap: space.sm,
+    paddingVertical: space.sm,
+    borderRadius: radius.md,
+    overflow: 'hidden',
   },
-  share: { flexGrow: 1, flexShrink: 1 },
-  label: { textAlign: 'center' },
+  md: { minHeight: 48, paddingHorizontal: space.lg },
+  sm: { minHeight: TOUCH, paddingHorizontal: space.md },
+  share: { flexGrow: 1, maxWidth: '100%', minWidth: 96 },
+  dimmed: { opacity: 0.45 },
+  label: { flexShrink: 1, textAlign: 'center' },
   hidden: { opacity: 0 },
   spinner: { ...StyleSheet.absoluteFill, alignItems: 'center', justifyContent: 'center' },
+  row: { flexDirection: 'row', flexWrap: 'wrap', gap: space.sm },
 });

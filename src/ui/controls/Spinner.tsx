@@ -1,8 +1,13 @@
-/** A small sign that something is under way. */
+/** A small activity indicator. */
+
 import { ActivityIndicator } from 'react-native';
+import { useT } from '#/i18n/t';
 import { useTheme } from '#/ui/theme/theme';
 
 export function Spinner({ size = 20, color }: { size?: number; color?: string }) {
+  const t = useT();
   const { c } = useTheme();
-  return <ActivityIndicator size={size} color={color ?? c.accent} />;
+  return (
+    <ActivityIndicator aria-label={t('shared.ui.loading')} size={size} color={color ?? c.accent} />
+  );
 }

@@ -1,7 +1,8 @@
-/** One of the buttons above the people: something new to begin. */
+/** A shortcut with an icon above its label. Several tiles share a wrapping row. */
+
 import { StyleSheet, useWindowDimensions } from 'react-native';
 import { useTheme } from '#/ui/theme/theme';
-import { radius } from '#/ui/theme/tokens';
+import { radius, space } from '#/ui/theme/tokens';
 import { AppText } from './AppText';
 import { Icon, type IconName } from './Icon';
 import { Tap } from './Tap';
@@ -9,7 +10,7 @@ import { Tap } from './Tap';
 export interface TileProps {
   icon: IconName;
   label: string;
-  /** Missing while it would not work. */
+  /** Without it the tile is disabled. */
   onPress?(): void;
   accessibilityLabel?: string;
 }
@@ -29,7 +30,7 @@ export function Tile({ icon, label, onPress, accessibilityLabel }: TileProps) {
       onPress={onPress}
       style={[
         styles.tile,
-        { backgroundColor: c['surface-2'], flexBasis: MIN_WIDTH * fontScale },
+        { backgroundColor: c.inset, flexBasis: MIN_WIDTH * fontScale },
         !onPress && styles.disabled,
       ]}
     >
@@ -47,9 +48,9 @@ const styles = StyleSheet.create({
     minHeight: 72,
     alignItems: 'center',
     justifyContent: 'center',
-    gap: 6,
-    paddingHorizontal: 6,
-    paddingVertical: 10,
+    gap: space.xs,
+    paddingHorizontal: space.xs,
+    paddingVertical: space.sm,
     borderRadius: radius.lg,
     overflow: 'hidden',
   },

@@ -1,11 +1,14 @@
-/** The frame of a tab's screen: the title above, the screen's content below. */
+/** The frame of a tab's screen: the title, and below it the content, kept above the keyboard. */
+
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useT } from '#/i18n/t';
 import { AppText } from '#/ui/controls/AppText';
 import { IconButton } from '#/ui/controls/IconButton';
 import { useTheme } from '#/ui/theme/theme';
-import { fontSize } from '#/ui/theme/tokens';
+import { fontSize, GUTTER, space } from '#/ui/theme/tokens';
+import { KeyboardSafe } from './KeyboardSafe';
 
 export interface ScreenProps {
   title: string;
@@ -16,14 +19,14 @@ export interface ScreenProps {
   backLabel?: string;
 }
 
-/** The bottom inset is the tab bar's. */
+/** The tab bar adds the bottom inset. */
 export function Screen({ title, children, right, onBack, backLabel }: ScreenProps) {
+  const t = useT();
   const { c } = useTheme();
   const { top, left, right: rightInset } = useSafeAreaInsets();
   return (
-    <View
+    <KeyboardSafe
       style={[
-        styles.screen,
         {
           backgroundColor: c.surface,
           paddingTop: top,
@@ -33,9 +36,16 @@ export function Screen({ title, children, right, onBack, backLabel }: ScreenProp
       ]}
     >
       <View style={[styles.header, !!onBack && styles.withBack]}>
-        {onBack && <IconButton icon="back" label={backLabel ?? ''} color={c.fg} onPress={onBack} />}
+        {onBack && (
+          <IconButton
+            icon="back"
+            label={backLabel ?? t('mob.chat.back')}
+            color={c.fg}
+            onPress={onBack}
+          />
+        )}
         <AppText
-          role="heading"
+          heading={1}
           numberOfLines={1}
           size={onBack ? fontSize.display : 26}
           weight="600"
@@ -46,21 +56,20 @@ export function Screen({ title, children, right, onBack, backLabel }: ScreenProp
         {right}
       </View>
       {children}
-    </View>
+    </KeyboardSafe>
   );
 }
 
 const styles = StyleSheet.create({
-  screen: { flex: 1 },
   header: {
     minHeight: 60,
     flexDirection: 'row',
     alignItems: 'center',
-    gap: 4,
-    paddingLeft: 18,
-    paddingRight: 8,
-    paddingVertical: 6,
+    gap: space.xs,
+    paddingLeft: GUTTER,
+    paddingRight: space.xs,
+    paddingVertical: space.xs,
   },
-  withBack: { paddingLeft: 6 },
+  withBack: { paddingLeft: space.xs },
   title: { flex: 1 },
 });

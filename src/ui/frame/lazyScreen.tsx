@@ -1,7 +1,7 @@
 /** Screens whose code is loaded on first use, so that they cost nothing at start. */
 import { type ComponentType, useEffect, useState } from 'react';
 import { createStore, useStore } from '#/base/store';
-import { LoadFailed } from '#/ui/controls/LoadFailed';
+import { LoadFailed } from '#/ui/feedback/LoadFailed';
 
 /**
  * Renders nothing until the code is there, and offers a retry if it can't be loaded.

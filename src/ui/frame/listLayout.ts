@@ -3,11 +3,10 @@
  * row follows the system's text size by calculation: a long list knows where every row stands
  * without measuring one.
  */
-import { StyleSheet, useWindowDimensions } from 'react-native';
-import { FONT_CAP, radius } from '#/ui/theme/tokens';
 
-/** From the edge of the list to everything in it; that of screen titles. */
-export const SIDE = 18;
+import { StyleSheet, useWindowDimensions } from 'react-native';
+import { FONT_CAP, GUTTER, radius, space } from '#/ui/theme/tokens';
+
 export const AVATAR_SIZE = 50;
 
 const TEXT_LINES = 46;
@@ -19,17 +18,17 @@ export function useRowHeight(): number {
 }
 
 /** Under the pointer a row shows as a rounded area that reaches beyond its content. */
-const ROW_MARGIN = 8;
+const ROW_MARGIN = space.sm;
 
 export const rowStyles = StyleSheet.create({
   row: {
     flexDirection: 'row',
     alignItems: 'center',
-    gap: 12,
+    gap: space.md,
     marginHorizontal: ROW_MARGIN,
-    paddingHorizontal: SIDE - ROW_MARGIN,
+    paddingHorizontal: GUTTER - ROW_MARGIN,
     borderRadius: radius.lg,
     overflow: 'hidden',
   },
-  texts: { flex: 1, minWidth: 0, gap: 2 },
+  texts: { flex: 1, minWidth: 0, gap: space.xxs },
 });

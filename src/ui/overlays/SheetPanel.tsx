@@ -2,6 +2,7 @@
  * The pieces of a bottom sheet: the dimmed backdrop, the panel that slides up and is swiped down,
  * its title. Most sheets use `Sheet`; those with a body of their own assemble the pieces.
  */
+
 import type { ReactNode } from 'react';
 import {
   Animated,
@@ -12,14 +13,15 @@ import {
   type ViewStyle,
 } from 'react-native';
 import { AppText } from '#/ui/controls/AppText';
-import { Icon } from '#/ui/controls/Icon';
+import { IconButton } from '#/ui/controls/IconButton';
 import { Tap } from '#/ui/controls/Tap';
 import { useTheme } from '#/ui/theme/theme';
-import { alpha, type Palette, radius } from '#/ui/theme/tokens';
+import { alpha, type Palette, radius, space } from '#/ui/theme/tokens';
 import { useSwipeDown } from './swipeDown';
 
 export interface SheetBackdropProps {
-  onDismiss(): void;
+  /** Without it, a tap beside the panel does nothing. */
+  onDismiss?(): void;
   label: string;
   style?: StyleProp<ViewStyle>;
   children?: ReactNode;
@@ -31,7 +33,7 @@ export function SheetBackdrop({ onDismiss, label, style, children }: SheetBackdr
       <View style={styles.front} pointerEvents="box-none">
         {children}
       </View>
-      {/* Behind the panel, yet last in order: keyboards and screen readers begin in the panel. */}
+      {/* Last in the tree, though drawn behind the panel, so that the focus starts in the panel. */}
       <Tap
         feedback="none"
         role="button"
@@ -84,7 +86,7 @@ export function SheetPanel({
     <Animated.View
       style={[
         styles.panel,
-        { borderTopColor: c.line },
+        { borderTopColor: c.divider },
         style,
         { transform: [{ translateY: offset }] },
       ]}
@@ -95,15 +97,13 @@ export function SheetPanel({
         </View>
         <View style={styles.headerRow}>
           <View style={styles.heading}>{heading}</View>
-          <Tap
-            role="button"
-            aria-label={closeLabel}
+          <IconButton
+            icon="close"
+            size={20}
+            label={closeLabel}
+            hitSlop={space.xs}
             onPress={onClose}
-            hitSlop={4}
-            style={styles.close}
-          >
-            <Icon name="close" size={20} color={c['fg-2']} />
-          </Tap>
+          />
         </View>
       </View>
       {children}
@@ -114,7 +114,7 @@ export function SheetPanel({
 export function SheetTitle({ children, inset = 14 }: { children?: ReactNode; inset?: number }) {
   return (
     <AppText
-      role="heading"
+      heading={2}
       numberOfLines={1}
       size="title"
       weight="600"
@@ -140,12 +140,4 @@ const styles = StyleSheet.create({
   grabBar: { width: 36, height: 4, borderRadius: 2 },
   headerRow: { minHeight: 44, flexDirection: 'row', alignItems: 'center' },
   heading: { flex: 1 },
-  close: {
-    width: 44,
-    height: 44,
-    borderRadius: 22,
-    overflow: 'hidden',
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
 });

@@ -7,7 +7,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { initials } from '#/model/people/people';
 import type { PhotoRef } from '#/model/records';
 import { useTheme } from '#/ui/theme/theme';
-import { avatar, colors } from '#/ui/theme/tokens';
+import { type AvatarLightness, avatar, colors } from '#/ui/theme/tokens';
 import { usePhotoSource } from './photoSource';
 import { TokenImage } from './TokenImage';
 
@@ -23,22 +23,28 @@ export interface AvatarProps {
   photo?: PhotoRef;
 }
 
-const CORNER = 0.34;
+/** The corner radius as a share of the size. */
+export const AVATAR_CORNER = 0.34;
+
+export const avatarColors = (hue: number, { bgL, fgL }: AvatarLightness) => ({
+  fill: `hsl(${hue}, 65%, ${bgL}%)`,
+  ink: `hsl(${hue}, 60%, ${fgL}%)`,
+});
 
 export const Avatar = memo(function Avatar(props: AvatarProps) {
   const { name, hue, size = 48, online, dark, photo } = props;
   const theme = useTheme();
   const c = dark ? colors.dark : theme.c;
-  const { bgL, fgL } = dark ? avatar.dark : theme.av;
+  const { fill, ink } = avatarColors(hue, dark ? avatar.dark : theme.av);
   const source = usePhotoSource(photo);
-  const square = { width: size, height: size, borderRadius: size * CORNER };
+  const square = { width: size, height: size, borderRadius: size * AVATAR_CORNER };
   return (
     <View aria-hidden style={{ width: size, height: size }}>
-      <View style={[styles.fill, square, { backgroundColor: `hsl(${hue}, 65%, ${bgL}%)` }]}>
+      <View style={[styles.fill, square, { backgroundColor: fill }]}>
         <Text
           allowFontScaling={false}
           numberOfLines={1}
-          style={{ color: `hsl(${hue}, 60%, ${fgL}%)`, fontSize: size * 0.36, fontWeight: '600' }}
+          style={{ color: ink, fontSize: size * 0.36, fontWeight: '600' }}
         >
           {initials(name)}
         </Text>

@@ -34,10 +34,9 @@ const light = {
   'call-accept': '#0b7f52',
 };
 
-export type ColorToken = keyof typeof light;
-export type Palette = Readonly<Record<ColorToken, string>>;
+type BaseToken = keyof typeof light;
 
-const dark: Palette = {
+const dark: Record<BaseToken, string> = {
   bg: '#0e0f16',
   surface: '#151620',
   'surface-2': '#1b1c28',
@@ -67,7 +66,30 @@ const dark: Palette = {
   'call-accept': '#0b7f52',
 };
 
-export const colors: Readonly<Record<ColorScheme, Palette>> = { light, dark };
+/** The token that each role takes. Subtle fills need a stronger one to be seen in the dark theme. */
+const ROLES = {
+  /** Neutral buttons, badges and tracks. */
+  control: { light: 'surface-3', dark: 'line-strong' },
+  /** Search fields, tiles and neutral notices. */
+  inset: { light: 'surface-2', dark: 'surface-3' },
+  /** On top of a track or of the chat's wallpaper. */
+  raised: { light: 'surface', dark: 'line-strong' },
+  /** Lines between rows and table cells. */
+  divider: { light: 'line', dark: 'line-strong' },
+} as const satisfies Record<string, Record<ColorScheme, BaseToken>>;
+
+export type ColorToken = BaseToken | keyof typeof ROLES;
+export type Palette = Readonly<Record<ColorToken, string>>;
+
+function withRoles(base: Record<BaseToken, string>, scheme: ColorScheme): Palette {
+  const roles = Object.entries(ROLES).map(([role, tokens]) => [role, base[tokens[scheme]]]);
+  return { ...base, ...Object.fromEntries(roles) };
+}
+
+export const colors: Readonly<Record<ColorScheme, Palette>> = {
+  light: withRoles(light, 'light'),
+  dark: withRoles(dark, 'dark'),
+};
 
 /** Lightness in percent of a generated avatar: its fill and its initials. */
 export interface AvatarLightness {
@@ -87,7 +109,18 @@ export const motion = {
   ease: [0.2, 0.8, 0.2, 1],
 } as const;
 
-export const radius = { sm: 8, md: 12, lg: 16, xl: 22, bubble: 20 } as const;
+export const space = { xxs: 2, xs: 4, sm: 8, md: 12, lg: 16, xl: 24, xxl: 32 } as const;
+
+/** The side margin of every screen and sheet. */
+export const GUTTER = space.lg;
+
+/** The smallest height and width of anything that can be pressed. */
+export const TOUCH = 44;
+
+export const radius = { xs: 5, sm: 8, md: 12, lg: 16, xl: 22, bubble: 20, pill: 999 } as const;
+
+/** The font family for code, keys and identifiers. */
+export const MONO = 'monospace';
 
 export const fontSize = {
   micro: 10.5,

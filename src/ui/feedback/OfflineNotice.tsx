@@ -1,14 +1,14 @@
 /** How a list says that it may not be up to date. */
+
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
-import { SIDE } from '#/ui/frame/listLayout';
+import { AppText } from '#/ui/controls/AppText';
+import { Icon } from '#/ui/controls/Icon';
+import { Spinner } from '#/ui/controls/Spinner';
+import { Tap } from '#/ui/controls/Tap';
 import { useTheme } from '#/ui/theme/theme';
-import { radius } from '#/ui/theme/tokens';
-import { AppText } from './AppText';
-import { Icon } from './Icon';
-import { Spinner } from './Spinner';
-import { Tap } from './Tap';
+import { GUTTER, radius } from '#/ui/theme/tokens';
 
 /** Missing while all is well: "first" until the first contact, "offline" while there is none. */
 export type SyncState = 'first' | 'offline';
@@ -72,7 +72,7 @@ function Offline({ onRetry }: Pick<OfflineNoticeProps, 'onRetry'>) {
 }
 
 const styles = StyleSheet.create({
-  bar: { flexDirection: 'row', gap: 10, marginHorizontal: SIDE, marginBottom: 8 },
+  bar: { flexDirection: 'row', gap: 10, marginHorizontal: GUTTER, marginBottom: 8 },
   waiting: { alignItems: 'center', paddingVertical: 4 },
   offline: { paddingHorizontal: 14, borderRadius: radius.md },
   fill: { flex: 1 },

@@ -1,9 +1,12 @@
 /** A setting that is on or off: the whole row is the switch. */
+
 import { useId } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { AppText } from '#/ui/controls/AppText';
+import { Tap } from '#/ui/controls/Tap';
+import { useRowInset } from '#/ui/layout/rowInset';
+import { space } from '#/ui/theme/tokens';
 import { SwitchFace } from './AppSwitch';
-import { AppText } from './AppText';
-import { Tap } from './Tap';
 
 export interface SettingSwitchRowProps {
   label: string;
@@ -28,7 +31,7 @@ export function SettingSwitchRow(props: SettingSwitchRowProps) {
       {...described}
       disabled={disabled}
       onPress={() => onChange(!value)}
-      style={[styles.row, disabled && styles.disabled, style]}
+      style={[styles.row, useRowInset(0), disabled && styles.disabled, style]}
     >
       <View style={styles.texts}>
         <AppText size="input" weight="600">
@@ -49,13 +52,13 @@ export function SettingSwitchRow(props: SettingSwitchRowProps) {
 
 const styles = StyleSheet.create({
   row: {
-    minHeight: 48,
+    minHeight: 56,
     flexDirection: 'row',
     alignItems: 'center',
-    gap: 16,
-    paddingVertical: 8,
+    gap: space.lg,
+    paddingVertical: space.sm,
   },
   disabled: { opacity: 0.5 },
-  texts: { flex: 1, gap: 2 },
+  texts: { flex: 1, gap: space.xxs },
   help: { lineHeight: 17 },
 });

@@ -1,11 +1,11 @@
 /** The button inside a field that asks the server; filled as soon as there is something to ask. */
 import { StyleSheet } from 'react-native';
 import { useT } from '#/i18n/t';
+import { Icon } from '#/ui/controls/Icon';
+import { Spinner } from '#/ui/controls/Spinner';
+import { Tap } from '#/ui/controls/Tap';
 import { useTheme } from '#/ui/theme/theme';
 import { radius } from '#/ui/theme/tokens';
-import { Icon } from './Icon';
-import { Spinner } from './Spinner';
-import { Tap } from './Tap';
 
 export interface SearchButtonProps {
   canSearch: boolean;

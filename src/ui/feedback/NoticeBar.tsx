@@ -1,11 +1,11 @@
 /** A notice of one or two sentences that stays until the user closes it. */
+
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
-import { SIDE } from '#/ui/frame/listLayout';
+import { AppText } from '#/ui/controls/AppText';
+import { IconButton } from '#/ui/controls/IconButton';
 import { useTheme } from '#/ui/theme/theme';
-import { radius } from '#/ui/theme/tokens';
-import { AppText } from './AppText';
-import { IconButton } from './IconButton';
+import { GUTTER, radius } from '#/ui/theme/tokens';
 
 export interface NoticeBarProps {
   text: string;
@@ -33,7 +33,7 @@ const styles = StyleSheet.create({
   bar: {
     flexDirection: 'row',
     alignItems: 'center',
-    marginHorizontal: SIDE,
+    marginHorizontal: GUTTER,
     marginBottom: 8,
     paddingLeft: 14,
     paddingRight: 2,

@@ -1,22 +1,30 @@
 /** The quiet search field above a list, with a button that empties it. */
+
 import { StyleSheet, type TextInput, View } from 'react-native';
+import { useT } from '#/i18n/t';
+import { Icon } from '#/ui/controls/Icon';
+import { IconButton } from '#/ui/controls/IconButton';
 import { escapeKey } from '#/ui/overlays/escapeKey';
 import { useTheme } from '#/ui/theme/theme';
-import { Icon } from './Icon';
-import { IconButton } from './IconButton';
+import { space } from '#/ui/theme/tokens';
 import { TextField } from './TextField';
 
 export interface SearchFieldProps {
   value: string;
   onChange(text: string): void;
   placeholder: string;
-  label: string;
-  clearLabel: string;
+  /** For screen readers; defaults to the placeholder. */
+  label?: string;
+  clearLabel?: string;
+  onSubmit?(): void;
+  autoFocus?: boolean;
   ref?: React.Ref<TextInput>;
 }
 
 export function SearchField(props: SearchFieldProps) {
-  const { value, onChange, placeholder, label, clearLabel, ref } = props;
+  const { value, onChange, placeholder, label = placeholder, ref } = props;
+  const t = useT();
+  const clearLabel = props.clearLabel ?? t('mob.inbox.clearSearch');
   const { c } = useTheme();
   const clear = () => {
     onChange('');
@@ -33,7 +41,9 @@ export function SearchField(props: SearchFieldProps) {
       autoCapitalize="none"
       autoCorrect={false}
       returnKeyType="search"
-      style={[styles.field, { backgroundColor: c['surface-2'] }]}
+      onSubmitEditing={props.onSubmit}
+      autoFocus={props.autoFocus}
+      style={[styles.field, { backgroundColor: c.inset }]}
       inputStyle={styles.input}
       start={
         <View style={styles.icon}>
@@ -49,6 +59,6 @@ export function SearchField(props: SearchFieldProps) {
 
 const styles = StyleSheet.create({
   field: { minHeight: 46, borderColor: 'transparent' },
-  input: { paddingVertical: 9 },
+  input: { paddingVertical: space.sm },
   icon: { width: 42, alignItems: 'center' },
 });

@@ -1,8 +1,10 @@
 /** The label above a form field, with a counter once the text comes near its limit. */
+
 import { StyleSheet, View } from 'react-native';
 import { formatNumber } from '#/i18n/formats';
 import { useLocale } from '#/i18n/locale';
-import { AppText } from './AppText';
+import { AppText } from '#/ui/controls/AppText';
+import { space } from '#/ui/theme/tokens';
 
 const NEAR_LIMIT = 0.8;
 
@@ -14,7 +16,7 @@ export interface FieldLabelProps {
   top?: number;
 }
 
-export function FieldLabel({ children, n, max, top = 12 }: FieldLabelProps) {
+export function FieldLabel({ children, n, max, top = space.md }: FieldLabelProps) {
   useLocale();
   const counted = n !== undefined && max !== undefined && n >= max * NEAR_LIMIT;
   return (
@@ -37,7 +39,7 @@ export function FieldLabel({ children, n, max, top = 12 }: FieldLabelProps) {
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'baseline', gap: 12, marginBottom: 6 },
+  row: { flexDirection: 'row', alignItems: 'baseline', gap: space.md, marginBottom: space.xs },
   label: { flex: 1 },
   counter: { fontVariant: ['tabular-nums'] },
 });

@@ -2,6 +2,7 @@
  * The text field of every form: a quiet box whose border takes the accent while one writes, and
  * the danger colour while its content is refused.
  */
+
 import { type ReactNode, useState } from 'react';
 import {
   type StyleProp,
@@ -12,7 +13,7 @@ import {
   type ViewStyle,
 } from 'react-native';
 import { useTheme } from '#/ui/theme/theme';
-import { FONT_CAP, fontSize, radius } from '#/ui/theme/tokens';
+import { FONT_CAP, fontSize, radius, space } from '#/ui/theme/tokens';
 
 export interface TextFieldProps extends Omit<TextInputProps, 'style'> {
   invalid?: boolean;
@@ -91,8 +92,8 @@ const styles = StyleSheet.create({
     flex: 1,
     minWidth: 0,
     alignSelf: 'stretch',
-    paddingHorizontal: 14,
-    paddingVertical: 11,
+    paddingHorizontal: space.md,
+    paddingVertical: space.md,
     fontSize: fontSize.input,
   },
   afterStart: { paddingLeft: 0 },

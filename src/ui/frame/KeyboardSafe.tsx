@@ -1,0 +1,54 @@
+/**
+ * Fills its parent and keeps its content above the software keyboard. It measures its own place in
+ * the window, so banners and bars above or below it need no offsets.
+ */
+import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
+import { Keyboard, type StyleProp, View, type ViewStyle } from 'react-native';
+
+export interface KeyboardSafeProps {
+  /** Padding at the bottom of the content that the keyboard may cover, such as the safe-area inset. */
+  coverable?: number;
+  style?: StyleProp<ViewStyle>;
+  children?: ReactNode;
+}
+
+export function KeyboardSafe({ coverable = 0, style, children }: KeyboardSafeProps) {
+  const frame = useRef<View>(null);
+  const keyboardTop = useKeyboardTop();
+  const [frameBottom, setFrameBottom] = useState(0);
+  const measure = useCallback(() => {
+    if (keyboardTop === undefined) return;
+    frame.current?.measure((_x, _y, _width, height, _pageX, pageY) =>
+      setFrameBottom(pageY + height || 0),
+    );
+  }, [keyboardTop]);
+  useEffect(measure, [measure]);
+  const covered = keyboardTop === undefined ? 0 : frameBottom - coverable - keyboardTop;
+  return (
+    <View
+      ref={frame}
+      onLayout={measure}
+      style={[{ flex: 1 }, style, { paddingBottom: Math.max(0, covered) }]}
+    >
+      {children}
+    </View>
+  );
+}
+
+/** Where the keyboard begins in the window; undefined while it is hidden. */
+function useKeyboardTop(): number | undefined {
+  const [top, setTop] = useState(() =>
+    Keyboard.isVisible() ? Keyboard.metrics()?.screenY : undefined,
+  );
+  useEffect(() => {
+    const shown = Keyboard.addListener('keyboardDidShow', (event) =>
+      setTop(event.endCoordinates.screenY),
+    );
+    const hidden = Keyboard.addListener('keyboardDidHide', () => setTop(undefined));
+    return () => {
+      shown.remove();
+      hidden.remove();
+    };
+  }, []);
+  return top;
+}

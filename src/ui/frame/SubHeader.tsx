@@ -1,0 +1,72 @@
+/** The header bar of a page that has a way back. */
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useT } from '#/i18n/t';
+import { AppText } from '#/ui/controls/AppText';
+import { IconButton } from '#/ui/controls/IconButton';
+import { TextButton } from '#/ui/controls/TextButton';
+import { useTheme } from '#/ui/theme/theme';
+import { space } from '#/ui/theme/tokens';
+
+export interface SubHeaderProps {
+  title: string;
+  onBack(): void;
+  backLabel?: string;
+  /** The text of a button that replaces the back arrow. */
+  cancel?: string;
+  right?: ReactNode;
+  /** Announces changes of the title, such as a save state. */
+  live?: boolean;
+  danger?: boolean;
+}
+
+export function SubHeader({
+  title,
+  onBack,
+  backLabel,
+  cancel,
+  right,
+  live,
+  danger,
+}: SubHeaderProps) {
+  const t = useT();
+  const { c } = useTheme();
+  return (
+    <View style={[styles.bar, { borderBottomColor: c.divider }]}>
+      {cancel ? (
+        <TextButton label={cancel} onPress={onBack} />
+      ) : (
+        <IconButton
+          icon="back"
+          label={backLabel ?? t('mob.chat.back')}
+          color={c.fg}
+          onPress={onBack}
+        />
+      )}
+      <AppText
+        heading={1}
+        aria-live={live ? 'polite' : undefined}
+        size="title"
+        weight="600"
+        tone={danger ? 'danger' : 'fg'}
+        numberOfLines={1}
+        style={styles.title}
+      >
+        {title}
+      </AppText>
+      {right}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: {
+    minHeight: 52,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.xs,
+    paddingHorizontal: space.xs,
+    borderBottomWidth: 1,
+  },
+  title: { flex: 1 },
+});

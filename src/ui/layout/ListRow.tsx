@@ -1,0 +1,130 @@
+/** The general row of lists, menus and settings. It is a button when it has `onPress`. */
+import type { ReactNode } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { CheckMark, RadioMark } from '#/ui/choices/marks';
+import { AppText } from '#/ui/controls/AppText';
+import { Icon, type IconName } from '#/ui/controls/Icon';
+import { Spinner } from '#/ui/controls/Spinner';
+import { Tap } from '#/ui/controls/Tap';
+import { Muted } from '#/ui/controls/texts';
+import { useTheme } from '#/ui/theme/theme';
+import { GUTTER, space } from '#/ui/theme/tokens';
+import { useRowInset } from './rowInset';
+
+export interface ListRowProps {
+  title: string;
+  /** A text is shown as a muted second line, anything else as it is. */
+  subtitle?: ReactNode;
+  icon?: IconName;
+  /** In place of the icon: an avatar, a thumbnail. */
+  left?: ReactNode;
+  /** The current value, at the end of the row. */
+  value?: string;
+  /** Inside the pressable area: a badge, an amount. */
+  right?: ReactNode;
+  /** Buttons of their own, after the pressable area. */
+  actions?: ReactNode;
+  onPress?(): void;
+  onLongPress?(): void;
+  /** By default on pressable rows that have no `tone`. */
+  chevron?: boolean;
+  /** Colours a row that is an action rather than a way to another page. */
+  tone?: 'accent' | 'danger';
+  /** Makes the row a checkbox, or with `radio` a radio button. */
+  checked?: boolean;
+  radio?: boolean;
+  expanded?: boolean;
+  busy?: boolean;
+  disabled?: boolean;
+  /** Lines of the title. */
+  numberOfLines?: number;
+  /** For screen readers; by default they read the row's texts. */
+  label?: string;
+  hint?: string;
+}
+
+export function ListRow(props: ListRowProps) {
+  const { onPress, onLongPress, checked, radio, expanded, busy, disabled, actions } = props;
+  const style = [
+    styles.row,
+    useRowInset(GUTTER),
+    !!actions && styles.beforeActions,
+    disabled && styles.dimmed,
+  ];
+  const isInert = !!disabled || !!busy;
+  const content = <Content {...props} />;
+  const row = onPress ? (
+    <Tap
+      role={checked === undefined ? 'button' : radio ? 'radio' : 'checkbox'}
+      aria-label={props.label}
+      accessibilityHint={props.hint}
+      aria-checked={checked}
+      aria-expanded={expanded}
+      aria-busy={busy}
+      aria-disabled={isInert}
+      disabled={isInert}
+      onPress={onPress}
+      onLongPress={onLongPress}
+      style={style}
+    >
+      {content}
+    </Tap>
+  ) : (
+    <View style={style}>{content}</View>
+  );
+  if (!actions) return row;
+  return (
+    <View style={styles.withActions}>
+      {row}
+      {actions}
+    </View>
+  );
+}
+
+function Content(props: ListRowProps) {
+  const { title, subtitle, icon, left, value, right, tone, numberOfLines = 2 } = props;
+  const { c } = useTheme();
+  return (
+    <>
+      {left ?? (icon && <Icon name={icon} color={c[tone ?? 'accent']} />)}
+      <View style={styles.texts}>
+        <AppText size="input" weight="600" tone={tone} numberOfLines={numberOfLines}>
+          {title}
+        </AppText>
+        {typeof subtitle === 'string' ? subtitle !== '' && <Muted>{subtitle}</Muted> : subtitle}
+      </View>
+      {!!value && (
+        <AppText tone="fg-2" numberOfLines={2} style={styles.value}>
+          {value}
+        </AppText>
+      )}
+      {right}
+      <EndMark {...props} />
+    </>
+  );
+}
+
+function EndMark({ busy, checked, radio, expanded, chevron, onPress, tone }: ListRowProps) {
+  const { c } = useTheme();
+  if (busy) return <Spinner size={18} />;
+  if (checked !== undefined)
+    return radio ? <RadioMark checked={checked} /> : <CheckMark checked={checked} />;
+  if (!(chevron ?? (onPress && !tone))) return null;
+  const name = expanded === undefined ? 'chevronRight' : expanded ? 'chevronUp' : 'chevronDown';
+  return <Icon name={name} size={18} color={c['fg-3']} />;
+}
+
+const styles = StyleSheet.create({
+  row: {
+    minHeight: 56,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.md,
+    paddingVertical: space.sm,
+  },
+  withActions: { flexDirection: 'row', alignItems: 'center', paddingRight: space.xs },
+  beforeActions: { flex: 1, paddingRight: space.xs },
+  texts: { flex: 1, minWidth: 0, gap: space.xxs },
+  value: { maxWidth: '45%', textAlign: 'right' },
+  dimmed: { opacity: 0.5 },
+});
