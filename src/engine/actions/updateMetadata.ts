@@ -1,9 +1,13 @@
-/** Names and descriptions: the row changes when the server has taken the new text. */
+/** Changes a chat's name or description. The row is updated once the server has accepted the text. */
 import { abortError } from '#/base/errors';
+import { createKeyedSerial } from '#/base/serial';
 import type { Engine } from '#/engine/types';
 import type { SendSession } from '#/net/types';
 
-export async function saveText(
+/** One request at a time for each user, chat and field, so that the last change wins. */
+const inTurn = createKeyedSerial();
+
+export async function updateMetadata(
   engine: Engine,
   chatId: string,
   field: 'name' | 'bio',
@@ -12,7 +16,10 @@ export async function saveText(
 ): Promise<void> {
   const work = engine.captureAccountWork();
   if (!work) throw abortError('metadata update cancelled');
-  await send(work.api, work.signal);
+  await inTurn(`${work.me}/${chatId}/${field}`, () => {
+    work.check();
+    return send(work.api, work.signal);
+  });
   work.check();
   const shown = text.trim().replace(/\s+/g, ' ');
   engine.changeChat(chatId, (row) => {

@@ -1,0 +1,95 @@
+/**
+ * Delivers one text: up to five attempts, all under the same message id, so that the server
+ * recognises a repeat.
+ */
+import { ApiError } from '#/base/errors';
+import { sleep } from '#/base/retry';
+import { E2EEError } from '#/crypto/E2EEError';
+import { decodeFilePayload } from '#/crypto/filePayload';
+import { openFile } from '#/crypto/sealedFile';
+import type { Outbox, SendOwner } from '#/engine/queues.types';
+import type { Engine, UnsentMessage } from '#/engine/types';
+import { sendRefusedText } from '#/model/chats/refusals';
+import { keepOwnCopy } from './ownCopy';
+import { markSent, setSendStatus } from './ownRows';
+import { postText } from './postMessage';
+
+const ATTEMPTS = 5;
+
+/**
+ * - "done": sent, rejected for good, removed by the user, or the account has changed.
+ * - "failed": an error that waiting doesn't cure, such as a 403.
+ * - "unreachable": every attempt ended in a transient failure.
+ */
+export type DeliveryOutcome = 'done' | 'failed' | 'unreachable';
+
+export interface TextDelivery {
+  readonly id: string;
+  readonly message: UnsentMessage;
+  readonly owner: SendOwner;
+  readonly outbox?: Outbox;
+  /** The user has removed the message, so it must not be posted any more. */
+  isCancelled: boolean;
+}
+
+const refused = (error: unknown) =>
+  error instanceof ApiError && (error.status === 400 || error.status === 413);
+
+/** Downloads a file that an earlier start of the app uploaded, to keep the sender's own copy. */
+async function uploadedFile(body: string, { api }: SendOwner) {
+  const file = decodeFilePayload(body);
+  // The server has accepted the message, so a failed download must not make it look unsent.
+  const bytes = file && (await api.mediaRaw(file.id).catch(() => undefined));
+  return bytes ? { mime: file.mime, bytes: openFile(bytes, file.key) } : undefined;
+}
+
+async function attempt(engine: Engine, { id, message, owner, outbox }: TextDelivery) {
+  const answer = await postText(engine, id, message, owner);
+  owner.check();
+  // Store before marking it as sent: nobody else can give this device the text of a sealed message.
+  const readMedia = message.mediaId ? () => uploadedFile(message.text, owner) : undefined;
+  await keepOwnCopy(engine, message.chatId, answer, owner.check, readMedia);
+  owner.check();
+  markSent(engine, message.chatId, id, answer.seq);
+  await outbox?.remove(id).catch(() => {
+    // The leftover entry is posted again after a restart, and the server ignores the repeat.
+  });
+  engine.kickPass();
+}
+
+async function reject(engine: Engine, { id, message, outbox }: TextDelivery, error: unknown) {
+  setSendStatus(engine, message.chatId, id, 'failed', true);
+  engine.notice(sendRefusedText(error));
+  await outbox?.reject(id).catch(() => {
+    // Without the mark the message is posted once more after a restart, and refused again.
+  });
+}
+
+/** Never rejects. */
+export async function deliverText(
+  engine: Engine,
+  delivery: TextDelivery,
+): Promise<DeliveryOutcome> {
+  const { id, message, owner } = delivery;
+  const { holds } = engine.parts;
+  let delay = 0;
+  for (let n = 0; n < ATTEMPTS; n++) {
+    try {
+      if (n > 0) await sleep(delay, owner.signal);
+      if (!(await holds.waitHeld(owner, id))) return 'failed';
+      if (!delivery.isCancelled) await attempt(engine, delivery);
+      return 'done';
+    } catch (error) {
+      if (!owner.valid()) return 'done';
+      if (error instanceof E2EEError) engine.input.onE2EEError?.(error, message.chatId);
+      if (refused(error)) {
+        await reject(engine, delivery, error);
+        return 'done';
+      }
+      const next = holds.retryDelay(error, n, id);
+      if (next === undefined) return 'failed';
+      delay = next;
+    }
+  }
+  return 'unreachable';
+}

@@ -1,0 +1,45 @@
+/** The rows that show the user's own messages while they are being sent. */
+import { followSent, inOrder, placeAfter, withMessage, withMessages } from '#/engine/rows';
+import type { Engine } from '#/engine/types';
+import type { MessageRow, MessageStatus } from '#/model/records';
+
+export const lastSeqOf = ({ state }: Engine, chatId: string): number | undefined =>
+  state.knownChats.get(chatId)?.lastSeq ?? state.restoredLastSeq.get(chatId);
+
+/** Adds a new own row after all rows that are shown, and moves the chat to the top of the list. */
+export function showOwn(engine: Engine, chatId: string, row: MessageRow): void {
+  engine.changeChat(chatId, (chat) => {
+    const others = chat.messages.filter(({ id }) => id !== row.id);
+    const placed = { ...row, afterSeq: placeAfter(others, lastSeqOf(engine, chatId)) };
+    const messages = inOrder([...others, placed]);
+    return { ...chat, messages, activity: Date.now(), listTime: row.time };
+  });
+}
+
+/** Leaves a row with a sequence number unchanged, because the server has that message already. */
+export function setSendStatus(
+  engine: Engine,
+  chatId: string,
+  id: string,
+  status: Extract<MessageStatus, 'sending' | 'failed'>,
+  rejected?: boolean,
+): void {
+  engine.changeMessage(chatId, id, (row) => {
+    if (row.seq !== undefined) return row;
+    const { rejected: _, ...rest } = row;
+    return rejected ? { ...rest, status, rejected } : { ...rest, status };
+  });
+}
+
+export function markSent(engine: Engine, chatId: string, id: string, seq: number): void {
+  engine.changeChat(chatId, (chat) => {
+    const followed = followSent(chat.messages, (row) => (row.id === id ? seq : undefined));
+    const sent = withMessage(withMessages(chat, followed), id, ({ rejected: _, ...row }) => ({
+      ...row,
+      status: row.status === 'read' ? 'read' : 'sent',
+      justSent: true,
+      seq: seq ?? row.seq,
+    }));
+    return withMessages(sent, inOrder(sent.messages));
+  });
+}

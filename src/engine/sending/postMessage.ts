@@ -1,0 +1,70 @@
+/** Posts one message to the server: in plain text, or sealed for every device of the chat. */
+import { ApiError } from '#/base/errors';
+import { NotSynced, noEncryption, storeFailed } from '#/engine/chatErrors';
+import type { SendOwner } from '#/engine/queues.types';
+import { sealAndSend } from '#/engine/sealed/sealAndSend';
+import type { Engine, UnsentMessage } from '#/engine/types';
+import { splitPreview } from '#/model/bodies/linkPreview';
+import { decodePoll } from '#/model/bodies/pollBody';
+import type { Conversation, KeptMessage } from '#/model/records';
+import { mentionable, mentionedIds } from '#/model/text/mentions';
+
+/** Encryption was turned on and no pass has seen that yet. The next attempt seals the message. */
+export const isEncryptionRequired = (error: unknown) =>
+  error instanceof ApiError && error.code === 'e2ee_required';
+
+export function mentionsIn(chat: Conversation, text: string, meId: string, forwarded?: boolean) {
+  if (chat.kind !== 'group' || forwarded) return undefined;
+  return mentionedIds(splitPreview(text).text, mentionable(chat.members, meId));
+}
+
+/** Returns the accepted message with its readable text, which the server's answer lacks. */
+export async function sendSealedMessage(
+  engine: Engine,
+  chat: Conversation,
+  id: string,
+  { text, replyTo, forwarded, mediaId }: UnsentMessage,
+  owner: SendOwner,
+): Promise<KeptMessage> {
+  owner.check();
+  const enc = engine.input.e2ee;
+  if (!enc) throw noEncryption();
+  const mayBePoll = !forwarded && !mediaId && chat.kind !== 'channel';
+  const poll = mayBePoll ? decodePoll(text) : undefined;
+  const summary = poll && { options: poll.options.length, multiple: poll.multiple };
+  try {
+    const answer = await sealAndSend({
+      enc,
+      userIds: chat.members.map(({ userId }) => userId),
+      text,
+      check: owner.check,
+      post: (copies) =>
+        owner.api.sendSealed(chat.id, id, copies, replyTo, mediaId, false, forwarded, summary),
+    });
+    // A repeated post may find that the message was deleted in the meantime.
+    return answer.deleted ? answer : { ...answer, body: text, secure: true };
+  } catch (error) {
+    if (error instanceof NotSynced) engine.kickPass();
+    return storeFailed(error);
+  }
+}
+
+export async function postText(
+  engine: Engine,
+  id: string,
+  message: UnsentMessage,
+  owner: SendOwner,
+): Promise<KeptMessage> {
+  const { chatId, text, replyTo, forwarded } = message;
+  const chat = engine.state.knownChats.get(chatId);
+  if (!chat) throw new NotSynced();
+  if (chat.e2ee) return sendSealedMessage(engine, chat, id, message, owner);
+  const mentions = mentionsIn(chat, text, engine.input.meId!, forwarded);
+  try {
+    return await owner.api.send(chatId, id, text, replyTo, undefined, forwarded, mentions);
+  } catch (error) {
+    if (!isEncryptionRequired(error)) throw error;
+    engine.kickPass();
+    throw new NotSynced();
+  }
+}

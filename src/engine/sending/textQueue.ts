@@ -1,0 +1,124 @@
+/**
+ * Keeps the texts of each chat in the order in which they were written: they are delivered one at a
+ * time, and older texts that still wait for an automatic resend go first. A text that the server
+ * refused, or that is left to the user's retry, holds up nothing.
+ */
+import type { SendOwner } from '#/engine/queues.types';
+import type { Engine, UnsentMessage } from '#/engine/types';
+import { type DeliveryOutcome, deliverText, type TextDelivery } from './deliverText';
+import { setSendStatus } from './ownRows';
+
+const RESENDS_PER_RUN = 3;
+
+interface QueuedText extends TextDelivery {
+  readonly isResend: boolean;
+}
+
+interface Queue {
+  readonly engine: Engine;
+  /** By message id, in the order of delivery. */
+  readonly inFlight: Map<string, { text: QueuedText; outcome: Promise<DeliveryOutcome> }>;
+  /** How often each message was resent automatically. */
+  readonly resends: Map<string, number>;
+  /** Messages whose last delivery ended as "failed". */
+  readonly failedIds: Set<string>;
+}
+
+function runningOutcome({ inFlight }: Queue, id: string, owner: SendOwner) {
+  const running = inFlight.get(id);
+  return running?.text.owner.signal === owner.signal ? running.outcome : undefined;
+}
+
+/** While passes fail the limit doesn't apply, because the first successful pass resets the counts. */
+const hasResendsLeft = ({ engine, resends }: Queue, id: string) =>
+  (resends.get(id) ?? 0) < RESENDS_PER_RUN || engine.isSyncFailing;
+
+function recordOutcome(queue: Queue, text: QueuedText, outcome: DeliveryOutcome) {
+  const { engine, failedIds } = queue;
+  const { id, message } = text;
+  if (!text.owner.valid()) return;
+  // Restoring the outbox may have listed the message again while it was in flight.
+  engine.state.unsentRetry.delete(id);
+  if (outcome === 'done' || text.isCancelled) return;
+  engine.state.unsentRetry.set(id, message);
+  if (outcome === 'unreachable') engine.state.resendDue = true;
+  else failedIds.add(id);
+  setSendStatus(engine, message.chatId, id, 'failed');
+}
+
+async function deliverAfter(queue: Queue, text: QueuedText, previous?: Promise<DeliveryOutcome>) {
+  const { engine, resends, inFlight } = queue;
+  try {
+    // If the previous text couldn't reach the server, trying this one could only overtake it.
+    const isServerUnreachable = (await previous) === 'unreachable';
+    if (text.isResend && !isServerUnreachable) resends.set(text.id, (resends.get(text.id) ?? 0) + 1);
+    const outcome = isServerUnreachable ? 'unreachable' : await deliverText(engine, text);
+    recordOutcome(queue, text, outcome);
+    return outcome;
+  } finally {
+    if (inFlight.get(text.id)?.text === text) inFlight.delete(text.id);
+  }
+}
+
+function enqueue(queue: Queue, queued: Omit<QueuedText, 'outbox' | 'isCancelled'>) {
+  const { engine, inFlight, failedIds } = queue;
+  const { id, message, owner } = queued;
+  const previous = [...inFlight.values()].findLast(
+    ({ text }) => text.message.chatId === message.chatId && text.owner.signal === owner.signal,
+  );
+  engine.state.unsentRetry.delete(id);
+  failedIds.delete(id);
+  const text = { ...queued, outbox: engine.queues.outbox, isCancelled: false };
+  const outcome = deliverAfter(queue, text, previous?.outcome);
+  inFlight.set(id, { text, outcome });
+  return outcome;
+}
+
+function resend(queue: Queue, entries: [string, UnsentMessage][], owner: SendOwner) {
+  return entries
+    .filter(([id]) => hasResendsLeft(queue, id) && !runningOutcome(queue, id, owner))
+    .map(([id, message]) => {
+      setSendStatus(queue.engine, message.chatId, id, 'sending');
+      return enqueue(queue, { id, message, owner, isResend: true });
+    });
+}
+
+const unsentOf = ({ engine }: Queue, chatId: string) =>
+  [...engine.state.unsentRetry].filter(([, message]) => message.chatId === chatId);
+
+function resendOlder(queue: Queue, chatId: string, id: string, owner: SendOwner) {
+  const unsent = unsentOf(queue, chatId);
+  const at = unsent.findIndex(([other]) => other === id);
+  const older = at < 0 ? unsent : unsent.slice(0, at);
+  const waiting = older.filter(([other]) => !queue.failedIds.has(other));
+  resend(queue, waiting, owner);
+}
+
+export function createTextQueue(engine: Engine) {
+  const queue: Queue = { engine, inFlight: new Map(), resends: new Map(), failedIds: new Set() };
+  return {
+    async startDelivery(id: string, message: UnsentMessage, owner = engine.sendOwner()) {
+      if (!owner.valid()) return;
+      const running = runningOutcome(queue, id, owner);
+      if (!running) resendOlder(queue, message.chatId, id, owner);
+      await (running ?? enqueue(queue, { id, message, owner, isResend: false }));
+    },
+    /** Queues all unsent texts of the chat at once, so that none can overtake an older one. */
+    async resendChat(chatId: string, owner: SendOwner) {
+      await Promise.all(resend(queue, unsentOf(queue, chatId), owner));
+    },
+    cancel(id: string) {
+      const running = queue.inFlight.get(id);
+      if (running) running.text.isCancelled = true;
+      engine.state.unsentRetry.delete(id);
+      queue.failedIds.delete(id);
+    },
+    resetResendCounts: () => queue.resends.clear(),
+    reset() {
+      queue.resends.clear();
+      queue.failedIds.clear();
+    },
+  };
+}
+
+export type TextQueue = ReturnType<typeof createTextQueue>;
