@@ -6,13 +6,11 @@ import { E2EEError } from '#/crypto/E2EEError';
  * The engine does not know the chat, or its members, as they are now. Like a lost connection, it
  * passes by itself: a later try finds what the next pass has read.
  */
-export class NotSyncedError extends NetworkError {
+export class NotSynced extends NetworkError {
   constructor() {
     super('conversation not synced yet');
   }
 }
-
-export const notSynced = () => new NotSyncedError();
 
 /** The device's own store failed. It may work again in a moment, as a lost connection may. */
 export class StoreFailedError extends NetworkError {}

@@ -24,9 +24,11 @@ import { createDeviceSchedule } from './schedule/deviceSchedule';
 import { createScheduling } from './schedule/scheduling';
 import { createEncryption } from './sealed/encryption';
 import { type KeyRegistration, keepRegistered } from './sealed/keyRegistration';
-import { createMessageChanges } from './sending/messageChanges';
+import { createDeleteMessages } from './sending/deleteMessages';
+import { createEditMessage } from './sending/editMessage';
 import { createOutbox } from './sending/outbox';
 import { createFileSending } from './sending/sendFiles';
+import { createSendHolds } from './sending/sendHolds';
 import { createTextSending } from './sending/sendText';
 import { type RunHandle, startRun } from './sync/syncRun';
 import { createTyping } from './sync/typing';
@@ -78,10 +80,18 @@ export function createLiveChats(first: EngineInput): LiveChatsEngine {
     get live() {
       return handle?.run.live ?? false;
     },
+    get isSyncFailing() {
+      return (handle?.run.failures ?? 0) > 0;
+    },
     unopened: new UnopenedReports(),
     sendOwner: () => makeSendOwner(engine),
     captureAccountWork: () => work.capture(),
     kickPass: () => handle?.kickPass(),
+    reloadChat(chatId) {
+      state.localEdits += 1;
+      state.loadedRev.delete(chatId);
+      engine.kickPass();
+    },
     countEdit() {
       state.localEdits += 1;
     },
@@ -111,6 +121,7 @@ export function createLiveChats(first: EngineInput): LiveChatsEngine {
   };
   const work = createWorkKeeper(engine);
   const parts: EngineParts = {
+    holds: createSendHolds(),
     texts: createTextSending(engine),
     files: createFileSending(engine),
     typing: createTyping(engine),
@@ -122,9 +133,10 @@ export function createLiveChats(first: EngineInput): LiveChatsEngine {
     ...createChatActions(engine),
     ...createSpaceActions(engine),
     ...createEncryption(engine),
-    ...createMessageChanges(engine),
     ...createLocalClearing(engine),
     ...createQuickActions(engine),
+    edit: createEditMessage(engine),
+    remove: createDeleteMessages(engine),
     loadOlder: createLoadOlder(engine),
     send: (chatId, text, replyTo, options) => parts.texts.send(chatId, text, replyTo, options),
     sendFile: parts.files.sendFile,
@@ -190,6 +202,7 @@ export function createLiveChats(first: EngineInput): LiveChatsEngine {
     lastOpened = undefined;
     engine.unopened.clear();
     parts.typing.clear();
+    parts.holds.clear();
     parts.texts.reset();
     forgetPolls();
   }

@@ -1,6 +1,8 @@
-/** The shared state at the start of a run. Only `paused` outlives one. */
+/** Creates the engine's shared state, and holds the updates that touch several of its tables. */
+import type { KeptMessage } from '#/model/records';
 import type { EngineState } from './types';
 
+/** Every run starts with a new state; only `paused` is carried over. */
 export const createEngineState = (paused = false): EngineState => ({
   knownChats: new Map(),
   restoredLastSeq: new Map(),
@@ -23,3 +25,19 @@ export const createEngineState = (paused = false): EngineState => ({
   goneCheckDue: true,
   paused,
 });
+
+/** Sets the chat's newest stored message, and makes the next pass reload the chat if it is open. */
+export function setDevicePreview(state: EngineState, chatId: string, message?: KeptMessage): void {
+  if (message) state.devicePreviews.set(chatId, message);
+  else state.devicePreviews.delete(chatId);
+  state.loadedRev.delete(chatId);
+}
+
+/** Forgets what is cached about the chat's history, so that the next pass reads it from scratch. */
+export function dropHistoryState(state: EngineState, chatId: string): void {
+  state.loadedRev.delete(chatId);
+  state.historyPages.delete(chatId);
+  state.fetchedSeq.delete(chatId);
+  state.devicePreviews.delete(chatId);
+  state.reportScanSeq.delete(chatId);
+}

@@ -180,7 +180,11 @@ export interface ChatOperations {
   retry(chatId: string, message: MessageRow): void;
   /** `mine`: the user's reaction with this emoji is shown now. */
   react(chatId: string, messageId: string, emoji: string, seq?: number, mine?: boolean): void;
-  edit(chatId: string, messageId: string, text: string): void;
+  /**
+   * Shows the new text at once. On failure the engine restores the old text, shows a notice and
+   * calls `onFailed`: never synchronously, and not if a newer edit has replaced this one.
+   */
+  edit(chatId: string, messageId: string, text: string, onFailed?: () => void): void;
   /** Deletes for everyone. */
   remove(
     chatId: string,

@@ -41,7 +41,7 @@ export function mapKeeping<T>(list: T[], change: (element: T) => T): T[] {
 }
 
 /** An own message that the server has not taken. */
-export const isUnsent = (message: MessageRow) =>
+export const isAwaitingServer = (message: MessageRow) =>
   message.from === 'me' &&
   message.seq === undefined &&
   (message.status === 'sending' || message.status === 'failed');
@@ -97,7 +97,7 @@ export function placeAfter(messages: MessageRow[], afterSeq?: number): number | 
 /** The list shows the time of an unsent message that stands last. */
 export function withPreviewTime(row: ChatRow): ChatRow {
   const last = row.messages.at(-1);
-  if (!last || !isUnsent(last)) return row;
+  if (!last || !isAwaitingServer(last)) return row;
   const listTime = last.day && last.day !== todayLabel() ? last.day : last.time;
   return listTime === row.listTime ? row : { ...row, listTime };
 }
@@ -115,7 +115,8 @@ const KEPT_ON_REOPEN = 40;
 
 /** The row of a chat that is opened again: its newest page is read afresh. */
 export function unloadedChat(row: ChatRow): ChatRow {
-  let surplus = row.messages.filter((message) => !isUnsent(message)).length - KEPT_ON_REOPEN;
-  const messages = row.messages.filter((message) => isUnsent(message) || surplus-- <= 0);
+  let surplus =
+    row.messages.filter((message) => !isAwaitingServer(message)).length - KEPT_ON_REOPEN;
+  const messages = row.messages.filter((message) => isAwaitingServer(message) || surplus-- <= 0);
   return { ...row, messages, loadedSeq: 0, hasOlder: false };
 }

@@ -1,13 +1,6 @@
 /** The one record of state that every part of the engine shares, and what the parts offer one another. */
 import type { UnopenedReports } from '#/crypto/unopenedReports';
-import type {
-  ChatRow,
-  Conversation,
-  KeptMessage,
-  MessageRow,
-  MessageStatus,
-  ServerMessage,
-} from '#/model/records';
+import type { ChatRow, Conversation, KeptMessage, MessageRow } from '#/model/records';
 import type { MediaContent } from '#/store/types';
 import type { ChatOperations, EngineInput, ScheduleApi, SendOptions } from './liveChats.types';
 import type {
@@ -20,6 +13,7 @@ import type {
   ReadQueue,
   SendOwner,
 } from './queues.types';
+import type { SendHolds } from './sending/sendHolds';
 
 export interface UnsentMessage {
   chatId: string;
@@ -66,6 +60,8 @@ export interface EngineState {
   unsentRetry: Map<string, UnsentMessage>;
   /** Some of them met no server: they go out again as soon as a pass has reached it. */
   resendDue?: boolean;
+  /** The resend loop is running. */
+  isResending?: boolean;
   /** The outbox could not be read; no resend before `until`. */
   resendBackoff?: { failures: number; until: number };
   /** Raised by every local change of rows, so that a pass that read before it is not shown. */
@@ -93,6 +89,8 @@ export interface Engine {
   readonly unopened: UnopenedReports;
   readonly parts: EngineParts;
   readonly live: boolean;
+  /** The last pass failed. */
+  readonly isSyncFailing: boolean;
 
   /** Throws nothing: ask `valid()` or `check()` of the result. */
   sendOwner(): SendOwner;
@@ -101,6 +99,8 @@ export interface Engine {
 
   /** Runs a pass that reads the whole list. */
   kickPass(): void;
+  /** Makes the next pass reload the chat, which replaces an optimistic change that failed. */
+  reloadChat(chatId: string): void;
   /** Counts a local change; call it once more when the server has answered. */
   countEdit(): void;
   /** Changes one row and counts it. Return the same row to change nothing. */
@@ -114,55 +114,23 @@ export interface Engine {
 /** Nothing when the file can't be read any more. */
 export type ReadMedia = () => Promise<MediaContent | undefined>;
 
-/** The text road, parts of which files and the schedule use too. */
 export interface TextSending {
   send(
     chatId: string,
     text: string,
     replyTo?: string,
     options?: SendOptions,
-    /** From the schedule, which has put the message into the outbox already. */
-    handedOff?: SendOwner,
+    /** Given by the schedule, which has put the message into the outbox already. */
+    scheduledOwner?: SendOwner,
   ): Promise<void>;
-  /** Joins the delivery of the same message that is running. */
-  startDelivery(
-    chatId: string,
-    id: string,
-    message: Omit<UnsentMessage, 'chatId'>,
-    owner?: SendOwner,
-  ): Promise<void>;
+  /** If this message is being delivered already, waits for that delivery instead. */
+  startDelivery(id: string, message: UnsentMessage, owner?: SendOwner): Promise<void>;
   resendUnsent(): Promise<void>;
-  /** No server was there to answer them: they don't count. */
-  forgetTries(): void;
-  /** Stores an accepted own message where the chat keeps its history on devices. */
-  keepOwnCopy(
-    chatId: string,
-    message: KeptMessage,
-    check: () => void,
-    readMedia?: ReadMedia,
-  ): Promise<void>;
-  sendSealedMessage(
-    chat: Conversation,
-    id: string,
-    body: string,
-    owner: SendOwner,
-    options: { replyTo?: string; forwarded?: boolean; mediaId?: string },
-  ): Promise<ServerMessage>;
-  /** A row that has its sequence number never becomes "failed". */
-  setSendStatus(chatId: string, id: string, status: MessageStatus, rejected?: boolean): void;
-  markSent(chatId: string, id: string, seq: number): void;
-  lastSeqOf(chatId: string): number | undefined;
-  /** Puts a new own row behind everything that is shown and moves the chat up. */
-  showOwn(chatId: string, row: MessageRow): void;
-  /** Waits until the server wants this message again; false when that is too far off. */
-  waitHeld(owner: SendOwner, id: string, signal?: AbortSignal): Promise<boolean>;
-  /** Nothing: not worth another try now. */
-  retryDelay(error: unknown, attempt: number, id: string): number | undefined;
-  /** Forgets the wait that the server asked for. */
-  dropHold(id: string): void;
-  /** The user removed this message: if it was not sent yet, it must not go out any more. */
-  giveUp(messageId: string): void;
-  /** The run ends: waits and counts start anew. */
+  /** Called after an outage: resends that couldn't reach the server don't count against the limit. */
+  resetResendCounts(): void;
+  /** The user removed this message, so it must not be sent any more. */
+  cancel(messageId: string): void;
+  /** Called when the run stops. */
   reset(): void;
 }
 
@@ -194,8 +162,6 @@ export interface Reactions {
   flushReactionOutbox(): Promise<void>;
   /** The user is back: waits end, but for those that the server asked for. */
   retryNow(): void;
-  /** Puts the deletion mark in place of the stored copy. */
-  deleteStored(chatId: string, messageId: string, seq: number): Promise<void>;
 }
 
 export interface Scheduling {
@@ -210,6 +176,7 @@ export interface Scheduling {
 }
 
 export interface EngineParts {
+  holds: SendHolds;
   texts: TextSending;
   files: FileSending;
   typing: Typing;

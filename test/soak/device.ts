@@ -26,6 +26,9 @@ export interface Device {
   readonly life: number;
   readonly api: ChatApi;
   readonly chats: LiveChats;
+  readonly e2ee: NonNullable<EngineInput['e2ee']>;
+  /** Whether the user can see the app; true unless a test changes it. */
+  isVisible: boolean;
   readonly rows: ChatRow[];
   readonly news: IncomingMessage[];
   readonly notices: string[];
@@ -123,7 +126,7 @@ export async function createDevice(phone: string, name: string, id: string): Pro
       enabled: true,
       activeId,
       keepRemoved: true,
-      isVisible: () => true,
+      isVisible: () => device.isVisible,
       setChats(change) {
         if (!end.signal.aborted) rows = change(rows);
       },
@@ -148,7 +151,8 @@ export async function createDevice(phone: string, name: string, id: string): Pro
     life += 1;
   }
 
-  return {
+  const device: Device = {
+    isVisible: true,
     name: `${name}/${id}`,
     userId: user.id,
     store,
@@ -166,6 +170,9 @@ export async function createDevice(phone: string, name: string, id: string): Pro
     },
     get chats() {
       return needed().engine.snapshot();
+    },
+    get e2ee() {
+      return needed().input.e2ee!;
     },
     get rows() {
       return rows;
@@ -196,4 +203,5 @@ export async function createDevice(phone: string, name: string, id: string): Pro
       brokenUntil = Date.now() + ms;
     },
   };
+  return device;
 }

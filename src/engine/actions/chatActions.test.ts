@@ -67,6 +67,19 @@ test('the last of two quick changes holds, however slow the first one was', asyn
   expect(ani.row(chatId)!.pinnedMessageId).toBe('message00002');
 });
 
+test('the last of two quick renames wins, however slow the first one was', async () => {
+  const { world, during } = people;
+  const { ani, budi } = await people.pair();
+  const groupId = await during(ani.chats.createGroup('Trip', [budi.userId]));
+  await world.pass(1000);
+  await world.service.control('/fault', { method: 'PATCH', path: '*', delayMs: 3000 });
+  const first = ani.chats.rename(groupId, 'Beach');
+  await world.pass(500);
+  await during(Promise.all([first, ani.chats.rename(groupId, 'Mountains')]));
+  await world.pass(3000);
+  expect([ani, budi].map((one) => one.row(groupId)?.name)).toEqual(['Mountains', 'Mountains']);
+});
+
 test('a person without a chat can be blocked; the failure is the caller’s', async () => {
   const { world, during } = people;
   const { ani, budi } = await people.pair();

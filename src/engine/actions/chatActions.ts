@@ -11,8 +11,8 @@ import { t } from '#/i18n/t';
 import type { Conversation } from '#/model/records';
 import type { ChatApi } from '#/net/types';
 import { type HistorySettings, saveSettings } from './chatSettings';
-import { saveText } from './chatTexts';
 import { createFlagChanges } from './optimisticFlag';
+import { updateMetadata } from './updateMetadata';
 
 type ChatActions = Pick<
   ChatOperations,
@@ -173,11 +173,11 @@ export function createChatActions(engine: Engine): ChatActions {
     hideChat: (chatId) => withoutMedia(api().hideChat(chatId)),
     clearAll: (chatId) => withoutMedia(api().clearAll(chatId)),
     rename: (chatId, title) =>
-      saveText(engine, chatId, 'name', title, (session, signal) =>
+      updateMetadata(engine, chatId, 'name', title, (session, signal) =>
         session.rename(chatId, title, signal),
       ),
     setAbout: (chatId, about) =>
-      saveText(engine, chatId, 'bio', about, (session, signal) =>
+      updateMetadata(engine, chatId, 'bio', about, (session, signal) =>
         session.setAbout(chatId, about, signal),
       ),
     async setChatPhoto(chatId, photo) {

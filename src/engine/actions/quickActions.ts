@@ -2,15 +2,16 @@
 
 import type { ChatOperations } from '#/engine/liveChats.types';
 import { readTarget } from '#/engine/reads/readQueue';
+import { setSendStatus } from '#/engine/sending/ownRows';
 import { isDeviceKept } from '#/engine/sync/keptView';
 import type { Engine } from '#/engine/types';
 import { t } from '#/i18n/t';
 import { bodyTooLong, MAX_BODY } from '#/model/chats/limits';
 import { rememberFound } from '#/model/people/people';
 
-type SmallOperations = Pick<ChatOperations, 'markRead' | 'retry' | 'restoreContext' | 'lookup'>;
+type QuickActions = Pick<ChatOperations, 'markRead' | 'retry' | 'restoreContext' | 'lookup'>;
 
-export function createQuickActions(engine: Engine): SmallOperations {
+export function createQuickActions(engine: Engine): QuickActions {
   const retry: ChatOperations['retry'] = (chatId, message) => {
     const { texts, files } = engine.parts;
     const { id, text, replyTo, forwarded } = message;
@@ -24,11 +25,11 @@ export function createQuickActions(engine: Engine): SmallOperations {
       );
     } else if (!files.retry(chatId, id)) {
       // The row's text has lost its link preview; what was kept for sending has not.
-      const own = message.fileName ? undefined : { text, replyTo, forwarded };
+      const own = message.fileName ? undefined : { chatId, text, replyTo, forwarded };
       const unsent = engine.state.unsentRetry.get(id) ?? own;
       if (!unsent?.text) return;
-      texts.setSendStatus(chatId, id, 'sending');
-      void texts.startDelivery(chatId, id, unsent);
+      setSendStatus(engine, chatId, id, 'sending');
+      void texts.startDelivery(id, unsent);
     }
   };
 

@@ -2,7 +2,7 @@
 
 import type { ChatOperations } from '#/engine/liveChats.types';
 import type { Engine } from '#/engine/types';
-import { saveText } from './chatTexts';
+import { updateMetadata } from './updateMetadata';
 
 type SpaceActions = Pick<
   ChatOperations,
@@ -30,7 +30,7 @@ export function createSpaceActions(engine: Engine): SpaceActions {
   return {
     createSpace: async (title, type) => (await thenPass(api().createSpace(title, type))).id,
     renameSpace: (chatId, title) =>
-      saveText(engine, chatId, 'name', title, (session, signal) =>
+      updateMetadata(engine, chatId, 'name', title, (session, signal) =>
         session.renameSpace(chatId, title, signal),
       ),
     deleteSpace: (chatId) => thenPass(api().deleteSpace(chatId)),

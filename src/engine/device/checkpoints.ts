@@ -7,6 +7,8 @@ import type { LocalStore } from '#/store/types';
 type Meta = Pick<LocalStore, 'getMeta' | 'maxSeq'>;
 
 export const fetchedKey = (chatId: string) => `fetched:${chatId}`;
+/** The last clear point from the server that the store has applied. */
+export const clearedKey = (chatId: string) => `cleared:${chatId}`;
 export const clearedThroughKey = (chatId: string) => `cleared-through:${chatId}`;
 
 function asSeq(text: string | null): number | undefined {

@@ -12,6 +12,7 @@ import type { Conversation } from '#/model/records';
 import { withRows } from '#/store/withRows';
 import { fetchedKey } from './checkpoints';
 import { forgetGone } from './goneHere';
+import { pendingPlaceholdersKey } from './placeholders';
 
 /** What the engine remembers of a chat's history. */
 export function dropCaches(engine: Engine, chatId: string) {
@@ -49,14 +50,14 @@ export async function forgetChat(
 ): Promise<void> {
   const { store } = work;
   if (store) {
-    await withRows(chatId, () => store.clear(chatId));
+    await withRows(chatId, () => store.clear(chatId, { [pendingPlaceholdersKey(chatId)]: null }));
     work.check();
     await store.setMeta(sharedHistoryMeta(chatId), null).catch(() => {});
     await store.setMeta(fetchedKey(chatId), null).catch(() => {});
     await forgetGone(store, chatId).catch(() => {});
     work.check();
   }
-  for (const id of await unsentIn(work, chatId)) engine.parts.texts.giveUp(id);
+  for (const id of await unsentIn(work, chatId)) engine.parts.texts.cancel(id);
   await work.outbox?.dropChat(chatId);
   work.check();
   await work.box?.dropChat(chatId);

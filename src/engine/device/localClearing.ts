@@ -1,17 +1,18 @@
 /** What the user removes from this device only. The server is not asked, and nothing comes back. */
 import { isAbortError } from '#/base/errors';
+import { dropHistoryState } from '#/engine/engineState';
 import { changeLoaded } from '#/engine/history/historyPaging';
 import { sharedHistoryMeta } from '#/engine/history/sharedHistory';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import type { AccountWork } from '#/engine/queues.types';
+import { lastSeqOf } from '#/engine/sending/ownRows';
 import { SAVED_CLEARED } from '#/engine/sync/firstPaint';
 import { isDeviceKept } from '#/engine/sync/keptView';
 import { withoutLocalMessage } from '#/engine/sync/mergeChats';
 import type { Engine } from '#/engine/types';
 import type { KeptMessage } from '#/model/records';
 import { withRows } from '#/store/withRows';
-import { clearedThroughKey, fetchedKey, readClearedThrough } from './checkpoints';
-import { clearedKey } from './deviceSync';
+import { clearedKey, clearedThroughKey, fetchedKey, readClearedThrough } from './checkpoints';
 import { dropCaches, forgetChat, unsentIn } from './forgetChat';
 import { newestStored, removeOnDevice } from './goneHere';
 
@@ -36,8 +37,8 @@ export function createLocalClearing(engine: Engine): LocalClearing {
     const { state, parts, input } = engine;
     void input.api.clearMediaCache();
     parts.files.discard(messageId);
-    parts.texts.dropHold(messageId);
-    parts.texts.giveUp(messageId);
+    parts.holds.drop(messageId);
+    parts.texts.cancel(messageId);
     const newest = work.store && (await removeOnDevice(work.store, chatId, messageId));
     work.check();
     await work.outbox?.remove(messageId);
@@ -98,7 +99,7 @@ export function createLocalClearing(engine: Engine): LocalClearing {
     const unsent = await unsentIn(work, chatId);
     work.check();
     const shown = state.devicePreviews.get(chatId);
-    const { through, newest } = await clearStored(work, chatId, parts.texts.lastSeqOf(chatId) ?? 0);
+    const { through, newest } = await clearStored(work, chatId, lastSeqOf(engine, chatId) ?? 0);
     work.check();
     state.fetchedSeq.set(chatId, through);
     engine.countEdit();
@@ -113,7 +114,7 @@ export function createLocalClearing(engine: Engine): LocalClearing {
       engine.kickPass();
     }
     engine.changeChat(chatId, (row) => ({ ...row, messages: [], unread: 0 }));
-    for (const id of unsent) parts.texts.giveUp(id);
+    for (const id of unsent) parts.texts.cancel(id);
     for (const [id, message] of state.unsentRetry) {
       if (message.chatId === chatId) state.unsentRetry.delete(id);
     }
@@ -129,11 +130,7 @@ export function createLocalClearing(engine: Engine): LocalClearing {
       await work.store?.setMeta(clearedKey(chatId), '0').catch(() => {});
       work.check();
       state.appliedClear.delete(chatId);
-      state.loadedRev.delete(chatId);
-      state.historyPages.delete(chatId);
-      state.fetchedSeq.delete(chatId);
-      state.devicePreviews.delete(chatId);
-      state.reportScanSeq.delete(chatId);
+      dropHistoryState(state, chatId);
     }
     state.forceMerge = true;
     engine.kickPass();

@@ -8,24 +8,9 @@ import type { Conversation, KeptMessage } from '#/model/records';
 import type { MessageChange } from '#/net/types';
 import type { LocalStore } from '#/store/types';
 import { withRows } from '#/store/withRows';
+import { deletedCopy, storePlaceholders } from './placeholders';
 
 type MayDelete = (userId: string, message: KeptMessage) => boolean;
-
-/** What is left of a deleted message. */
-export function deletedCopy(message: KeptMessage): KeptMessage {
-  const { id, conversationId, seq, senderId, createdAt } = message;
-  const kept: KeptMessage = {
-    id,
-    conversationId,
-    seq,
-    senderId,
-    createdAt,
-    kind: 'text',
-    body: '',
-    deleted: true,
-  };
-  return message.enc ? { ...kept, enc: true, secure: true } : kept;
-}
 
 /** Senders, and outside direct chats also the owner and admins. */
 export function mayDeleteIn(chat: Conversation): MayDelete {
@@ -54,25 +39,27 @@ function changed(message: KeptMessage, change: MessageChange, mayDelete: MayDele
 
 /** Gives the stored messages that the batch speaks of, as they are now. */
 export function applyChanges(
-  store: Pick<LocalStore, 'list' | 'put' | 'removeById'>,
+  store: LocalStore,
   chatId: string,
   changes: readonly MessageChange[],
   mayDelete: MayDelete,
 ): Promise<KeptMessage[]> {
   return withRows(chatId, async () => {
+    // If the last try failed half-way, its placeholders must be back before they are looked up.
+    await storePlaceholders(store, chatId);
     const messages = new Map<number, KeptMessage>();
     for (const change of changes.toSorted((a, b) => a.seq - b.seq)) {
       const target =
         messages.get(change.messageSeq) ??
         (await storedAt(store, chatId, change.messageId, change.messageSeq));
       if (!target) continue;
-      const next = changed(target, change, mayDelete);
-      // The media of a deleted message go with its row.
-      if (next.deleted && !target.deleted) await store.removeById(chatId, target.id);
-      messages.set(change.messageSeq, next);
+      messages.set(change.messageSeq, changed(target, change, mayDelete));
     }
     const rows = [...messages.values()];
-    if (rows.length > 0) await store.put(chatId, rows);
+    const placeholders = rows.filter(({ deleted }) => deleted);
+    const others = rows.filter(({ deleted }) => !deleted);
+    if (placeholders.length > 0) await storePlaceholders(store, chatId, placeholders);
+    if (others.length > 0) await store.put(chatId, others);
     return rows;
   });
 }

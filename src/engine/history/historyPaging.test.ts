@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { HistoryCache, PageReader } from '#/engine/queues.types';
 import type { KeptMessage } from '#/model/records';
-import { emptyHistory, loadedMessages, reloadHistory, withOlderPage } from './historyPaging';
+import { emptyHistory, loadedMessages, loadOlderInto, reloadHistory } from './historyPaging';
 
 const SIZE = 60;
 
@@ -35,7 +35,7 @@ const upTo = (from: number, to: number) =>
 async function visited(): Promise<HistoryCache> {
   const first = await reloadHistory(() => emptyHistory, source(100).read);
   expect(seqs(first)).toEqual(upTo(41, 100));
-  const older = await withOlderPage(() => first, source(100).read);
+  const older = await loadOlderInto(() => first, source(100).read);
   expect(older).toMatchObject({ exhausted: true });
   return older!;
 }
@@ -58,7 +58,7 @@ test.each([
 test('a short chat is exhausted with its first page', async () => {
   const cache = await reloadHistory(() => emptyHistory, source(30).read);
   expect(cache.exhausted).toBe(true);
-  expect(await withOlderPage(() => cache, source(30).read)).toBeUndefined();
+  expect(await loadOlderInto(() => cache, source(30).read)).toBeUndefined();
 });
 
 test('an older page that a reload has overtaken is dropped rather than leaving a gap', async () => {
@@ -67,6 +67,6 @@ test('an older page that a reload has overtaken is dropped rather than leaving a
     cache = await reloadHistory(() => cache, source(1100).read);
     return source(100).read(before);
   };
-  const after = await withOlderPage(() => cache, slow);
+  const after = await loadOlderInto(() => cache, slow);
   expect(seqs(after!)).toEqual(upTo(501, 1100));
 });

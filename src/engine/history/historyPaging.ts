@@ -69,7 +69,7 @@ export async function reloadHistory(
 const oldestSeq = (cache: HistoryCache) => cache.msgs[0]?.seq ?? cache.floor;
 
 /** Nothing when there is nothing older to read. */
-export async function withOlderPage(
+export async function loadOlderInto(
   latest: () => HistoryCache | undefined,
   read: PageReader,
 ): Promise<HistoryCache | undefined> {

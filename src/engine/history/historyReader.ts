@@ -7,6 +7,7 @@
 
 import { readClearedThrough } from '#/engine/device/checkpoints';
 import { goneHere } from '#/engine/device/goneHere';
+import { storePlaceholders } from '#/engine/device/placeholders';
 import type { HistoryPage, PageReader } from '#/engine/queues.types';
 import { isDeviceKept, markedOnlyHere } from '#/engine/sync/keptView';
 import type { Conversation, KeptMessage } from '#/model/records';
@@ -53,11 +54,8 @@ async function followDeletions(
   if (deleted.length === 0) return;
   await withRows(chatId, async () => {
     const cleared = await readClearedThrough(store, chatId);
-    for (const message of deleted) {
-      if (message.seq <= cleared) continue;
-      await store.removeById(chatId, message.id);
-      await store.put(chatId, [message]);
-    }
+    const placeholders = deleted.filter(({ seq }) => seq > cleared);
+    await storePlaceholders(store, chatId, placeholders);
   });
 }
 

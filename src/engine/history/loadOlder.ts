@@ -7,7 +7,7 @@ import { withRow } from '#/engine/rows';
 import { withStored } from '#/engine/sync/mergeChats';
 import type { Engine } from '#/engine/types';
 import type { Conversation } from '#/model/records';
-import { loadedMessages, withOlderPage } from './historyPaging';
+import { loadedMessages, loadOlderInto } from './historyPaging';
 import { createPageReader } from './historyReader';
 
 const PAGE = 50;
@@ -36,7 +36,7 @@ export function createLoadOlder(engine: Engine): ChatOperations['loadOlder'] {
       if (signal?.aborted) throw pagingCancelled();
     };
     const latest = () => engine.state.historyPages.get(chatId);
-    const cache = await withOlderPage(latest, async (before) => {
+    const cache = await loadOlderInto(latest, async (before) => {
       check();
       try {
         return await read(before);

@@ -2,13 +2,13 @@
  * Loads older history while the user is near the oldest message, the app is in front and more may
  * follow. After failures it waits, and at last leaves the next try to the user.
  */
-import { useEffect, useRef, useState, useSyncExternalStore } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { ApiError, isTransient } from '#/base/errors';
-import { createListeners } from '#/base/listeners';
 import { deliveryRetryDelay } from '#/base/retry';
+import { createStore, useStore } from '#/base/store';
 import { createSyncLoop } from '#/net/stream/syncLoop';
 
-const FIRST_LOOK_MS = 600;
+const FIRST_LOAD_MS = 600;
 const STEP_MS = 4000;
 const RETRIES = 4;
 
@@ -25,71 +25,74 @@ export interface OlderMessagesOptions {
   foreground: boolean;
 }
 
-interface Shown {
+interface Status {
   loading: boolean;
   needsRetry: boolean;
 }
 
-const QUIET: Shown = { loading: false, needsRetry: false };
+/** Constants, so that setting the same status again notifies nobody. */
+const IDLE: Status = { loading: false, needsRetry: false };
+const LOADING: Status = { loading: true, needsRetry: false };
+const NEEDS_RETRY: Status = { loading: false, needsRetry: true };
 
-/** The cool-down is the caller's: it outlives a restart after `retry`. */
-export function createOlderLoader(latest: () => OlderMessagesOptions, cooldown: { until: number }) {
-  const listeners = createListeners();
+interface Cooldown {
+  until: number;
+}
+
+function extendCooldown(cooldown: Cooldown, error: unknown, delay = 0) {
+  const isLimited = error instanceof ApiError && error.status === 429;
+  const retryAfterMs = isLimited ? (error.retryAfter ?? 5) * 1000 : 0;
+  cooldown.until = Math.max(cooldown.until, Date.now() + Math.max(STEP_MS, delay, retryAfterMs));
+}
+
+/** The caller owns the cool-down, so that it outlives the restart after `retry`. */
+export function createOlderLoader(latest: () => OlderMessagesOptions, cooldown: Cooldown) {
+  const status = createStore(IDLE);
   const stopping = new AbortController();
-  let shown = QUIET;
   let failures = 0;
-  let emptyAt: number | undefined;
+  /** The revision at which the last load found nothing more. */
+  let exhaustedAt: number | undefined;
 
-  function show(next: Shown) {
-    if (next.loading === shown.loading && next.needsRetry === shown.needsRetry) return;
-    shown = next;
-    listeners.notify();
-  }
-
-  function failed(error: unknown): number | undefined {
+  function onFailure(error: unknown): number | undefined {
     const delay = deliveryRetryDelay(error, failures);
-    const isLimited = error instanceof ApiError && error.status === 429;
-    const asked = isLimited ? (error.retryAfter ?? 5) * 1000 : 0;
-    if (isTransient(error)) {
-      const wait = Math.max(STEP_MS, delay ?? 0, asked);
-      cooldown.until = Math.max(cooldown.until, Date.now() + wait);
+    if (isTransient(error)) extendCooldown(cooldown, error, delay);
+    if (delay === undefined || failures >= RETRIES) {
+      status.set(isTransient(error) ? NEEDS_RETRY : IDLE);
+      loop.stop();
+      return undefined;
     }
-    if (delay !== undefined && failures < RETRIES) {
-      failures += 1;
-      show(QUIET);
-      const wait = Math.max(STEP_MS, delay);
-      loop.hold(wait);
-      return wait;
-    }
-    show({ loading: false, needsRetry: isTransient(error) });
-    loop.stop();
-    return undefined;
+    failures += 1;
+    status.set(IDLE);
+    const wait = Math.max(STEP_MS, delay);
+    loop.hold(wait);
+    return wait;
   }
 
   async function step(): Promise<number | undefined> {
     const { available, revision, load, nearOldest, visible } = latest();
-    const isWanted = available && load && revision !== emptyAt && nearOldest() && visible();
+    const isWanted = available && load && revision !== exhaustedAt && nearOldest() && visible();
     if (stopping.signal.aborted || !isWanted) return undefined;
     const wait = cooldown.until - Date.now();
     if (wait > 0) return wait;
-    if (failures === 0) show({ loading: true, needsRetry: false });
+    if (failures === 0) status.set(LOADING);
     try {
       const hasMore = await load(stopping.signal);
       failures = 0;
-      if (!hasMore) emptyAt = latest().revision;
-      show(QUIET);
+      if (!hasMore) exhaustedAt = latest().revision;
+      status.set(IDLE);
       return hasMore ? STEP_MS : undefined;
     } catch (error) {
-      return stopping.signal.aborted ? undefined : failed(error);
+      return stopping.signal.aborted ? undefined : onFailure(error);
     }
   }
 
   const loop = createSyncLoop(step, STEP_MS);
-  loop.arm(FIRST_LOOK_MS);
+  // Without the hold, the wake-ups that come with the first render would start a load at once.
+  loop.hold(FIRST_LOAD_MS);
+  loop.arm(FIRST_LOAD_MS);
   return {
-    subscribe: listeners.subscribe,
-    snapshot: () => shown,
-    look: () => loop.wake(),
+    status,
+    wake: () => loop.wake(),
     stop() {
       stopping.abort();
       loop.stop();
@@ -97,7 +100,7 @@ export function createOlderLoader(latest: () => OlderMessagesOptions, cooldown: 
   };
 }
 
-const idle = { subscribe: () => () => {}, snapshot: () => QUIET, look() {}, stop() {} };
+const idle = { status: createStore(IDLE), wake() {}, stop() {} };
 
 export function useOlderMessages(options: OlderMessagesOptions) {
   const { chatId, available, revision, foreground } = options;
@@ -108,7 +111,7 @@ export function useOlderMessages(options: OlderMessagesOptions) {
   const [attempt, setAttempt] = useState(0);
   const [loader, setLoader] = useState<ReturnType<typeof createOlderLoader>>(idle);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another chat starts anew.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new chat gets a new cool-down.
   useEffect(() => {
     cooldown.current = { until: 0 };
   }, [chatId, canLoad]);
@@ -124,14 +127,14 @@ export function useOlderMessages(options: OlderMessagesOptions) {
     };
   }, [chatId, canLoad, attempt]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: any of these may make a look worth it.
-  useEffect(() => loader.look(), [loader, available, revision, foreground]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: any of these may allow a load.
+  useEffect(() => loader.wake(), [loader, available, revision, foreground]);
 
-  const { loading, needsRetry } = useSyncExternalStore(loader.subscribe, loader.snapshot);
+  const { loading, needsRetry } = useStore(loader.status);
   return {
     loading,
     needsRetry,
-    loadOlder: loader.look,
+    loadOlder: loader.wake,
     retry: () => needsRetry && setAttempt((count) => count + 1),
   };
 }

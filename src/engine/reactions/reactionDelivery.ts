@@ -5,7 +5,7 @@
 import { ApiError } from '#/base/errors';
 import { encodeControl } from '#/crypto/controls';
 import { E2EEError } from '#/crypto/E2EEError';
-import { NotSyncedError, noEncryption } from '#/engine/chatErrors';
+import { NotSynced, noEncryption } from '#/engine/chatErrors';
 import type { AccountWork, ReactionOutbox, ReactionOutboxEntry } from '#/engine/queues.types';
 import { rememberControls } from '#/engine/sealed/handledControls';
 import { sealAndSend } from '#/engine/sealed/sealAndSend';
@@ -171,7 +171,7 @@ export function createReactionDelivery(engine: Engine) {
         return true;
       }
       waitLonger(chatId, work);
-      if (error instanceof NotSyncedError) engine.kickPass();
+      if (error instanceof NotSynced) engine.kickPass();
       return false;
     }
   }

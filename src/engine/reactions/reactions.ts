@@ -6,7 +6,6 @@
 import { ApiError } from '#/base/errors';
 import { sleep } from '#/base/retry';
 import { createKeyedSerial } from '#/base/serial';
-import { deletedCopy } from '#/engine/device/storedChanges';
 import { changeLoaded } from '#/engine/history/historyPaging';
 import type { AccountWork } from '#/engine/queues.types';
 import { isDeviceKept } from '#/engine/sync/keptView';
@@ -14,10 +13,9 @@ import type { Engine, Reactions } from '#/engine/types';
 import { t } from '#/i18n/t';
 import type { Conversation, KeptMessage, MessageRow } from '#/model/records';
 import { RETRY_TIMER_MAX } from '#/net/stream/syncLoop';
-import { withRows } from '#/store/withRows';
 import { createReactionDelivery, reactionFailedText } from './reactionDelivery';
 import { reactionSender } from './reactionSender';
-import { storedAt, toggleReaction, withReaction } from './storedReactions';
+import { toggleReaction, withReaction } from './storedReactions';
 
 /** One message and emoji of a chat kept on the server, while its request loop runs. */
 interface Toggle {
@@ -154,24 +152,8 @@ export function createReactions(engine: Engine): Reactions {
     else void reactOnServer(target, work);
   };
 
-  const deleteStored: Reactions['deleteStored'] = async (chatId, id, seq) => {
-    const store = engine.input.local;
-    if (!store) return;
-    const copy = await withRows(chatId, async () => {
-      const message = await storedAt(store, chatId, id, seq);
-      if (!message) return undefined;
-      // Its media go with it.
-      await store.removeById(chatId, id);
-      const mark = deletedCopy(message);
-      await store.put(chatId, [mark]);
-      return mark;
-    });
-    if (copy && engine.input.local === store) engine.showStored(chatId, copy);
-  };
-
   return {
     react,
-    deleteStored,
     flushReactionOutbox: delivery.flushAll,
     retryNow: delivery.retryNow,
   };

@@ -3,7 +3,7 @@
  * and only while the app is visible.
  */
 
-import { isHeldBack } from '#/engine/device/deviceSync';
+import { isBackingOff } from '#/engine/device/deviceBackoff';
 import { loadedMessages } from '#/engine/history/historyPaging';
 import type { DueRead } from '#/engine/queues.types';
 import { isDeviceKept } from '#/engine/sync/keptView';
@@ -24,7 +24,7 @@ async function shownSeq(engine: Engine, chat: Conversation): Promise<number> {
 const isStuck = (engine: Engine, run: SyncRun, chat: Conversation) =>
   engine.input.local !== undefined &&
   isDeviceKept(chat) &&
-  (isHeldBack(run, chat) || (chat.e2ee === true && !engine.input.e2ee));
+  (isBackingOff(run, chat) || (chat.e2ee === true && !engine.input.e2ee));
 
 export async function markOpenChat(engine: Engine, run: SyncRun, reloadFailed: boolean) {
   const { activeId } = engine.input;

@@ -3,7 +3,7 @@
  * in the device schedule and go out from here, through the outbox, under the id they waited with.
  */
 import { ApiError, abortError, isAbortError } from '#/base/errors';
-import { notSynced } from '#/engine/chatErrors';
+import { NotSynced } from '#/engine/chatErrors';
 import type { ScheduleApi } from '#/engine/liveChats.types';
 import type {
   DeviceSchedule,
@@ -12,6 +12,7 @@ import type {
   ScheduleTarget,
 } from '#/engine/queues.types';
 import { mapKeeping } from '#/engine/rows';
+import { lastSeqOf } from '#/engine/sending/ownRows';
 import { markRow } from '#/engine/sync/mergeChats';
 import type { Engine, Scheduling } from '#/engine/types';
 import { bodyTooLong } from '#/model/chats/limits';
@@ -70,9 +71,9 @@ export function createScheduling(engine: Engine): Scheduling {
     const handOff: HandOff = async ({ id, chatId, body, replyTo }) => {
       check();
       const target = targetOf(chatId);
-      if (!outbox || !schedule || !target) throw notSynced();
+      if (!outbox || !schedule || !target) throw new NotSynced();
       checkTarget(target);
-      const afterSeq = engine.parts.texts.lastSeqOf(chatId);
+      const afterSeq = lastSeqOf(engine, chatId);
       const createdAt = new Date().toISOString();
       await outbox.keep({ chatId, id, text: body, replyTo, afterSeq, createdAt }, check);
       check();
@@ -166,7 +167,7 @@ export function createScheduling(engine: Engine): Scheduling {
     async schedule(...message) {
       const chat = engine.state.knownChats.get(message[0]);
       beginWork();
-      if (!chat) throw notSynced();
+      if (!chat) throw new NotSynced();
       return chat.e2ee ? scheduleHere(...message) : engine.input.api.schedule(...message);
     },
     async reschedule(id, { body, sendAt }) {

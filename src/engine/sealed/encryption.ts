@@ -7,6 +7,7 @@ import type { ChangedKey, ControlMessage, DeviceRef, E2EE } from '#/crypto/types
 import { saveSettings } from '#/engine/actions/chatSettings';
 import { noEncryption } from '#/engine/chatErrors';
 import { newestStored } from '#/engine/device/goneHere';
+import { setDevicePreview } from '#/engine/engineState';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import type { AccountWork } from '#/engine/queues.types';
 import type { Engine } from '#/engine/types';
@@ -90,10 +91,7 @@ export function createEncryption(
     if (opened.length + still.length + controls.length === 0) return;
     const newest = await newestStored(store, chatId);
     check();
-    const { devicePreviews, loadedRev } = engine.state;
-    if (newest) devicePreviews.set(chatId, newest);
-    else devicePreviews.delete(chatId);
-    loadedRev.delete(chatId);
+    setDevicePreview(engine.state, chatId, newest);
     engine.state.forceMerge = true;
   }
 

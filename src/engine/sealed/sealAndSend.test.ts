@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { ApiError } from '#/base/errors';
 import { E2EEError } from '#/crypto/E2EEError';
 import type { DeviceRef, E2EE, SealedCopy } from '#/crypto/types';
-import { NotSyncedError } from '#/engine/chatErrors';
+import { NotSynced } from '#/engine/chatErrors';
 import { sealAndSend } from './sealAndSend';
 
 const phone = { userId: 'budi', deviceId: 'phone' };
@@ -53,6 +53,6 @@ test('a device that signed out does not stop a message: the server names the oth
 
 test('never seals for somebody who is no member as far as we know', async () => {
   const { result, posted } = run([[phone, stranger]]);
-  await expect(result).rejects.toBeInstanceOf(NotSyncedError);
+  await expect(result).rejects.toBeInstanceOf(NotSynced);
   expect(posted).toHaveLength(1);
 });

@@ -5,7 +5,7 @@
 import { ApiError } from '#/base/errors';
 import { E2EEError } from '#/crypto/E2EEError';
 import type { Check, DeviceRef, E2EE, SealedCopy } from '#/crypto/types';
-import { notSynced } from '#/engine/chatErrors';
+import { NotSynced } from '#/engine/chatErrors';
 
 const ATTEMPTS = 4;
 
@@ -54,7 +54,7 @@ export async function sealAndSend<T>(options: Options<T>): Promise<T> {
         throw error;
       }
       // The members changed, and we have not heard: never seal for somebody we don't know of.
-      if (error.devices.some(({ userId }) => !userIds.includes(userId))) throw notSynced();
+      if (error.devices.some(({ userId }) => !userIds.includes(userId))) throw new NotSynced();
       if (!isRegistered && isSameSet(devices, error.devices)) {
         await enc.ensureRegistered();
         isRegistered = true;

@@ -3,6 +3,7 @@ import { abortError } from '#/base/errors';
 import { E2EE_MAX_FILE } from '#/crypto/sealedFile';
 import type { SealedFile } from '#/crypto/types';
 import type { FileOptions, OutgoingFile } from '#/engine/liveChats.types';
+import type { SendOwner } from '#/engine/queues.types';
 import type { UnsentMessage } from '#/engine/types';
 import { formatBytes } from '#/i18n/formats';
 import { t } from '#/i18n/t';
@@ -36,6 +37,15 @@ export interface FileJob extends FileOptions {
   uploaded?: { mediaId: string; isSealed: boolean };
   /** Stands in the outbox since its first post: the text road can send it without the file. */
   posted?: UnsentMessage;
+}
+
+/** One run of attempts for one file. */
+export interface FileDelivery {
+  readonly job: FileJob;
+  readonly owner: SendOwner;
+  readonly signal: AbortSignal;
+  /** Throws once the file was cancelled or the account changed. */
+  check(): void;
 }
 
 export const uploadCancelled = () => abortError('upload cancelled');
@@ -91,7 +101,7 @@ export function fileRow(
 }
 
 /** An address of our own for a picture or voice note that brings none, where one can be made. */
-export function makePreview({ kind }: MessageRow, { body, type }: OutgoingFile) {
+export function localPreview({ kind }: MessageRow, { body, type }: OutgoingFile) {
   if ((kind !== 'image' && kind !== 'audio') || 'uri' in body) return undefined;
   return localAddresses.create(body, type);
 }

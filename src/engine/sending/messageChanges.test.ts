@@ -1,6 +1,7 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Device } from '#test/soak/device';
 import { createPeople, type People } from '#test/soak/people';
+import { CALM } from '#test/soak/world';
 
 let people: People;
 beforeEach(() => {
@@ -47,6 +48,53 @@ test('the last of two quick edits holds, however slow the first one was', async 
     'Hello again',
     'Hello again',
   ]);
+});
+
+test('a failed edit is taken back without waiting for a pass, and the caller is told', async () => {
+  const { world } = people;
+  const { ani, chatId, message } = await sentMessage();
+  world.weather = { ...CALM, lostRequests: 1 };
+  const failed: string[] = [];
+  for (const text of ['First try', 'Second try']) {
+    ani.chats.edit(chatId, message.id, text, () => failed.push(text));
+  }
+  await world.pass(500);
+  expect(messages(ani, chatId)[0]).toMatchObject({ text: 'Hello', edited: undefined });
+  expect(failed).toEqual(['Second try']);
+});
+
+test('a failed edit does not bring back the text of a message that was deleted since', async () => {
+  const { world } = people;
+  const { ani, chatId, message } = await sentMessage();
+  const refusal = { method: 'PATCH', path: '*', delayMs: 1000, status: 403 };
+  await world.service.control('/fault', refusal);
+  ani.chats.edit(chatId, message.id, 'Hello there');
+  ani.chats.remove(chatId, [message.id]);
+  for (let turn = 0; turn < 40; turn++) {
+    await world.pass(50);
+    expect(messages(ani, chatId)).toMatchObject([{ text: '', deleted: true }]);
+  }
+  expect(ani.notices).toHaveLength(1);
+});
+
+test.each([
+  ['sender', 'ani'],
+  ['recipient', 'budi'],
+] as const)('the placeholder survives a failed write on the device of the %s', async (_, who) => {
+  const { world, during } = people;
+  const { message, chatId, ...devices } = await sentMessage(true);
+  const device = devices[who];
+  await during(devices.budi.chats.setStorage(chatId, 'device'));
+  await world.pass(4000);
+  const put = vi.spyOn(device.store, 'put').mockRejectedValue(new Error('disk I/O error'));
+  devices.ani.chats.remove(chatId, [message.id], undefined, () => message.seq);
+  await world.pass(2000);
+  expect(put).toHaveBeenCalled();
+  device.kill();
+  put.mockRestore();
+  device.start();
+  await world.pass(5000);
+  expect(messages(device, chatId)).toMatchObject([{ id: message.id, deleted: true }]);
 });
 
 test('a deletion leaves its mark everywhere, the stored copy included', async () => {

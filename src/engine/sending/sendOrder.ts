@@ -6,7 +6,10 @@ export interface SendTurn {
   done(): void;
 }
 
-export function createSendOrder(): (key: string) => SendTurn {
+/** Takes the next turn in the album with this key. */
+export type SendOrder = (key: string) => SendTurn;
+
+export function createSendOrder(): SendOrder {
   const tails = new Map<string, Promise<void>>();
   return (key) => {
     const ready = tails.get(key) ?? Promise.resolve();

@@ -51,7 +51,8 @@ async function deliverAfter(queue: Queue, text: QueuedText, previous?: Promise<D
   try {
     // If the previous text couldn't reach the server, trying this one could only overtake it.
     const isServerUnreachable = (await previous) === 'unreachable';
-    if (text.isResend && !isServerUnreachable) resends.set(text.id, (resends.get(text.id) ?? 0) + 1);
+    if (text.isResend && !isServerUnreachable)
+      resends.set(text.id, (resends.get(text.id) ?? 0) + 1);
     const outcome = isServerUnreachable ? 'unreachable' : await deliverText(engine, text);
     recordOutcome(queue, text, outcome);
     return outcome;

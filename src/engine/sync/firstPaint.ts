@@ -8,6 +8,7 @@ import { loadGone, markGone } from '#/engine/device/goneHere';
 import type { OutboxItem } from '#/engine/queues.types';
 import { inOrder, mapKeeping, withMessages, withPreviewTime } from '#/engine/rows';
 import { outboxMessage } from '#/engine/sending/outbox';
+import { resendSoon } from '#/engine/sending/resendUnsent';
 import type { Engine } from '#/engine/types';
 import type { Conversation } from '#/model/records';
 import type { LocalStore } from '#/store/types';
@@ -24,7 +25,6 @@ const FIRST_SCREEN = 30;
 const DRAWN_WITHIN_MS = 50;
 const OPEN_CHAT_MESSAGES = 100;
 const PREVIEWS_WITHIN_MS = 1500;
-const RESEND_AFTER_MS = 2000;
 
 const isOver = (run: SyncRun) => run.signal.aborted || run.live;
 
@@ -132,15 +132,15 @@ function withUnsent(engine: Engine, items: OutboxItem[]) {
 
 /** Unsent messages stand in their chats again and are tried once more. */
 export async function restoreUnsent(engine: Engine, run: SyncRun): Promise<void> {
-  const items = await engine.queues.outbox?.list().catch(() => undefined);
+  run.isOutboxUnread = false;
+  const items = await engine.queues.outbox?.list().catch(() => {
+    run.isOutboxUnread = true;
+  });
   if (!items?.length || run.signal.aborted) return;
   const { unsentRetry } = engine.state;
   for (const { id, createdAt: _, afterSeq: __, rejected, ...message } of items) {
     if (!rejected && !unsentRetry.has(id)) unsentRetry.set(id, message);
   }
   withUnsent(engine, items);
-  sleep(RESEND_AFTER_MS, run.signal).then(
-    () => engine.parts.texts.resendUnsent(),
-    () => {},
-  );
+  resendSoon(engine, run.signal);
 }

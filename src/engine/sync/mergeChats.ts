@@ -9,7 +9,7 @@ import type { ChatHistory } from '#/engine/queues.types';
 import {
   followSent,
   inOrder,
-  isUnsent,
+  isAwaitingServer,
   mapKeeping,
   withMessages,
   withPreviewTime,
@@ -70,7 +70,7 @@ function withHistory(
     (message) =>
       message.from === 'me' &&
       !seqOf.has(message.id) &&
-      (isUnsent(message) || (message.justSent && (message.seq ?? 0) > top)),
+      (isAwaitingServer(message) || (message.justSent && (message.seq ?? 0) > top)),
   );
   const messages = inOrder([...loaded, ...ownPending]);
   return { ...row, messages, loadedSeq: chat.rev, hasOlder: history.hasOlder };
@@ -112,7 +112,7 @@ function mergedRow(
   history?: ChatHistory,
 ) {
   const messages = mapKeeping(old?.messages ?? [], (message) =>
-    isUnsent(message) && message.afterSeq === undefined
+    isAwaitingServer(message) && message.afterSeq === undefined
       ? { ...message, afterSeq: chat.lastSeq }
       : message,
   );
@@ -215,7 +215,7 @@ export function withoutLocalMessage(
 ): ChatRow {
   const gone = row.messages.find((message) => message.id === id);
   const left = { ...row, messages: row.messages.filter((message) => message !== gone) };
-  if (gone && isUnsent(gone) && chat?.last && !left.messages.some(isUnsent)) {
+  if (gone && isAwaitingServer(gone) && chat?.last && !left.messages.some(isAwaitingServer)) {
     const { activity, listTime } = toChat(chat, meId);
     return { ...left, activity, listTime };
   }

@@ -3,7 +3,7 @@
  * left, and looking after what the device still holds of them.
  */
 import { ApiError } from '#/base/errors';
-import { keptSeconds, pruneDevice } from '#/engine/device/deviceSync';
+import { pruneIfDue } from '#/engine/device/expiry';
 import { newestStored } from '#/engine/device/goneHere';
 import { exitKnown, expireRemoved, noteRemoved, withExit } from '#/engine/device/removedChats';
 import type { Engine } from '#/engine/types';
@@ -13,8 +13,6 @@ import { SAVED_REMOVED } from './firstPaint';
 import { isDeviceKept } from './keptView';
 import type { Pass } from './passState';
 import type { SyncRun } from './runState';
-
-const PRUNE_EVERY_MS = 120_000;
 
 /** Replaces the groups and saves them for the next start. */
 export async function setRemoved(engine: Engine, removed: Map<string, Conversation>) {
@@ -109,11 +107,7 @@ export async function syncRemovedStores(pass: Pass) {
         // Looked up again by the next pass.
       }
     }
-    const isDue = Date.now() - (run.lastPrune.get(chat.id) ?? 0) > PRUNE_EVERY_MS;
-    if (keptSeconds(chat) > 0 && isDue) {
-      run.lastPrune.set(chat.id, Date.now());
-      await pruneDevice(engine, store, chat).catch(() => {});
-    }
+    await pruneIfDue(engine, run, store, chat);
     if (devicePreviews.get(chat.id) !== before) pass.removedChanged = true;
   }
 }

@@ -44,6 +44,8 @@ export interface SyncRun {
   /** `localEdits` when rows were last shown. */
   editsShown: number;
   dayStamp: string;
+  /** Restoring the unsent messages failed; the next pass tries again. */
+  isOutboxUnread: boolean;
   exitAsked: Set<string>;
   exitChanged: boolean;
 
@@ -67,13 +69,12 @@ export const today = () => new Date().toDateString();
 
 /** A chat that could not be pulled, or not with everything that belongs to it. */
 export interface DeviceFailure {
-  /** In a row. */
-  n: number;
-  /** Not again before this time. */
-  at: number;
-  /** An attachment found no room. */
-  isFull: boolean;
-  /** The chat's last sequence number then. */
+  /** Consecutive failures. */
+  count: number;
+  retryAt: number;
+  /** An attachment could not be stored. */
+  isStorageFull: boolean;
+  /** The chat's last sequence number at the time of the failure. */
   lastSeq: number;
 }
 
@@ -94,6 +95,7 @@ export function createRunState(engine: Engine, parts: Pick<SyncRun, Fixed>): Syn
     publishPending: false,
     editsShown: 0,
     dayStamp: today(),
+    isOutboxUnread: false,
     exitAsked: new Set(),
     exitChanged: false,
     lastPrune: new Map(),

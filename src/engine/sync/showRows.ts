@@ -111,6 +111,7 @@ export async function showRows(pass: Pass): Promise<void> {
   if (isNewList && input.local) run.savedList.save(input.local, list);
   run.lastPublished = list;
   if (!run.live) await goLive(pass);
+  else if (run.isOutboxUnread) void restoreUnsent(engine, run);
   const delay = run.streaming ? STREAMING_MS : state.paused ? PAUSED_MS : POLLING_MS;
   pass.nextInMs = pass.reloadFailed ? Math.min(RELOAD_MS, delay) : delay;
 }

@@ -76,3 +76,17 @@ test('a pause ends the stream, and the return opens it at once', async () => {
   await vi.advanceTimersByTimeAsync(0);
   expect(opened).toEqual([0, 65]);
 });
+
+test.each([
+  ['its own back-off', new NetworkError(), 1],
+  ['not a Retry-After', new ApiError(503, '', '', 300), 0],
+  ['not the wait after a refusal', new ApiError(403, '', ''), 0],
+])('`endBackoff` ends %s', async (_, error, newStreams) => {
+  const { loop, opened, run } = open(0, () => Promise.reject(error));
+  await vi.advanceTimersByTimeAsync(70_000);
+  const before = opened.length;
+  loop.endBackoff();
+  await vi.advanceTimersByTimeAsync(100);
+  run.abort();
+  expect(opened.length - before).toBe(newStreams);
+});

@@ -1,13 +1,13 @@
 /**
- * Keeps the server's event stream open. A stream that ends is opened again, later and later while
- * streams stay short. What the server asked for outlives the loop: it belongs to the sign-in.
+ * Keeps the server's event stream open. A stream that ends is reopened, with a growing delay while
+ * streams stay short-lived. The retry state belongs to the sign-in, so it outlives this loop.
  */
 import { ApiError, isAbortError, isTransient } from '#/base/errors';
-import { backoff, serverRetryAt, sleep } from '#/base/retry';
+import { backoff, serverRetryAt } from '#/base/retry';
 import { createHold } from '#/model/chats/hold';
 import { type StreamRetryState, streamRetryPolicy } from '#/net/http/readPolicy';
 import { StreamUnsupported } from '#/net/stream/eventStream';
-import { RETRY_TIMER_MAX } from '#/net/stream/syncLoop';
+import { createTicker, RETRY_TIMER_MAX } from '#/net/stream/syncLoop';
 import type { ChatApi, StreamEvent } from '#/net/types';
 
 const LONG_LIFE_MS = 30_000;
@@ -16,9 +16,9 @@ const OWN_ABORT_MS = 200;
 
 interface Options {
   api: ChatApi;
-  /** The sign-in. */
+  /** Fires when the sign-in ends. */
   account: AbortSignal;
-  /** The run. */
+  /** Fires when the run stops. */
   signal: AbortSignal;
   paused: boolean;
   onEvent(event: StreamEvent): void;
@@ -27,78 +27,110 @@ interface Options {
 }
 
 export interface StreamLoop {
-  /** Ends the stream and opens no other until `resume`. */
+  /** Closes the stream and opens no other until `resume`. */
   pause(): void;
   resume(): void;
+  /** The server is reachable again: reconnects now, unless the server asked for a wait. */
+  endBackoff(): void;
 }
 
 const isRefused = (error: unknown) =>
   error instanceof ApiError && !isTransient(error) && error.status !== 408;
 
-export function startStreamLoop(options: Options): StreamLoop {
-  const { api, account, signal, onEvent, onClosed } = options;
-  const stop = AbortSignal.any([signal, account]);
-  const state: StreamRetryState = streamRetryPolicy(account);
-  let connection = new AbortController();
-  const rest = createHold();
-  if (options.paused) rest.hold();
-  stop.addEventListener('abort', rest.release, { once: true });
-
-  /** The wait before the next try; nothing when there must be none. */
-  async function connectOnce(): Promise<number | undefined> {
-    connection = new AbortController();
-    const own = connection.signal;
-    const startedAt = Date.now();
-    const isLong = () => Date.now() - startedAt > LONG_LIFE_MS;
-    const hear = (event: StreamEvent) => {
-      if (!stop.aborted && !own.aborted) onEvent(event);
-    };
-    try {
-      await api.stream(hear, AbortSignal.any([stop, own]));
-      state.attempt = isLong() ? 0 : state.attempt + 1;
-    } catch (error) {
-      if (stop.aborted) return undefined;
-      if (error instanceof StreamUnsupported) {
-        state.stopped = true;
-        return undefined;
-      }
-      if (isAbortError(error)) return own.aborted ? OWN_ABORT_MS : undefined;
-      if (isRefused(error)) state.retryAt = Math.max(state.retryAt, Date.now() + REFUSED_MS);
-      state.retryAt = Math.max(state.retryAt, serverRetryAt(error));
-      state.attempt = isLong() ? 1 : state.attempt + 1;
-    } finally {
-      if (!stop.aborted) onClosed();
+/** Runs one stream to its end. Returns the delay before the next one, or undefined for none. */
+async function connect(
+  { api, onEvent, onClosed }: Options,
+  state: StreamRetryState,
+  streamStop: AbortSignal,
+  streamAbort: AbortSignal,
+): Promise<number | undefined> {
+  const signal = AbortSignal.any([streamStop, streamAbort]);
+  const startedAt = Date.now();
+  const isLongLived = () => Date.now() - startedAt > LONG_LIFE_MS;
+  const forward = (event: StreamEvent) => {
+    if (!signal.aborted) onEvent(event);
+  };
+  try {
+    await api.stream(forward, signal);
+    state.attempt = isLongLived() ? 0 : state.attempt + 1;
+  } catch (error) {
+    if (streamStop.aborted) return undefined;
+    if (error instanceof StreamUnsupported) {
+      state.stopped = true;
+      return undefined;
     }
-    return state.attempt === 0 ? 1000 + 1000 * Math.random() : backoff(state.attempt, 60_000);
+    if (isAbortError(error)) return streamAbort.aborted ? OWN_ABORT_MS : undefined;
+    const refusedUntil = isRefused(error) ? Date.now() + REFUSED_MS : 0;
+    state.notBefore = Math.max(state.notBefore, refusedUntil, serverRetryAt(error));
+    state.attempt = isLongLived() ? 1 : state.attempt + 1;
+  } finally {
+    if (!streamStop.aborted) onClosed();
   }
+  return state.attempt === 0 ? 1000 + 1000 * Math.random() : backoff(state.attempt, 60_000);
+}
+
+function waitMs(state: StreamRetryState): number {
+  // The clock was set back, so the stored times are too far ahead.
+  if (Date.now() < state.heldAt) Object.assign(state, { retryAt: 0, notBefore: 0 });
+  return Math.min(state.retryAt - Date.now(), RETRY_TIMER_MAX);
+}
+
+/** A sleep that can be ended early. */
+function createWakeableSleep() {
+  const hold = createHold();
+  const ticker = createTicker(hold.release);
+  return {
+    sleep(ms: number) {
+      hold.hold();
+      ticker.arm(ms);
+      return hold.wait();
+    },
+    wake() {
+      ticker.cancel();
+      hold.release();
+    },
+  };
+}
+
+export function startStreamLoop(options: Options): StreamLoop {
+  const streamStop = AbortSignal.any([options.signal, options.account]);
+  const state = streamRetryPolicy(options.account);
+  const { sleep, wake } = createWakeableSleep();
+  const pauseHold = createHold();
+  let streamAbort = new AbortController();
+  if (options.paused) pauseHold.hold();
+  streamStop.addEventListener('abort', pauseHold.release, { once: true });
+  streamStop.addEventListener('abort', wake, { once: true });
 
   async function run() {
-    while (!stop.aborted && !state.stopped) {
-      if (Date.now() < state.heldAt) state.retryAt = 0;
-      const wait = state.retryAt - Date.now();
-      const resumed = rest.wait();
-      if (wait > 0) await sleep(Math.min(wait, RETRY_TIMER_MAX), stop);
-      else if (resumed) await resumed;
-      else {
-        const delay = await connectOnce();
-        if (delay === undefined) return;
-        state.heldAt = Date.now();
-        state.retryAt = Math.max(state.retryAt, state.heldAt + delay);
+    while (!streamStop.aborted && !state.stopped) {
+      const wait = waitMs(state);
+      const waiting = wait > 0 ? sleep(wait) : pauseHold.wait();
+      if (waiting) {
+        await waiting;
+        continue;
       }
+      streamAbort = new AbortController();
+      const delay = await connect(options, state, streamStop, streamAbort.signal);
+      if (delay === undefined) return;
+      state.heldAt = Date.now();
+      state.retryAt = Math.max(state.notBefore, state.heldAt + delay);
     }
   }
-
-  // Only a sleep that the stop has ended can fail here.
-  void run().catch(() => {});
+  void run();
 
   return {
     pause() {
-      rest.hold();
-      connection.abort();
+      pauseHold.hold();
+      streamAbort.abort();
     },
     resume() {
-      rest.release();
-      connection.abort();
+      pauseHold.release();
+      streamAbort.abort();
+    },
+    endBackoff() {
+      Object.assign(state, { retryAt: state.notBefore, attempt: 0 });
+      wake();
     },
   };
 }

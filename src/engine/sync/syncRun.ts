@@ -4,10 +4,11 @@
  * wait, to stay away from the stream) belongs to the sign-in and outlives it.
  */
 import { ApiError, isAbortError } from '#/base/errors';
-import { serverRetryAt, sleep } from '#/base/retry';
+import { serverRetryAt } from '#/base/retry';
 import { nextRead } from '#/engine/reads/readMarks';
 import { createReadSender } from '#/engine/reads/readSender';
 import { mapKeeping } from '#/engine/rows';
+import { resendSoon } from '#/engine/sending/resendUnsent';
 import type { Engine } from '#/engine/types';
 import { createRetryHolds } from '#/net/http/readPolicy';
 import { createSyncLoop } from '#/net/stream/syncLoop';
@@ -20,7 +21,6 @@ import { startStreamLoop } from './streamLoop';
 
 const FIRST_PASS_MS = 200;
 const PASS_GAP_MS = 300;
-const RESEND_AFTER_MS = 2000;
 
 const retryHoldOf = createRetryHolds();
 
@@ -91,6 +91,7 @@ export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
       const wasLive = run.live;
       const delay = await runPass(engine, run);
       if (delay === undefined || signal.aborted) return undefined;
+      if (run.failures > 0) stream.endBackoff();
       // A pass that left its rows to the next one has proved nothing yet.
       if (run.publishPending) return delay;
       run.failures = 0;
@@ -100,6 +101,8 @@ export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
     } catch (error) {
       if (signal.aborted || (isAbortError(error) && !owner.valid())) return undefined;
       run.failures += 1;
+      // The next pass must ask the server, because its success counts as the end of the outage.
+      run.needFull = true;
       if (!(error instanceof ApiError) && run.failures >= 2) hooks.onOffline(true);
       return failedDelay(run, error);
     }
@@ -146,7 +149,11 @@ export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
     signal,
     paused: engine.state.paused,
     onEvent,
-    onClosed: closeStream,
+    onClosed() {
+      // The next pass was planned 25 seconds ahead, on the assumption that events would arrive.
+      if (run.streaming && !engine.state.paused) loop.wake();
+      closeStream();
+    },
   });
 
   return {
@@ -157,10 +164,7 @@ export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
       stream.resume();
       run.needFull = true;
       loop.retryNow();
-      sleep(RESEND_AFTER_MS, signal).then(
-        () => engine.parts.texts.resendUnsent(),
-        () => {},
-      );
+      resendSoon(engine, signal);
     },
     showStoredEarly: () => void showKept(engine, run).catch(() => {}),
     stop() {

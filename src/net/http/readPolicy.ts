@@ -27,7 +27,9 @@ export const createRetryHolds = () => perOwner<RetryHold>(() => ({ retryAt: 0 })
 
 export interface StreamRetryState {
   retryAt: number;
-  /** When that was set; a clock that shows less was put right since. */
+  /** The part of `retryAt` that the server imposed, with a Retry-After or a refusal. */
+  notBefore: number;
+  /** When `retryAt` was set; a clock that shows less was put right since. */
   heldAt: number;
   attempt: number;
   stopped: boolean;
@@ -36,6 +38,7 @@ export interface StreamRetryState {
 /** Outlives the loop that uses it: a stream restarted for the same account carries on waiting. */
 export const streamRetryPolicy = perOwner<StreamRetryState>(() => ({
   retryAt: 0,
+  notBefore: 0,
   heldAt: 0,
   attempt: 0,
   stopped: false,

@@ -1,0 +1,36 @@
+/** A chat whose device sync failed waits before its next try, without holding up the other chats. */
+import type { SyncRun } from '#/engine/sync/runState';
+import type { Engine } from '#/engine/types';
+import { t } from '#/i18n/t';
+import type { Conversation } from '#/model/records';
+import { NotKeptError } from './mediaKeeper';
+
+const STORAGE_FULL_MS = 30 * 60_000;
+const BACKOFF_MAX_MS = 60_000;
+
+/** An attachment of this chat could not be stored recently. */
+export function isStorageFull(run: SyncRun, chatId: string): boolean {
+  const failure = run.deviceFailures.get(chatId);
+  return failure?.isStorageFull === true && Date.now() < failure.retryAt;
+}
+
+export function recordFailure(engine: Engine, run: SyncRun, chat: Conversation, error: unknown) {
+  const { id, lastSeq } = chat;
+  const before = run.deviceFailures.get(id);
+  const count = (before?.count ?? 0) + 1;
+  const isFull = error instanceof NotKeptError;
+  if (isFull && !run.notKeptShown) {
+    run.notKeptShown = true;
+    engine.notice(t('shared.file.notKept'));
+  }
+  const wait = isFull ? STORAGE_FULL_MS : Math.min(BACKOFF_MAX_MS, 3000 * 2 ** (count - 1));
+  const retryAt = isFull && isStorageFull(run, id) ? before!.retryAt : Date.now() + wait;
+  run.deviceFailures.set(id, { count, retryAt, isStorageFull: isFull, lastSeq });
+}
+
+/** If only an attachment could not be stored, new messages are still pulled during the back-off. */
+export function isBackingOff(run: SyncRun, { id, lastSeq }: Conversation): boolean {
+  const failure = run.deviceFailures.get(id);
+  if (!failure || Date.now() >= failure.retryAt) return false;
+  return !failure.isStorageFull || lastSeq <= failure.lastSeq;
+}

@@ -1,0 +1,67 @@
+/** Removes stored messages that were cleared elsewhere or are older than the chat's retention time. */
+import { setDevicePreview } from '#/engine/engineState';
+import { readGroupHistory } from '#/engine/history/sharedHistory';
+import { withMessages, withRow } from '#/engine/rows';
+import type { SyncRun } from '#/engine/sync/runState';
+import type { Engine } from '#/engine/types';
+import type { ChatRow, Conversation } from '#/model/records';
+import type { LocalStore } from '#/store/types';
+import { withRows } from '#/store/withRows';
+import { clearedKey } from './checkpoints';
+import { newestStored } from './goneHere';
+
+const PRUNE_EVERY_MS = 120_000;
+
+export const needsClear = (engine: Engine, { id, clearedSeq = 0 }: Conversation) =>
+  clearedSeq > 0 && engine.state.appliedClear.get(id) !== clearedSeq;
+
+async function removeThrough(store: LocalStore, chatId: string, clearedSeq: number) {
+  // Usually everything is cleared. One call is then much faster than thousands of removals.
+  if ((await store.maxSeq(chatId)) <= clearedSeq) return store.clear(chatId);
+  for (const { id, seq } of await store.list(chatId)) {
+    if (seq <= clearedSeq) await store.removeById(chatId, id);
+  }
+}
+
+function withoutCleared(row: ChatRow, clearedSeq: number): ChatRow {
+  const left = row.messages.filter(({ seq }) => seq === undefined || seq > clearedSeq);
+  return left.length === row.messages.length ? row : withMessages(row, left);
+}
+
+/** Applies a clear that was made on another device or by another member. */
+export async function applyClear(engine: Engine, store: LocalStore, chat: Conversation) {
+  const { id, clearedSeq = 0 } = chat;
+  const { api, setChats } = engine.input;
+  await readGroupHistory(store, chat, api.serverNow() ?? 0);
+  const applied = Number(await store.getMeta(clearedKey(id))) || 0;
+  if (applied < clearedSeq) {
+    await withRows(id, () => removeThrough(store, id, clearedSeq));
+    await store.setMeta(clearedKey(id), String(clearedSeq));
+    setDevicePreview(engine.state, id, await newestStored(store, id));
+    engine.state.historyPages.delete(id);
+    setChats((rows) => withRow(rows, id, (row) => withoutCleared(row, clearedSeq)));
+  }
+  engine.state.appliedClear.set(id, clearedSeq);
+}
+
+const retentionMs = (chat: Conversation) => (chat.settings?.effective.retention ?? 0) * 1000;
+
+/** Uses the server's clock, so that a wrong date on the device deletes nothing. */
+async function pruneDevice(engine: Engine, store: LocalStore, chat: Conversation) {
+  const now = engine.input.api.serverNow();
+  if (now === null) return;
+  await readGroupHistory(store, chat, now);
+  const before = new Date(now - retentionMs(chat)).toISOString();
+  const removed = await withRows(chat.id, () => store.pruneBefore(chat.id, before));
+  if (removed > 0) setDevicePreview(engine.state, chat.id, await newestStored(store, chat.id));
+}
+
+/** Returns no promise when nothing is due, so that a pass doesn't await once for every chat. */
+export function pruneIfDue(engine: Engine, run: SyncRun, store: LocalStore, chat: Conversation) {
+  if (retentionMs(chat) <= 0) return undefined;
+  if (Date.now() - (run.lastPrune.get(chat.id) ?? 0) <= PRUNE_EVERY_MS) return undefined;
+  run.lastPrune.set(chat.id, Date.now());
+  return pruneDevice(engine, store, chat).catch(() => {
+    // Pruning is tried again in two minutes, and must not hold up the other chats.
+  });
+}

@@ -1,0 +1,66 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { Device } from '#test/soak/device';
+import { createPeople, type People } from '#test/soak/people';
+import { CALM } from '#test/soak/world';
+
+let people: People;
+beforeEach(() => {
+  people = createPeople();
+});
+afterEach(() => people.close());
+
+const accepted = (chatId: string) =>
+  people.world.service.state.chats.get(chatId)!.messages.map(({ body }) => body);
+
+const failPosts = (fault: object) =>
+  people.world.service.control('/fault', { method: 'POST', path: '*/messages', ...fault });
+
+test.each<[string, (device: Device) => Promise<void> | void]>([
+  ['an outage', () => {}],
+  [
+    'an outage and a restart',
+    async (device) => {
+      device.kill();
+      device.start();
+      await people.world.pass(500);
+    },
+  ],
+])('after %s, a new text does not overtake those that wait for their resend', async (_, then) => {
+  const { world } = people;
+  const { ani, chatId } = await people.pair();
+  world.weather = { ...CALM, lostRequests: 1 };
+  void ani.chats.send(chatId, 'One');
+  void ani.chats.send(chatId, 'Two');
+  await world.pass(40_000);
+  world.weather = CALM;
+  await then(ani);
+  void ani.chats.send(chatId, 'Three');
+  await world.pass(1000);
+  expect(accepted(chatId)).toEqual(['One', 'Two', 'Three']);
+});
+
+test('a resend that fails again is not overtaken by the next one', async () => {
+  const { world } = people;
+  const { ani, chatId } = await people.pair();
+  // Enough for the first delivery of "One" and its first resend.
+  await failPosts({ status: 500, times: 10 });
+  void ani.chats.send(chatId, 'One');
+  void ani.chats.send(chatId, 'Two');
+  await world.pass(120_000);
+  expect(accepted(chatId)).toEqual(['One', 'Two']);
+});
+
+test.each([
+  ['was rejected for good', { status: 400 }],
+  ['was refused', { status: 403 }],
+  ['has used up its resends', { status: 500, times: 20 }],
+])('a new text does not wait for one that %s', async (_, fault) => {
+  const { world } = people;
+  const { ani, chatId } = await people.pair();
+  await failPosts(fault);
+  void ani.chats.send(chatId, 'One');
+  await world.pass(200_000);
+  void ani.chats.send(chatId, 'Two');
+  await world.pass(1000);
+  expect(accepted(chatId)).toEqual(['Two']);
+});

@@ -1,0 +1,114 @@
+/** The steps of a pass that read the conversation list and react to what changed in it. */
+import { saveSettings } from '#/engine/actions/chatSettings';
+import { loadGone, markGone } from '#/engine/device/goneHere';
+import { dropHistoryState } from '#/engine/engineState';
+import type { Conversation } from '#/model/records';
+import { applyGone } from './goneCheck';
+import { isDeviceKept, withoutSealed } from './keptView';
+import { type ListMemo, readList } from './listReading';
+import type { Pass } from './passState';
+import { publish } from './publish';
+import type { SyncRun } from './runState';
+import { keepSame } from './sameRecord';
+
+function needsFullRead({ engine, run }: Pass): boolean {
+  // Without a stream no event reports changes, so the visible app polls. An unchanged list is a 304.
+  const isPolling = !run.streaming && engine.input.isVisible();
+  // A pending resend forces a full read, because a cached list doesn't prove that the server is
+  // reachable.
+  return run.needFull || isPolling || engine.state.resendDue === true;
+}
+
+async function fetchList(pass: Pass): Promise<ListMemo> {
+  const { run } = pass;
+  const { api } = pass.engine.input;
+  // Taken before the read, so that an event that arrives during it counts for the next pass.
+  const ids = [...run.changedIds];
+  const needFull = needsFullRead(pass);
+  run.changedIds = new Set();
+  run.needFull = false;
+  try {
+    return await readList({
+      memo: run.listMemo,
+      ids,
+      needFull,
+      now: Date.now(),
+      full: () => api.list(run.signal),
+      one: (id) => api.conversation(id, run.signal),
+    });
+  } catch (error) {
+    for (const id of ids) run.changedIds.add(id);
+    throw error;
+  }
+}
+
+/** Reuses the previous list object if nothing changed, because later steps compare by identity. */
+function stableList(run: SyncRun, previous: Pass['previous'], pinned: Conversation[]) {
+  const before = run.listSeen;
+  if (before?.pinned === pinned) return before.list;
+  const list = keepSame(previous, pinned);
+  const isSame =
+    before?.list.length === list.length && list.every((chat, at) => chat === before.list[at]);
+  run.listSeen = { pinned, list: isSame ? before.list : list };
+  return run.listSeen.list;
+}
+
+export async function readConversations(pass: Pass) {
+  const { engine, run } = pass;
+  const store = engine.input.local ?? null;
+  pass.editsAtStart = engine.state.localEdits;
+  run.readsConfirmed.clear();
+  const memo = await fetchList(pass);
+  pass.isWholeRead = memo.at !== run.listMemo?.at;
+  run.listMemo = memo;
+  const pinned = await run.pins.apply(store, memo.raw);
+  pass.previous = engine.state.knownChats;
+  pass.list = stableList(run, pass.previous, pinned);
+  const isSame = pass.list.length === pass.previous.size && pass.list === run.lastPublished;
+  pass.known = isSame ? pass.previous : new Map(pass.list.map((chat) => [chat.id, chat]));
+  if (!run.signal.aborted) engine.state.knownChats = pass.known;
+}
+
+export function noteMissingChats({ engine, run, previous, known, list }: Pass) {
+  const isMissing = [...previous.keys()].some((id) => !known.has(id));
+  if (!run.live || isMissing) engine.state.goneCheckDue = true;
+  const isCleared = list.some(
+    (chat) => (chat.clearedSeq ?? 0) > (previous.get(chat.id)?.clearedSeq ?? chat.clearedSeq ?? 0),
+  );
+  if (run.live && (isMissing || isCleared)) void engine.input.api.sweepMediaCache();
+  if (engine.state.goneCheckDue) void applyGone(engine, run);
+}
+
+/** A chat that is new in the list, or back in it, must not use what was cached for it before. */
+export function resetNewChats({ engine, run, previous, list }: Pass) {
+  if (!run.live) return;
+  for (const { id } of list) if (!previous.has(id)) dropHistoryState(engine.state, id);
+}
+
+/** Encrypted chats keep their history on the devices, whoever turned encryption on. */
+export function moveEncryptedToDevice({ engine, list }: Pass) {
+  const { deviceSwitchAsked } = engine.state;
+  for (const chat of list) {
+    // The server resets the setting of a user who rejoins a group, so it may be needed again.
+    if (isDeviceKept(chat)) deviceSwitchAsked.delete(chat.id);
+    if (!chat.e2ee || isDeviceKept(chat) || deviceSwitchAsked.has(chat.id)) continue;
+    deviceSwitchAsked.add(chat.id);
+    saveSettings(engine, chat.id, { storage: 'device' }).then(
+      () => engine.kickPass(),
+      () => deviceSwitchAsked.delete(chat.id),
+    );
+  }
+}
+
+export async function loadGoneLists({ engine, list }: Pass) {
+  const { local } = engine.input;
+  if (local) await loadGone(local, list, engine.state.goneLists);
+}
+
+/** A new device has no saved list, so it shows this one before the slow pull of every chat. */
+export function showFirstList({ engine, run, previous, list }: Pass) {
+  if (run.live || run.restoredList || previous.size > 0) return;
+  const { goneLists } = engine.state;
+  const shown = list.map((chat) => withoutSealed(markGone(chat, goneLists)));
+  publish(engine, run, shown);
+}

@@ -1,0 +1,80 @@
+/** The step of a pass that reloads the history of the open chat if the chat has changed. */
+import { ApiError, isAbortError } from '#/base/errors';
+import { finishPlaceholders } from '#/engine/device/placeholders';
+import { withLast } from '#/engine/device/removedChats';
+import { emptyHistory, loadedMessages, reloadHistory } from '#/engine/history/historyPaging';
+import { createPageReader } from '#/engine/history/historyReader';
+import type { Engine } from '#/engine/types';
+import type { Conversation, KeptMessage } from '#/model/records';
+import { isDeviceKept } from './keptView';
+import type { Pass } from './passState';
+
+const DEVICE_PAGE = 100;
+const SERVER_PAGE = 60;
+const REMOVED_MESSAGES = 200;
+/** Marks a reload in progress; lower than any real revision. */
+const RELOADING = -1;
+
+async function readRemovedChat(pass: Pass, chat: Conversation) {
+  const { local: store } = pass.engine.input;
+  const { loadedRev } = pass.engine.state;
+  if (!store || !isDeviceKept(chat) || loadedRev.has(chat.id)) return;
+  // If the store fails, the exit notice is still worth showing.
+  const stored = await store.list(chat.id, REMOVED_MESSAGES).catch(() => []);
+  pass.history = { id: chat.id, messages: withLast(stored, chat.last) };
+  loadedRev.set(chat.id, chat.rev);
+}
+
+async function reload({ engine, run }: Pass, chat: Conversation) {
+  const { api, local: store } = engine.input;
+  const { historyPages } = engine.state;
+  const isStored = store && isDeviceKept(chat);
+  if (isStored) {
+    await finishPlaceholders(store, chat.id).catch(() => {
+      // They stay pending for the next reload; the rest of the history can still be shown.
+    });
+  }
+  const size = isStored ? DEVICE_PAGE : SERVER_PAGE;
+  const read = createPageReader({ api, store, chat, size, signal: run.signal });
+  return reloadHistory(() => historyPages.get(chat.id) ?? emptyHistory, read);
+}
+
+/** Removes messages that the history shows as delivered from the outbox. */
+async function confirmSent(engine: Engine, messages: KeptMessage[]) {
+  // An own sealed message comes back without its text, so the outbox must keep that one.
+  const ids = messages.filter((row) => !row.enc || row.secure).map(({ id }) => id);
+  for (const id of ids) engine.state.unsentRetry.delete(id);
+  await engine.queues.outbox?.forget(ids).catch(() => {
+    // The next reload tries again, and the server ignores a repeated post.
+  });
+}
+
+async function readKnownChat(pass: Pass, chat: Conversation) {
+  const { loadedRev, historyPages } = pass.engine.state;
+  if (chat.kind === 'space' || (loadedRev.get(chat.id) ?? RELOADING) >= chat.rev) return;
+  // If this mark is gone after the reload, a change happened meanwhile that it may have missed.
+  loadedRev.set(chat.id, RELOADING);
+  try {
+    const cache = await reload(pass, chat);
+    if (pass.run.signal.aborted) return;
+    historyPages.set(chat.id, cache);
+    pass.history = { id: chat.id, messages: loadedMessages(cache) };
+    if (loadedRev.has(chat.id)) loadedRev.set(chat.id, chat.rev);
+  } catch (error) {
+    loadedRev.delete(chat.id);
+    const failsPass = error instanceof ApiError && (error.status === 401 || error.status === 429);
+    if (failsPass || isAbortError(error)) throw error;
+    pass.reloadFailed = true;
+    return;
+  }
+  await confirmSent(pass.engine, pass.history.messages);
+}
+
+export async function readOpenChat(pass: Pass): Promise<void> {
+  const { activeId } = pass.engine.input;
+  if (!activeId) return;
+  const open = pass.known.get(activeId);
+  const removedOpen = pass.engine.state.removedChats.get(activeId);
+  if (open) await readKnownChat(pass, open);
+  else if (removedOpen) await readRemovedChat(pass, removedOpen);
+}
