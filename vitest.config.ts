@@ -27,6 +27,7 @@ export default defineConfig({
   environments: { ssr: { resolve: { mainFields: ['module', 'main'] } } },
   test: {
     include: ['src/**/*.test.{ts,tsx}', 'server/**/*.test.ts', 'test/**/*.test.ts'],
+    exclude: ['test/phone/**'],
     // Real SQL and cryptography on a busy machine: slow is no fault here.
     testTimeout: 60_000,
     setupFiles: ['fake-indexeddb/auto', './test/setup.ts'],

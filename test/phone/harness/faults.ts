@@ -1,0 +1,50 @@
+/** Collects what fails a journey even though every step succeeded. */
+import { Session } from 'node:inspector';
+import { BUNDLE_FOLDER, withSourcePositions } from './bundle';
+
+/** Errors that mean a programming mistake or something the phone lacks, whoever catches them. */
+const MISTAKES = [
+  /^ReferenceError/,
+  /^TypeError: .*(is not a (function|constructor)|is not iterable|Cannot (read|set) properties)/,
+  /Cannot find native module|TurboModuleRegistry\.getEnforcing/,
+  /Creating blobs from/,
+];
+/** Feature tests that are meant to throw: two in libraries, and the app's for plural rules. */
+const FEATURE_TESTS = /null \(reading 'error'\)|module 'ExpoGo'|Intl\.PluralRules/;
+const STACK_LINES = 6;
+
+export interface Faults {
+  report(text: string): void;
+  /** Throws the faults reported since the last call, if there are any. */
+  throwIfAny(): void;
+  stop(): void;
+}
+
+export function watchFaults(): Faults {
+  const reported = new Set<string>();
+  const report = (text: string) => void reported.add(text.split('\n', STACK_LINES).join('\n'));
+  return {
+    report,
+    stop: watchCaughtErrors(report),
+    throwIfAny() {
+      if (reported.size === 0) return;
+      const text = withSourcePositions([...reported].join('\n\n'));
+      reported.clear();
+      throw new Error(`The app misbehaved on the phone:\n${text}`);
+    },
+  };
+}
+
+/** The app catches most errors, so only the debugger sees all of them. */
+function watchCaughtErrors(report: (text: string) => void): () => void {
+  const session = new Session();
+  session.connect();
+  session.on('Debugger.paused', ({ params }) => {
+    const stack = (params.data as { description?: string } | undefined)?.description ?? '';
+    const isMistake = MISTAKES.some((pattern) => pattern.test(stack)) && !FEATURE_TESTS.test(stack);
+    if (isMistake && stack.includes(BUNDLE_FOLDER)) report(stack);
+  });
+  session.post('Debugger.enable');
+  session.post('Debugger.setPauseOnExceptions', { state: 'all' });
+  return () => session.disconnect();
+}

@@ -1,0 +1,121 @@
+/** What a user sees and does on the screen. Every step waits for its target, never for a fixed time. */
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { Faults } from './faults';
+import {
+  hasName,
+  isCovered,
+  isDisabled,
+  isField,
+  isModal,
+  type Name,
+  namesOf,
+  roleOf,
+  selfOrAncestor,
+  type View,
+} from './view';
+
+export interface FindOptions {
+  /** Tells apart views of the same name: `button`, `tab`, `heading` … */
+  role?: string;
+}
+
+const TIMEOUT_MS = 20_000;
+const POLL_MS = 10;
+/** Timers fire in order, so the app's shorter long-press timer runs first even on a busy machine. */
+const LONG_PRESS_MS = 700;
+const DRAG_STEPS = 5;
+
+function touch(view: View, phase: 'Start' | 'Move' | 'End', dx = 0, dy = 0) {
+  const [x, y] = [100 + dx, 100 + dy];
+  const position = { pageX: x, pageY: y, locationX: x, locationY: y };
+  const finger = { identifier: 0, target: view.tag, timestamp: performance.now(), ...position };
+  const touches = phase === 'End' ? [] : [finger];
+  view.dispatch(`topTouch${phase}`, { ...finger, changedTouches: [finger], touches });
+}
+
+export function createScreen(allViews: () => View[], faults: Faults) {
+  let editCount = 0;
+  const views = () => allViews().filter((view) => !isCovered(view));
+  const names = () => [...new Set(views().flatMap(namesOf))];
+
+  /** Polls until `read` returns something truthy. A fault of the app ends the wait at once. */
+  async function waitFor<T>(read: () => T | Promise<T>, what = String(read)) {
+    for (const deadline = performance.now() + TIMEOUT_MS; ; await sleep(POLL_MS)) {
+      faults.throwIfAny();
+      const value = await read();
+      if (value) return value;
+      if (performance.now() > deadline) {
+        throw new Error(`Timed out waiting for ${what}. On screen: ${names().join(' | ')}`);
+      }
+    }
+  }
+
+  const named = (among: View[], name: Name, { role }: FindOptions = {}) =>
+    among.filter((view) => hasName(view, name) && (!role || roleOf(view) === role));
+
+  /** An open modal takes all touches. */
+  function touchable(): View[] {
+    const shown = views();
+    const modal = shown.findLast(isModal);
+    return shown.filter((view) => (!modal || view.ancestors.includes(modal)) && !isDisabled(view));
+  }
+
+  /** A control wins over a heading of the same name, and the frontmost over the others. */
+  const control = (name: Name, options?: FindOptions) =>
+    waitFor(() => {
+      const found = named(touchable(), name, options);
+      const isPressable = (view: View) => selfOrAncestor(view, ({ props }) => props.onClick);
+      return found.findLast(isPressable) ?? found.at(-1);
+    }, `an enabled control "${name}"`);
+
+  const field = (name: Name) =>
+    waitFor(() => named(touchable(), name).findLast(isField), `an editable field "${name}"`);
+
+  return {
+    views,
+    /** Every label and text on the screen. */
+    names,
+    waitFor,
+    /** Whether the label or text is on the screen right now. */
+    has: (name: Name, options?: FindOptions) => named(views(), name, options).length > 0,
+    see: (name: Name, options?: FindOptions) =>
+      waitFor(() => named(views(), name, options).at(-1), `"${name}"`),
+    async seeNo(name: Name, options?: FindOptions) {
+      await waitFor(() => named(views(), name, options).length === 0, `"${name}" to disappear`);
+    },
+    /** Waits for a view by its native name, such as `RNCWebView`. */
+    seeView: (type: string) =>
+      waitFor(() => views().findLast((view) => view.type === type), `a view ${type}`),
+
+    async press(name: Name, options?: FindOptions) {
+      const view = await control(name, options);
+      if (view.type === 'AndroidSwitch')
+        return view.dispatch('topChange', { value: !view.props.on });
+      touch(view, 'Start');
+      touch(view, 'End');
+    },
+    async longPress(name: Name, options?: FindOptions) {
+      const view = await control(name, options);
+      touch(view, 'Start');
+      await sleep(LONG_PRESS_MS);
+      touch(view, 'End');
+    },
+    async drag(name: Name, { dx = 0, dy = 0 }) {
+      const view = await control(name);
+      touch(view, 'Start');
+      for (let step = 1; step <= DRAG_STEPS; step++) {
+        touch(view, 'Move', (dx * step) / DRAG_STEPS, (dy * step) / DRAG_STEPS);
+      }
+      touch(view, 'End', dx, dy);
+    },
+    /** Replaces the field's text. */
+    async type(name: Name, text: string) {
+      (await field(name)).dispatch('topChange', { text, eventCount: ++editCount });
+    },
+    /** Presses the keyboard's action key in the field. */
+    async submit(name: Name) {
+      const view = await field(name);
+      view.dispatch('topSubmitEditing', { text: view.props.text });
+    },
+  };
+}

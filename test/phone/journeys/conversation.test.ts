@@ -1,0 +1,96 @@
+import { expect, test } from 'vitest';
+import type { Phone } from '../harness/phone';
+import { clipboard } from '../native/clipboard';
+import { network } from '../native/fetch';
+import { createWorld } from '../world';
+
+async function send(phone: Phone, text: string) {
+  await phone.type('Write a message', text);
+  await phone.press('Send');
+}
+
+test('two phones write in plain and encrypted, and the history survives a restart', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  const budi = await world.signUp('Budi');
+
+  await ani.press('Contacts');
+  await ani.type(/^Friend's phone/, budi.phoneNumber);
+  await ani.submit(/^Friend's phone/);
+  await ani.press('Budi, Start chat');
+  await send(ani, 'Halo **Budi** 👋 https://example.org');
+  await budi.press(/^Ani, Halo/);
+  await budi.see(/^Halo Budi 👋/);
+  await ani.see('Read');
+
+  const [chatId] = world.service.state.chats.keys();
+  await ani.request(`PUT /v1/conversations/${chatId}/e2ee`, { on: true });
+  await ani.see(/^Budi, Encrypted/);
+  await budi.see(/^Ani, Encrypted/);
+  await send(ani, 'Only you can read this');
+  await budi.see(/^Only you can read this/);
+  await send(budi, 'And only you this');
+  await ani.see(/^And only you this/);
+  const received = JSON.stringify(await world.control('/log'));
+  expect(received).toContain('Halo **Budi**');
+  expect(received).not.toMatch(/only you/i);
+
+  budi.setAppState('background');
+  budi.recreateActivity();
+  budi.setAppState('active');
+  await ani.longPress(/^And only you this/);
+  await ani.press('Reply');
+  await send(ani, 'Still there');
+  await budi.see(/Still there/);
+
+  budi.restart();
+  await budi.press(/^Ani, /);
+  await budi.see(/^Only you can read this/);
+});
+
+test('the menu, the keyboard and the back button work in a chat', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  await world.say(await world.addUser('Budi'), ani, 'Lunch at noon?');
+  await ani.press(/^Budi, Lunch/);
+
+  await ani.longPress(/^Lunch at noon/);
+  await ani.see('Reply');
+  ani.back();
+  await ani.seeNo('Reply');
+  await ani.longPress(/^Lunch at noon/);
+  await ani.press(/^Copy/);
+  await ani.waitFor(() => ani.native(clipboard).text === 'Lunch at noon?');
+
+  const composer = await ani.see('Write a message');
+  const spaceBelow = () =>
+    composer.ancestors.reduce((sum, { style }) => sum + Number(style.paddingBottom ?? 0), 0);
+  ani.showKeyboard(300);
+  await ani.waitFor(() => spaceBelow() >= 300);
+  ani.hideKeyboard();
+  await ani.waitFor(() => spaceBelow() < 100);
+
+  ani.back();
+  await ani.seeNo('Write a message');
+  await ani.press('Settings');
+  await ani.see(/^Language/i);
+});
+
+test('a message written offline goes out after a restart', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  const { chatId } = await world.say(ani, world.addScriptedPerson('Budi'), 'Halo');
+  await ani.press(/^Budi, /);
+  await ani.see(/^Halo! Senang/);
+
+  ani.native(network).isOnline = false;
+  await send(ani, 'Written in a tunnel');
+  await ani.see(/^Written in a tunnel/);
+  ani.setAppState('background');
+  await ani.waitFor(() => ani.has(/not sent|waiting|failed/i));
+  ani.native(network).isOnline = true;
+  ani.restart();
+
+  const { messages } = world.service.state.chats.get(chatId)!;
+  await ani.waitFor(() => messages.some(({ body }) => body === 'Written in a tunnel'));
+});

@@ -1,0 +1,90 @@
+/** React Native's own modules and views. */
+import { constants, standIn, WINDOW } from '../harness/standIn';
+
+type Callback = (value: unknown) => void;
+
+const FRAME_MS = 16;
+
+export const system = standIn({
+  state: () => ({
+    appState: 'active' as 'active' | 'background',
+    initialLink: null as string | null,
+    colorScheme: 'light' as 'light' | 'dark',
+    /** Android permissions that the user refuses when asked; all others are granted. */
+    refusedPermissions: new Set<string>(),
+    grantedPermissions: new Set<string>(),
+    toasts: [] as string[],
+  }),
+  install(host, state) {
+    function requestPermission(name: string) {
+      if (state.refusedPermissions.has(name)) return 'denied';
+      state.grantedPermissions.add(name);
+      return 'granted';
+    }
+    return {
+      reactNative: {
+        PlatformConstants: constants({
+          Version: 35,
+          Release: '15',
+          isTesting: false,
+          reactNativeVersion: { major: 0, minor: 86, patch: 3 },
+        }),
+        DeviceInfo: constants({
+          Dimensions: { window: WINDOW, screen: WINDOW },
+          isEdgeToEdge: true,
+        }),
+        SourceCode: constants({ scriptURL: 'assets://index.android.bundle' }),
+        StatusBarManager: constants({ HEIGHT: 24, DEFAULT_BACKGROUND_COLOR: 0 }),
+        I18nManager: constants({ isRTL: false, doLeftAndRightSwapInRTL: true }),
+        AppState: {
+          getConstants: () => ({ initialAppState: state.appState }),
+          getCurrentAppState: (done: Callback) => done({ app_state: state.appState }),
+        },
+        Appearance: { getColorScheme: () => state.colorScheme },
+        AccessibilityInfo: {
+          isReduceMotionEnabled: (done: Callback) => done(false),
+          isTouchExplorationEnabled: (done: Callback) => done(false),
+        },
+        IntentAndroid: {
+          getInitialURL: async () => state.initialLink,
+          canOpenURL: async () => true,
+        },
+        PermissionsAndroid: {
+          checkPermission: async (name: string) => state.grantedPermissions.has(name),
+          requestPermission: async (name: string) => requestPermission(name),
+          requestMultiplePermissions: async (names: string[]) =>
+            Object.fromEntries(names.map((name) => [name, requestPermission(name)])),
+        },
+        ToastAndroid: { show: (text: string) => state.toasts.push(text) },
+        ShareModule: { share: async () => ({ action: 'sharedAction' }) },
+        NativeAnimatedModule: {
+          // Every animation takes one frame.
+          startAnimatingNode: (_id: number, _node: number, _config: object, done: Callback) =>
+            host.later(() => done({ finished: true }), FRAME_MS),
+        },
+        NativeIdleCallbacksCxx: {
+          requestIdleCallback: (callback: Callback) =>
+            host.later(() => callback({ didTimeout: false, timeRemaining: () => FRAME_MS })),
+        },
+        BlobModule: constants({ BLOB_URI_SCHEME: 'content', BLOB_URI_HOST: 'test.blobs' }),
+        DeviceEventManager: {},
+        FileReaderModule: {},
+        HeadlessJsTaskSupport: {},
+        ImageLoader: {},
+        Networking: {},
+        SoundManager: {},
+        Vibration: {},
+        WebSocketModule: {},
+      },
+      views: {
+        AndroidTextInput: {
+          onCommand(view, command) {
+            if (command === 'focus') view.dispatch('topFocus');
+            if (command === 'blur') view.dispatch('topBlur');
+          },
+        },
+        RCTModalHostView: { onMount: (view) => view.dispatch('topShow') },
+      },
+    };
+  },
+});

@@ -1,0 +1,17 @@
+/** Expo modules whose answers the app doesn't read. Journeys can still inspect their calls. */
+import { standIn } from '../harness/standIn';
+
+export const silentModules = standIn({
+  install: () => ({
+    expo: {
+      ExpoAsset: {},
+      ExpoBackgroundTask: {},
+      ExpoHaptics: {},
+      ExpoKeepAwake: {},
+      ExpoScreenCapture: {},
+      ExpoSplashScreen: {},
+      ExpoTaskManager: {},
+      ExpoWebBrowser: {},
+    },
+  }),
+});

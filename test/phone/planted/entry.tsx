@@ -1,0 +1,63 @@
+/** A small app with one button for each mistake that the harness must catch. */
+import { registerRootComponent, requireNativeModule } from 'expo';
+import { type ReactNode, useState } from 'react';
+import { Pressable, requireNativeComponent, Text, View, type ViewStyle } from 'react-native';
+
+const PackageView = requireNativeComponent<{ onReady(event: { nativeEvent: object }): void }>(
+  'PackageView',
+);
+
+/** Hides the error, as the app's own error handling would. */
+function swallow(work: () => unknown): undefined {
+  try {
+    work();
+  } catch {
+    return;
+  }
+}
+
+const styled = (style: object) => <View style={style as ViewStyle} />;
+
+function Broken(): ReactNode {
+  throw new Error('planted in render');
+}
+
+const cases: Record<string, (show: (content: ReactNode) => void) => unknown> = {
+  warning: () => console.warn('planted warning'),
+  'error in render': (show) => show(<Broken />),
+  'error in a timer': () => setTimeout(() => JSON.parse('planted')),
+  'text outside Text': (show) => show(<View>{[].length && <Text>never</Text>}</View>),
+  'unknown style': (show) => show(styled({ whiteSpace: 'nowrap' })),
+  'CSS length': (show) => show(styled({ maxWidth: '56rem' })),
+  'CSS keyword': (show) => show(styled({ position: 'fixed' })),
+  'missing global': () => swallow(() => document.title),
+  'missing function': () => swallow(() => [2, 1].toSorted()),
+  'missing function in a promise': () =>
+    Promise.resolve()
+      .then(() => new Intl.Segmenter())
+      .catch(() => 'swallowed'),
+  'Blob from bytes': () => swallow(() => new Blob([new Uint8Array(1)])),
+  'missing native module': () => swallow(() => requireNativeModule('Unlinked')),
+
+  'lazy import': async (show) => show(<Text>{(await import('./lazy')).greeting}</Text>),
+  'package view': (show) =>
+    show(
+      <PackageView
+        onReady={({ nativeEvent }) => show(<Text>{JSON.stringify(nativeEvent)}</Text>)}
+      />,
+    ),
+};
+
+function Planted() {
+  const [content, setContent] = useState<ReactNode>();
+  return (
+    <View>
+      {Object.entries(cases).map(([name, run]) => (
+        <Pressable key={name} aria-label={name} onPress={() => run(setContent)} />
+      ))}
+      {content}
+    </View>
+  );
+}
+
+registerRootComponent(Planted);

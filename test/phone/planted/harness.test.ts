@@ -1,0 +1,47 @@
+/** Tests the harness itself: a mistake that it stops noticing would pass every journey. */
+import { beforeAll, expect, onTestFinished, test } from 'vitest';
+import { buildBundle } from '../harness/bundle';
+import { watchFaults } from '../harness/faults';
+import { createPhone } from '../harness/phone';
+
+beforeAll(() => buildBundle('test/phone/planted/entry.tsx', 'planted'));
+
+async function startPlantedApp() {
+  const faults = watchFaults();
+  onTestFinished(faults.stop);
+  const phone = await createPhone('planted', async () => Response.error(), faults);
+  phone.start();
+  return phone;
+}
+
+test.each([
+  ['warning', /planted warning/],
+  ['error in render', /planted in render/],
+  ['error in a timer', /SyntaxError/],
+  ['text outside Text', /Text outside <Text>: "0"/],
+  ['unknown style', /Unsupported style whiteSpace/],
+  ['CSS length', /Unsupported style maxWidth: "56rem"/],
+  ['CSS keyword', /Unsupported style position: "fixed"/],
+  ['missing global', /document is not defined\n.*test\/phone\/planted\/entry\.tsx:\d+/],
+  ['missing function', /toSorted is not a function/],
+  ['missing function in a promise', /Segmenter is not a constructor/],
+  ['Blob from bytes', /Creating blobs from/],
+  ['missing native module', /Cannot find native module 'Unlinked'/],
+])('a journey fails on: %s', async (name, message) => {
+  const phone = await startPlantedApp();
+  await phone.press(name);
+  await expect(phone.see('something that never appears')).rejects.toThrow(message);
+});
+
+test('a lazy import loads from the same bundle', async () => {
+  const phone = await startPlantedApp();
+  await phone.press('lazy import');
+  await phone.see('Loaded on first use');
+});
+
+test("a package's view renders without a stand-in and can send events", async () => {
+  const phone = await startPlantedApp();
+  await phone.press('package view');
+  (await phone.seeView('PackageView')).emit('onReady', { pages: 3 });
+  await phone.see('{"pages":3}');
+});

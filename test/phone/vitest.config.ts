@@ -1,0 +1,14 @@
+import { fileURLToPath } from 'node:url';
+import { defineConfig } from 'vitest/config';
+import { folderAliases } from '../../vite.resolve';
+
+export default defineConfig({
+  root: fileURLToPath(new URL('../..', import.meta.url)),
+  resolve: { alias: folderAliases },
+  test: {
+    include: ['test/phone/**/*.test.ts'],
+    globalSetup: ['test/phone/harness/bundleApp.ts'],
+    testTimeout: 120_000,
+    hookTimeout: 300_000,
+  },
+});

@@ -1,0 +1,98 @@
+/** Where every journey begins: a local server, phones that run the app, and other people. */
+import { onTestFinished } from 'vitest';
+import { createAccount } from '#server/account/accounts';
+import { createService, type ServiceOptions } from '#server/handler';
+import { ask, type Json, messageId, signIn } from '#server/testClient';
+import { watchFaults } from './harness/faults';
+import { createPhone, type Phone } from './harness/phone';
+
+export interface User {
+  id: string;
+  name: string;
+  phoneNumber: string;
+  /** A request in this user's name: `request('PUT /v1/…', body)`. A refusal fails the test. */
+  request(address: string, body?: unknown): Promise<Json>;
+}
+
+export type SignedInPhone = Phone & User;
+export type World = ReturnType<typeof createWorld>;
+
+export interface PhoneOptions {
+  /** Runs before the app starts, to prepare the stand-ins. */
+  prepare?(phone: Phone): void;
+}
+
+/** Call it inside a test. Everything ends with the test, which fails if the app reported a fault. */
+export function createWorld(options?: ServiceOptions) {
+  const service = createService(options);
+  const faults = watchFaults();
+  onTestFinished(() => {
+    faults.stop();
+    service.close();
+    faults.throwIfAny();
+  });
+  let numbersUsed = 0;
+  const nextPhoneNumber = () => `+62812${String(++numbersUsed).padStart(7, '0')}`;
+
+  /** A phone that shows the sign-in screen. */
+  async function startPhone({ prepare }: PhoneOptions = {}) {
+    const credentials: Record<string, string> = {};
+    const fetch = (request: Request) => {
+      for (const name of ['Authorization', 'X-Device']) {
+        const value = request.headers.get(name);
+        if (value) credentials[name] = value;
+      }
+      return service.handle(request);
+    };
+    const phone = await createPhone('app', fetch, faults);
+    prepare?.(phone);
+    phone.start();
+    // Borrows the app's session, because a second one would count as another device.
+    const request: User['request'] = async (address, body) => {
+      const reply = await ask(service, address, body, credentials);
+      if (reply.status < 300) return reply.body;
+      throw new Error(`${address}: ${reply.status} ${JSON.stringify(reply.body)}`);
+    };
+    return { ...phone, request };
+  }
+
+  /** A phone with a new account, showing the chat list. */
+  async function signUp(name: string, phoneOptions?: PhoneOptions): Promise<SignedInPhone> {
+    const phone = await startPhone(phoneOptions);
+    const phoneNumber = nextPhoneNumber();
+    await phone.type('Phone number', phoneNumber);
+    await phone.press('Send code');
+    await phone.type('Verification code', service.state.code);
+    await phone.type('Full name', name);
+    await phone.press(/^(Continue|Start|Save|Get started)/);
+    await phone.see('Contacts');
+    const { id } = [...service.state.accounts.values()].find((one) => one.phone === phoneNumber)!;
+    return { ...phone, id, name, phoneNumber };
+  }
+
+  /** Somebody without a phone, who acts through requests. They have no encryption keys. */
+  async function addUser(name: string): Promise<User> {
+    const phoneNumber = nextPhoneNumber();
+    const { id, get } = await signIn(service, { name, phone: phoneNumber });
+    return { id, name, phoneNumber, request: get };
+  }
+
+  /** Somebody played by the server, who reads and answers every message. */
+  function addScriptedPerson(name: string): Omit<User, 'request'> {
+    const phoneNumber = nextPhoneNumber();
+    const script = { auto: true };
+    const { id } = createAccount(service.state, { name, phone: phoneNumber, script });
+    return { id, name, phoneNumber };
+  }
+
+  /** Sends a plain message in the direct chat of the two, creating the chat if needed. */
+  async function say(from: User, to: Pick<User, 'id'>, text: string) {
+    const direct = { kind: 'direct', memberIds: [to.id] };
+    const chatId: string = (await from.request('POST /v1/conversations', direct)).id;
+    const message = { id: messageId(), body: text };
+    await from.request(`POST /v1/conversations/${chatId}/messages`, message);
+    return { chatId, messageId: message.id };
+  }
+
+  return { service, control: service.control, startPhone, signUp, addUser, addScriptedPerson, say };
+}
