@@ -12,6 +12,7 @@ const quick = [
 ];
 const slow = [
   ['unit tests', 'vitest', ['run']],
+  ['phone journeys', 'vitest', ['run', '--config', 'test/phone/vitest.config.ts']],
   ['browser journeys', 'playwright', ['test']],
 ];
 
