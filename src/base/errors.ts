@@ -1,6 +1,6 @@
 /**
- * The ways in which contact with the server fails, and the tests that tell them apart.
- * Callers ask the predicates; nobody reads error messages but `isTimeout`.
+ * The kinds of failure that a request can end in, and predicates that tell them apart. Callers use
+ * the predicates; only `isTimeout` looks at an error's message.
  */
 
 /** A request that reached the server and was refused. */
@@ -10,7 +10,7 @@ export class ApiError extends Error {
   retryAfter?: number;
   /** With the code "devices_changed": every device that must get a copy. */
   devices?: { userId: string; deviceId: string }[];
-  /** With the code "members_without_keys": who has no device yet. */
+  /** With the code "members_without_keys": the members who have no device yet. */
   userIds?: string[];
 
   constructor(
@@ -33,7 +33,7 @@ export class NetworkError extends TypeError {
   }
 }
 
-/** A body that had to be JSON and is not. */
+/** A response body that should have been JSON could not be parsed. */
 export class BodyParseError extends Error {
   override name = 'BodyParseError';
 }
@@ -64,7 +64,7 @@ export function isTransient(error: unknown): boolean {
   return error instanceof ApiError && (error.status === 429 || error.status >= 500);
 }
 
-/** The server will never accept this request: trying again is of no use. */
+/** The server will never accept this request, so retrying is pointless. */
 export function isFinalRefusal(error: unknown): error is ApiError {
   if (!(error instanceof ApiError) || error.status < 400 || error.status > 499) return false;
   return error.status !== 401 && error.status !== 408 && error.status !== 429;

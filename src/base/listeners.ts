@@ -1,4 +1,7 @@
-/** A set of listeners; `subscribe` returns its own undo, and a listener may unsubscribe while it is notified. */
+/**
+ * A set of listeners. `subscribe` returns the unsubscribe function, which is safe to call during
+ * `notify`.
+ */
 export type Off = () => void;
 
 export function createListeners<A extends unknown[] = []>() {

@@ -1,6 +1,6 @@
 /**
- * When to try again: the server's Retry-After, exponential back-off with a quarter of jitter
- * either way, and the limits past which callers give up. Attempt numbers count failures from 0.
+ * Retry timing: the server's Retry-After, exponential back-off with ±25 % jitter, and the limits at
+ * which callers give up. Attempts are counted from 0.
  */
 import { ApiError, abortError, isTransient } from './errors';
 
@@ -15,7 +15,7 @@ export function retryAfterOf(response: { headers: { get(name: string): string | 
   return Number.isNaN(date) ? undefined : Math.max(0, Math.ceil((date - Date.now()) / 1000));
 }
 
-/** The time before which nothing should be sent again, 0 when nothing is held back. */
+/** The earliest time for a retry, or 0 when the server asked for no wait. */
 export function serverRetryAt(error: unknown, now = Date.now()): number {
   if (!(error instanceof ApiError)) return 0;
   const seconds = error.retryAfter ?? (error.status === 429 ? SECONDS_AFTER_429 : 0);
@@ -30,7 +30,7 @@ export function backoff(attempt: number, capMs = 15_000): number {
 const rateLimitMs = (error: ApiError) =>
   Math.max(0, (error.retryAfter ?? SECONDS_AFTER_429) * 1000);
 
-/** Nothing when the failure is final or the wait would be longer than the limit. */
+/** Returns no delay when the failure is final or the wait would exceed the limit. */
 export function deliveryRetryDelay(error: unknown, attempt: number, limitMs = 900_000) {
   if (!isTransient(error)) return undefined;
   const floor = error instanceof ApiError && error.status === 429 ? rateLimitMs(error) : 0;

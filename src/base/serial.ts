@@ -1,6 +1,6 @@
 /**
- * Work that must take turns: every read-modify-write of one store, queue or conversation is
- * chained behind the previous one. A failure ends only the work that failed, not the chain.
+ * Runs async tasks one at a time, so that read-modify-write steps on the same data don't overlap. A
+ * failed task rejects for its own caller and doesn't stop the queue.
  */
 export type Serial = <T>(work: () => Promise<T> | T) => Promise<T>;
 
@@ -8,16 +8,18 @@ export function createSerial(): Serial {
   let last: Promise<unknown> = Promise.resolve();
   return (work) => {
     const result = last.then(work);
+    // The caller gets the failure through `result`; the queue itself carries on.
     last = result.catch(() => {});
     return result;
   };
 }
 
-/** One chain for every key; a key's chain is forgotten once nothing waits on it. */
+/** One queue per key. A key's queue is dropped once it is empty. */
 export function createKeyedSerial() {
   const chains = new Map<string, Promise<unknown>>();
   return <T>(key: string, work: () => Promise<T> | T): Promise<T> => {
     const result = (chains.get(key) ?? Promise.resolve()).then(work);
+    // The caller gets the failure through `result`; the queue itself carries on.
     const settled = result
       .catch(() => {})
       .then(() => {

@@ -21,7 +21,7 @@ export interface ServerList {
   activeId: string;
   /** Removed by the user; their data still waits on this device to be deleted. */
   removed: ServerEntry[];
-  /** Set from a switch of server until the next start. */
+  /** Set when the user switches servers, and cleared at the next start. */
   switched?: true;
 }
 
@@ -88,13 +88,13 @@ function readStored(name: string): unknown {
   }
 }
 
-/** Reads the file every time; there is no copy in memory that could grow old. */
+/** Reads the file every time, so the result is never stale. */
 export const readServers = (): ServerList =>
   toServerList(readStored(LIST_FILE) ?? readStored(TEMPORARY_FILE));
 
 const inTurn = createSerial();
 
-/** In place when it completes: an app killed half-way still finds the older list whole. */
+/** The write is atomic: an app killed half-way still finds the complete previous list. */
 export const writeServers = (list: ServerList): Promise<void> =>
   inTurn(async () => {
     await files.writeText('documents', TEMPORARY_FILE, JSON.stringify(list));
@@ -114,19 +114,22 @@ export const SERVER_NAME: string = device.build.serverName.trim().slice(0, SERVE
 export const SERVER: ServerEntry | undefined = activeServer(atStart);
 export const SCOPE: string = SERVER?.id ?? BUILT_IN;
 export const API_URL: string = SERVER?.url ?? DEFAULT_API_URL;
-/** This start follows a switch of server, which has handled the launch link already. */
+/**
+ * True when this start follows a server switch, before which the launch link was already handled.
+ */
 export const SWITCHED_SERVER: boolean = atStart.switched === true;
 
 if (SWITCHED_SERVER) {
   const { switched: _, ...list } = atStart;
+  // If this fails, the next start only ignores its launch link once more and retries the write.
   writeServers(list).catch(() => {});
 }
 
-/** The built-in server uses the bare names. */
+/** Adds the server's id to a storage name. The built-in server uses the plain names. */
 export const scopedName = (name: string, serverId: string): string =>
   serverId === BUILT_IN ? name : `${name}.s-${serverId}`;
 
 export const scoped = (name: string): string => scopedName(name, SCOPE);
 
-/** User and chat ids come from outside; a name of the secure store takes only some characters. */
+/** Makes a user or chat id safe for a secure store key, which allows only a few characters. */
 export const secureNamePart = (id: string): string => id.replace(/[^A-Za-z0-9._-]/g, '_');

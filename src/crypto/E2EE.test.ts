@@ -308,7 +308,7 @@ test('a process that ends at any write of opening or sealing loses nothing', asy
     budi.table.endAfter(writes);
     const opened = await budi.e2ee.open(ani.ref, body).catch(() => null);
     budi.table.endAfter(Number.POSITIVE_INFINITY);
-    // Not given out means not used up.
+    // A message that was not returned to the caller must not have consumed its key.
     expect(opened ?? (await budi.start().open(ani.ref, body))).toBe(`${writes}`);
 
     budi.table.endAfter(writes);

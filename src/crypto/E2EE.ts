@@ -1,6 +1,6 @@
 /**
- * The key manager of one account on this device: it seals and opens texts, and remembers which
- * keys belong to whom. Everything it knows lives in the local store; its work takes turns.
+ * The key manager of one account on this device. It encrypts and decrypts texts and tracks which
+ * keys belong to whom. All its state is in the local store, and its operations run one at a time.
  */
 import { abortError } from '#/base/errors';
 import { fromHex, publicKeyFromB64 } from './bytes';
@@ -33,7 +33,7 @@ import type {
 
 export class E2EE implements KeyManager {
   private readonly ended = new AbortController();
-  /** Aborts when the account ends, or this key manager. */
+  /** Aborts when the account ends or this key manager is wiped. */
   private readonly alive: AbortSignal;
   private readonly turns: KeyTurns;
   private readonly deviceKeys: DeviceKeysReader;
@@ -101,7 +101,10 @@ export class E2EE implements KeyManager {
     return options.defer ? this.turns.inBatch(open) : this.turns.serial(() => open(this.o.kv));
   }
 
-  /** An encryption failure keeps what it proved (trust, counted failures); any other, nothing. */
+  /**
+   * An `E2EEError` still commits what was learned (trust, failure counts). Other errors commit
+   * nothing.
+   */
   private async openNow(keys: KeyValues, device: DeviceRef, body: string, again: boolean) {
     const draft = draftOver(keys);
     const context = {

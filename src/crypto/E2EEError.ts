@@ -1,6 +1,6 @@
 /**
- * A failure of end-to-end encryption. Callers read the code, the device and the repeat mark;
- * the message is for developers.
+ * A failure of end-to-end encryption. Callers use `code`, `device` and `repeat`; the message is for
+ * developers.
  */
 import type { DeviceRef } from './types';
 
@@ -14,7 +14,7 @@ export class E2EEError extends Error {
     message: string,
     /** The device that the message came from or was meant for. */
     readonly device?: DeviceRef,
-    /** The message was opened here before. */
+    /** This device has already decrypted the message once. */
     readonly repeat?: true,
   ) {
     super(message);

@@ -1,6 +1,6 @@
 /**
- * The channel between this device and one other device. Until the other side has answered, every
- * body that a started session seals carries the block from which the other side can join.
+ * The encrypted channel between this device and one other. Until the peer has replied, each message
+ * from the initiator includes the key agreement data that the peer needs to set up its side.
  */
 import { fromB64, fromHex, toB64, toHex } from './bytes';
 import {
@@ -33,7 +33,7 @@ export interface SentStart {
   opkId?: number;
 }
 
-/** One text sealed for one device, as it travels. */
+/** The wire format of one text encrypted for one device. */
 export interface SealedBody {
   v: 1;
   pre?: SentStart;
@@ -41,7 +41,7 @@ export interface SealedBody {
   c: string;
 }
 
-/** The stored form: hex, but for the start block, which stays as it is sent. */
+/** The stored form. Keys are hex, except in the start block, which keeps its wire format. */
 export interface SessionRecord {
   ratchet: SerializedRatchet;
   pre?: SentStart;
@@ -72,7 +72,7 @@ export class Session {
     private pre: SessionStart | undefined,
     readonly peerIk: Uint8Array,
     readonly peerIkSig?: Uint8Array,
-    /** Of an accepted session: the starter's ephemeral key, in hex. */
+    /** Only on the responder's side: the initiator's ephemeral key, in hex. */
     readonly acceptedEk?: string,
   ) {}
 
@@ -122,7 +122,7 @@ export class Session {
     }
   }
 
-  /** The body belongs to the start that this session was accepted from. */
+  /** Whether the body carries the same key agreement that this session was created from. */
   isFirstMessageOf(body: SealedBody): boolean {
     return body.pre !== undefined && toHex(fromB64(body.pre.ek)) === this.acceptedEk;
   }

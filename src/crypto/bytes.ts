@@ -21,7 +21,7 @@ export function concatBytes(...parts: Uint8Array[]): Uint8Array {
   return joined;
 }
 
-/** Takes the same time wherever two strings of one length differ. */
+/** Compares in constant time for inputs of equal length. */
 export function equal(a: Uint8Array, b: Uint8Array): boolean {
   if (a.length !== b.length) return false;
   let difference = 0;
@@ -65,7 +65,10 @@ export const bytesToB64 = toB64;
 
 const PUBLIC_KEY_BYTES = 32;
 
-/** For keys from outside: with other lengths, joined keys could be read in two ways. */
+/**
+ * Checks the length of a key from outside, because concatenated keys of other lengths would be
+ * ambiguous.
+ */
 export function publicKeyFromB64(text: string): Uint8Array {
   const key = fromB64(text);
   if (key.length !== PUBLIC_KEY_BYTES) throw new Error('e2ee: invalid public key');

@@ -24,7 +24,10 @@ const isShortMark = (value: unknown): value is string =>
   // biome-ignore lint/suspicious/noControlCharactersInRegex: they are what must not get in.
   !/[\u0000-\u0020\u007f]/.test(value);
 
-/** Fit to be added as a reaction. Removing takes any short mark, so that old ones can go. */
+/**
+ * Whether this may be added as a reaction. Removal accepts any short string, so that old reactions
+ * can be removed.
+ */
 export const validEmoji = (value: unknown): value is string =>
   // biome-ignore lint/suspicious/noControlCharactersInRegex: the range is ASCII.
   isShortMark(value) && /[^\u0000-\u007f]/.test(value);

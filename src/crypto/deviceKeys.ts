@@ -1,6 +1,6 @@
 /**
- * This device's own keys, private halves included, as one record in the key-value table. It is
- * made once, on first use: two identities would make every peer see a changed key.
+ * This device's own key pairs, stored as one record in the key-value table. They are generated
+ * once, on first use, because a second identity would show every peer a changed key.
  */
 import { createSerial } from '#/base/serial';
 import { fromHex, toB64, toHex } from './bytes';
@@ -87,7 +87,7 @@ export function withNewSpk(keys: DeviceKeys, at: number): DeviceKeys {
   return { ...keys, spks: [...keys.spks, next].slice(-KEPT_SIGNED_PREKEYS) };
 }
 
-/** With one more batch of one-time prekeys; the oldest private halves go first. */
+/** Adds a batch of one-time prekeys, dropping the oldest private keys when there are too many. */
 export function withNewOtps(keys: DeviceKeys): DeviceKeys {
   const made = newOneTimePrekeys(keys.nextOtpId, OTP_BATCH).map(storedPair);
   return {
@@ -97,7 +97,7 @@ export function withNewOtps(keys: DeviceKeys): DeviceKeys {
   };
 }
 
-/** The public halves, with the one-time prekeys from `firstOtpId` on. */
+/** The public keys, including the one-time prekeys from `firstOtpId` on. */
 export function publishedKeys(keys: DeviceKeys, firstOtpId: number): PublishedKeys {
   const { id, pub, sig } = currentSpk(keys);
   const b64 = (hex: string) => toB64(fromHex(hex));
@@ -111,12 +111,12 @@ export function publishedKeys(keys: DeviceKeys, firstOtpId: number): PublishedKe
   };
 }
 
-/** One for all: two key managers of one store must not make two identities. */
+/** Shared by all key managers, so that two of them on one store can't generate two identities. */
 const making = createSerial();
 
 export type DeviceKeysReader = (through?: KeyValues) => Promise<DeviceKeys>;
 
-/** Reads the record, making it first where there is none. */
+/** Reads the record, generating it if it doesn't exist yet. */
 export function createDeviceKeys(kv: KeyValues, now: () => number): DeviceKeysReader {
   const read = async (from: KeyValues): Promise<DeviceKeys | null> =>
     JSON.parse((await from.get(DEVICE)) ?? 'null');

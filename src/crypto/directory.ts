@@ -1,4 +1,7 @@
-/** The server's key directory: the key calls of one account, and its records as bytes. */
+/**
+ * Adapts the key requests of one account to the key manager, decoding the server's records to
+ * bytes.
+ */
 import { fromB64, publicKeyFromB64 } from './bytes';
 import type { DeviceBundle, KeyCalls, KeyDirectory } from './types';
 import type { PeerBundle } from './x3dh';

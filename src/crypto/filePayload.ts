@@ -9,7 +9,7 @@ export const encodeFilePayload = (payload: FilePayload): string =>
 
 const textOr = (value: unknown, fallback: string) => (typeof value === 'string' ? value : fallback);
 
-/** Null for everything that is not a usable payload. */
+/** Returns null for anything that is not a valid payload. */
 export function decodeFilePayload(body: string): FilePayload | null {
   if (!body.startsWith(FILE_MARKER)) return null;
   let value: Partial<Record<keyof FilePayload, unknown>> | null;

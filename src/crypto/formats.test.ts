@@ -1,6 +1,6 @@
 /**
- * What is stored and sent must mean the same on every device, for ever. The vectors were made by a
- * second implementation; a change that breaks one breaks people's chats.
+ * The stored and sent formats must never change. The vectors come from an independent
+ * implementation, and a change that breaks one of them breaks existing chats.
  */
 import { beforeAll, describe, expect, test, vi } from 'vitest';
 import type { SealedBody } from './Session';

@@ -1,6 +1,6 @@
 /**
- * Changes to the key-value table that are held back and then written all at once. An interrupted
- * write would leave a session without the prekey it used up, and its messages closed for good.
+ * Buffers changes to the key-value table and writes them atomically. A partial write could consume
+ * a prekey without storing its session, which would make that session's messages unreadable.
  */
 import type { KeyChanges, KeyValues } from './types';
 
@@ -8,7 +8,7 @@ export interface KeyDraft extends KeyValues {
   commit(): Promise<void>;
 }
 
-/** Reads see the held-back changes. Drafts can be made over drafts. */
+/** Reads see the buffered changes. Drafts can be nested. */
 export function draftOver(keys: KeyValues): KeyDraft {
   const changes = new Map<string, string | null>();
   return {

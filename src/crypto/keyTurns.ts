@@ -1,6 +1,6 @@
 /**
- * Whose turn it is to change the keys: one task after another, and a batch as one task that lasts
- * until it is flushed or discarded. What a batch changes is written only by `flush`.
+ * Serialises changes to the keys. Tasks run one at a time, and a batch counts as one task until it
+ * is flushed or discarded. Only `flush` writes a batch's changes.
  */
 import { createSerial, type Serial } from '#/base/serial';
 import { draftOver, type KeyDraft } from './keyDraft';
@@ -8,7 +8,7 @@ import type { E2EEOptions, KeyValues } from './types';
 
 interface Batch {
   draft: KeyDraft;
-  /** The batch holds its turn. */
+  /** Resolves once the batch has reached the front of the queue. */
   ready: Promise<void>;
   step: Serial;
   ended: Promise<void>;
@@ -16,8 +16,8 @@ interface Batch {
 }
 
 /**
- * By their store. After a wipe, or when an account is entered again, a new key manager starts while
- * the old one still works: sealing side by side, they would use a message key twice.
+ * One queue per store. After a wipe or a new sign-in, a new key manager can start while the old one
+ * is still working. If both encrypted at once, they would use a message key twice.
  */
 const turnsOf = new WeakMap<KeyValues, Serial>();
 
@@ -50,7 +50,7 @@ export function createKeyTurns({ kv, lock }: Pick<E2EEOptions, 'kv' | 'lock'>) {
     return open;
   }
 
-  /** From here on, new openings belong to the next batch. */
+  /** Messages that are decrypted after this call belong to the next batch. */
   async function close(finish: (batch: Batch) => Promise<void> | void) {
     const batch = open;
     open = null;
@@ -64,15 +64,18 @@ export function createKeyTurns({ kv, lock }: Pick<E2EEOptions, 'kv' | 'lock'>) {
 
   return {
     serial,
-    /** Never joins a batch: the changes of two callers must not be written or dropped together. */
+    /**
+     * Always starts a new batch, because the changes of two callers must not be committed or
+     * dropped together.
+     */
     async begin() {
       while (open) await open.ended;
       await startBatch().ready;
     },
-    /** Runs as the next step of the open batch, over its held-back changes. */
+    /** Runs as the next step of the open batch, and sees its buffered changes. */
     inBatch<T>(work: (keys: KeyValues) => Promise<T>): Promise<T> {
       const { ready, step, draft } = startBatch();
-      // Queued at once: a flush asked for next must find it.
+      // Queue the step synchronously, so that a flush requested right after this call waits for it.
       return step(async () => {
         await ready;
         return work(draft);

@@ -1,6 +1,6 @@
 /**
- * The labels that keep the keys of one purpose from serving another. They are part of every
- * stored and sent format: changing one makes all devices unable to read each other.
+ * Domain separation labels, which keep a key for one purpose from working for another. They are
+ * part of the stored and sent formats: changing one makes existing devices unable to read new data.
  */
 import { utf8 } from './bytes';
 

@@ -1,6 +1,6 @@
 /**
- * What a chat tells its reader about failed encryption. A changed key is the graver news: it
- * takes the place of "unreadable" and is never replaced by it.
+ * The notice that a chat shows about an encryption failure. A changed key is more serious, so it
+ * replaces "unreadable" and is never replaced by it.
  */
 import type { E2EEErrorCode } from './E2EEError';
 import type { E2eeNotice, E2eeNotices } from './types';

@@ -1,6 +1,6 @@
 /**
- * Opens one sealed copy from one device and says precisely why another does not open. Only what
- * a copy proves changes a session; a failed try leaves it as it was.
+ * Decrypts one message from one device, or throws an error with the exact reason. A session only
+ * changes when decryption succeeds.
  */
 import { fromUtf8, publicKeyFromB64 } from './bytes';
 import { type DeviceKeys, identityOf, otpOf, saveDeviceKeys, spkOf } from './deviceKeys';
@@ -27,10 +27,10 @@ const MAX_OPEN_FAILURES = 3;
 export interface OpeningContext {
   keys: KeyValues;
   device: DeviceRef;
-  /** A repeated try: its failure leaves no trace. */
+  /** This is a retry, so a failure is not counted or stored. */
   again: boolean;
   deviceKeys(keys: KeyValues): Promise<DeviceKeys>;
-  /** Peers were given prekeys that are gone here. */
+  /** Called when a peer used a prekey whose private key this device no longer has. */
   prekeysUnusable(keys: KeyValues): Promise<void>;
 }
 
@@ -46,7 +46,9 @@ function parseBody(text: string): SealedBody {
   let body: Partial<Record<keyof SealedBody, unknown>> | null = null;
   try {
     body = JSON.parse(text);
-  } catch {}
+  } catch {
+    // Invalid JSON is rejected below, like any other malformed body.
+  }
   if (body?.v !== 1 || typeof body.h !== 'string' || typeof body.c !== 'string') {
     throw new E2EEError('bad_message', 'not a sealed message');
   }
@@ -61,7 +63,7 @@ function startedBy(session: Session, body: SealedBody): boolean {
   }
 }
 
-/** Null when the session has nothing to do with the body. */
+/** Returns null when the body doesn't belong to this session. */
 function tryOpen(session: Session, body: SealedBody, device: DeviceRef): Uint8Array | null {
   try {
     return session.decrypt(body);
@@ -117,7 +119,7 @@ async function followUpFailure(
   return unopened(device);
 }
 
-/** The device has started a new session with this message. */
+/** Decrypts a message with which the other device starts a new session. */
 async function openFirst(
   { keys, device, again, deviceKeys, prekeysUnusable }: OpeningContext,
   body: First,

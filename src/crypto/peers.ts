@@ -28,7 +28,7 @@ export const sameDevice = (a: DeviceRef, b: DeviceRef) =>
 
 const unchecked: Check = () => {};
 
-/** Moves records from the names of earlier versions, which held the device id alone. */
+/** Migrates records from older versions, whose storage keys contained only the device id. */
 export async function adoptLegacy(keys: KeyValues, device: DeviceRef, check = unchecked) {
   const oldTrust = `e2ee:trust:${device.deviceId}`;
   const oldSession = `e2ee:session:${device.deviceId}`;
@@ -75,7 +75,7 @@ export async function loadPrevious(keys: KeyValues, device: DeviceRef): Promise<
 export const savePrevious = (keys: KeyValues, device: DeviceRef, sessions: Session[]) =>
   keys.set(previousKey(device), JSON.stringify(sessions.slice(0, MAX_PREVIOUS_SESSIONS)));
 
-/** The session stays able to open what was sealed before it was replaced. */
+/** Keeps a replaced session, so that messages encrypted with it can still be decrypted. */
 export const retire = async (keys: KeyValues, device: DeviceRef, session: Session) =>
   savePrevious(keys, device, [session, ...(await loadPrevious(keys, device))]);
 
@@ -105,7 +105,7 @@ const saveTrust = (keys: KeyValues, device: DeviceRef, identityDH: Uint8Array) =
   return keys.set(trustKey(device), JSON.stringify(record));
 };
 
-/** Trust on first use; another key than the trusted one is refused. */
+/** Trust on first use: any key other than the trusted one is rejected. */
 export async function trust(keys: KeyValues, device: DeviceRef, identityDH: Uint8Array) {
   const trusted = await trustRecord(keys, device);
   if (!trusted) return saveTrust(keys, device, identityDH);

@@ -1,6 +1,6 @@
 /**
- * The cryptographic operations of the protocol and the store, over the platform's primitives.
- * Opening and agreeing fail by throwing; `verify` only ever answers.
+ * The cryptographic operations of the protocol and the store, built on the platform's primitives.
+ * Decryption and key agreement throw on failure; `verify` returns false.
  */
 import { crypto } from '#/platform/crypto';
 import { equal, utf8 } from './bytes';
@@ -24,7 +24,7 @@ export function dhGenerate(): KeyPair {
 
 export function dh(priv: Uint8Array, pub: Uint8Array): Uint8Array {
   const secret = crypto.x25519(priv, pub);
-  // A key of small order gives zeros with every private key: an agreement with nobody.
+  // A low-order public key yields an all-zero secret with any private key, so it must be rejected.
   if (equal(secret, new Uint8Array(KEY_BYTES))) throw new Error('e2ee: invalid public key');
   return secret;
 }
@@ -55,7 +55,7 @@ export const kdf = (
 ): Uint8Array =>
   crypto.hkdfSha256(input, salt, typeof info === 'string' ? utf8(info) : info, length);
 
-/** AES-256-GCM; the 16-byte tag stands behind the ciphertext. */
+/** AES-256-GCM. The 16-byte tag follows the ciphertext. */
 export const aeadSeal = (
   key: Uint8Array,
   nonce: Uint8Array,

@@ -6,7 +6,7 @@ import { concatBytes, equal, fromHex, readU32, toHex, u32be } from './bytes';
 import { MESSAGE_LABEL, ROOT_LABEL } from './labels';
 import { aeadOpen, aeadSeal, dh, dhGenerate, type KeyPair, kdf, mac } from './primitives';
 
-/** The most message keys that one gap may leave behind. */
+/** The most messages that may be skipped in one step. */
 export const MAX_SKIP = 1000;
 export const MAX_STORED_SKIPPED = 2000;
 
@@ -27,7 +27,9 @@ export interface RatchetState {
   ns: number;
   nr: number;
   pn: number;
-  /** Seeds of messages that have not arrived yet, oldest first: the order decides who goes. */
+  /**
+   * Key seeds of messages that have not arrived yet. The oldest come first and are evicted first.
+   */
   skipped: Map<string, Uint8Array>;
   ad: Uint8Array;
 }
@@ -68,7 +70,7 @@ export function initInitiator(
   return { dhs, dhr: peerPrekey, rk, cks, ckr: null, ns: 0, nr: 0, pn: 0, skipped: new Map(), ad };
 }
 
-/** Can send only once the first message has opened. */
+/** The responder can send only after it has decrypted the first message. */
 export function initResponder(sk: Uint8Array, prekey: KeyPair, ad: Uint8Array): RatchetState {
   const dhs = { priv: prekey.priv, pub: prekey.pub };
   return {
@@ -100,7 +102,7 @@ export function encrypt(
   return { header, ciphertext };
 }
 
-/** Passes over the messages before `until`, keeping their seeds. */
+/** Skips the messages before `until` and keeps their key seeds. */
 function skip(state: RatchetState, until: number) {
   if (!state.ckr || !state.dhr) return;
   if (until - state.nr > MAX_SKIP) throw new Error('e2ee: too many skipped messages');

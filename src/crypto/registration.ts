@@ -1,6 +1,6 @@
 /**
- * Keeps the server's key directory stocked with this device's public keys. Private halves are
- * stored before their public halves are published, and kept while a peer may still use them.
+ * Keeps this device's public keys published in the server's key directory. Private keys are stored
+ * before the public ones are published, and kept while a peer may still use them.
  */
 import { ApiError } from '#/base/errors';
 import { deliveryRetryDelay, sleep } from '#/base/retry';
@@ -43,7 +43,9 @@ interface RegistrationOptions {
   checkActive: Check;
 }
 
-/** What the directory should be given; the one-time prekeys from `firstOtpId` on are new to it. */
+/**
+ * The keys to publish. The directory doesn't have the one-time prekeys from `firstOtpId` on yet.
+ */
 interface Stock {
   keys: DeviceKeys;
   firstOtpId: number;
@@ -60,7 +62,9 @@ export function createRegistration(options: RegistrationOptions) {
     return result;
   };
 
-  /** Peers hold prekeys that are gone here: the directory starts over, once an hour at most. */
+  /**
+   * Resets the directory when peers hold prekeys that this device has lost, at most once an hour.
+   */
   async function resetIfWanted(): Promise<boolean> {
     if (!directory.reset) return false;
     if (!refreshing && !(await kv.get(REFRESH_FLAG))) return false;
@@ -77,8 +81,8 @@ export function createRegistration(options: RegistrationOptions) {
   }
 
   /**
-   * A batch that a failed publish left behind goes out again: a new one for every failure would
-   * push out private halves that peers still need. A full stock shows that it did arrive.
+   * After a failed publish the same batch is sent again. Generating a new one each time would evict
+   * private keys that peers still need. A full count on the server shows that the batch did arrive.
    */
   async function refill(keys: DeviceKeys, left: number, isPublished: boolean): Promise<Stock> {
     const unsent = Number((await kv.get(UNSENT_OTPS)) ?? keys.nextOtpId);
@@ -155,7 +159,10 @@ export function createRegistration(options: RegistrationOptions) {
 
   return {
     ensureRegistered,
-    /** Asks for a reset and returns at once: the caller may hold the turn that the reset needs. */
+    /**
+     * Requests a reset without waiting for it, because the caller may hold the lock that the reset
+     * needs.
+     */
     async prekeysUnusable(keys: KeyValues) {
       checkActive();
       if (refreshing || !directory.reset) return;

@@ -1,6 +1,6 @@
 /**
- * The number that two people compare to know that nobody stands between them: 30 digits for each
- * account, from its user id and the identity keys of all its devices, the same on both sides.
+ * The number that two people compare to rule out a man in the middle. It has 30 digits per account,
+ * derived from the user id and the identity keys of all devices, and is the same on both sides.
  */
 import { concatBytes, toHex, utf8 } from './bytes';
 import { sha256 } from './primitives';
@@ -34,7 +34,7 @@ function accountDigits({ userId, devices }: SafetyAccount): string {
   }
   return Array.from({ length: CHUNKS }, (_, chunk) => {
     const bytes = digest.subarray(chunk * CHUNK_BYTES, (chunk + 1) * CHUNK_BYTES);
-    // 40 bits: multiplied, since shifts end at 32.
+    // Multiply instead of shifting: the value has 40 bits, and JavaScript shifts only 32.
     const value = bytes.reduce((sum, byte) => sum * 256 + byte, 0);
     return String(value % 100_000).padStart(5, '0');
   }).join('');

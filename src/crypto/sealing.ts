@@ -1,6 +1,6 @@
 /**
- * Seals a text for a list of devices, starting sessions where there are none. No copy leaves
- * before the session that sealed it is stored: a key used twice would give both texts away.
+ * Encrypts a text for a list of devices, starting sessions where needed. Sessions are stored before
+ * any ciphertext is returned, because reusing a message key would expose both texts.
  */
 import { utf8 } from './bytes';
 import { toBundle } from './directory';
@@ -22,7 +22,7 @@ import type { DeviceIdentity } from './x3dh';
 interface SealRequest {
   text: string;
   receivers: DeviceRef[];
-  /** Get a new session even if there is one. */
+  /** Devices that get a new session even if they have one. */
   fresh: DeviceRef[];
   own: DeviceIdentity;
   directory: Pick<KeyDirectory, 'bundles'>;
@@ -73,7 +73,7 @@ export async function sealFor(keys: KeyValues, request: SealRequest): Promise<Se
       copies.push({ ...device, body });
     }
   } finally {
-    // Also after a failure: the prekeys behind the sessions made so far are spent.
+    // Commit after a failure too: the sessions created so far have consumed their peers' prekeys.
     await all.commit();
   }
   return copies;

@@ -1,4 +1,4 @@
-/** What the end-to-end protocol exchanges with the rest of the app. */
+/** The types that the end-to-end encryption code shares with the rest of the app. */
 
 /** One device of one user. */
 export interface DeviceRef {
@@ -51,7 +51,7 @@ export interface PublishedKeys {
   identityDH: string;
   identitySig: string;
   signedPrekey: { id: number; pub: string; sig: string };
-  /** Only those made since the last time. */
+  /** Only those generated since the last publish. */
   oneTimePrekeys: { id: number; pub: string }[];
 }
 
@@ -64,7 +64,7 @@ export interface DeviceBundle {
   oneTimePrekey?: { id: number; pub: string };
 }
 
-/** The key calls of the chat client, bound to one signed-in account. */
+/** The key requests of the chat client, bound to one signed-in account. */
 export interface KeyCalls {
   /** Aborts when that account ends. */
   signal: AbortSignal;
@@ -102,7 +102,7 @@ export interface E2EEOptions {
   /** The key-value table of the user's local store. */
   kv: KeyValues;
   directory: KeyDirectory;
-  /** An outside lock around every serialised task. */
+  /** An optional external lock that is held around every serialised task. */
   lock?: <T>(task: () => Promise<T>) => Promise<T>;
   now?: () => number;
 }
@@ -127,9 +127,9 @@ export type SafetyCheck =
 export type Check = () => void;
 
 export interface OpenOptions {
-  /** Holds the key changes back until `flush`. */
+  /** Buffers the key changes until `flush`. */
   defer?: boolean;
-  /** Another try at a copy that failed before: a failure leaves no trace. */
+  /** Marks a retry of a message that failed before, so another failure is not counted or stored. */
   again?: boolean;
 }
 
@@ -147,11 +147,11 @@ export interface E2EE {
     devices?: DeviceRef[],
     options?: SealOptions,
   ): Promise<SealedCopy[]>;
-  /** The text, or an `E2EEError` that tells why it does not open. */
+  /** Returns the text, or throws an `E2EEError` with the reason. */
   open(device: DeviceRef, body: string, options?: OpenOptions): Promise<string>;
   /**
-   * Opens a batch and waits until it may take deferred openings. Everything else, other batches
-   * too, waits until `flush` or `discard`: one of them must follow.
+   * Starts a batch for deferred decryption and resolves when it is ready. All other work waits
+   * until the caller calls `flush` or `discard`, so one of them must follow.
    */
   begin(): Promise<void>;
   flush(): Promise<void>;
@@ -160,7 +160,7 @@ export interface E2EE {
   ensureRegistered(): Promise<void>;
   knownDevices(userIds: string[]): Promise<DeviceRef[]>;
   safety(userId: string, signal?: AbortSignal, check?: Check): Promise<SafetyCheck>;
-  /** Trusts changed keys; messages sealed under the old ones stay closed. */
+  /** Trusts the changed keys. Messages encrypted under the old ones stay unreadable. */
   acceptKeys(changed: ChangedKey[], check?: Check): Promise<void>;
   /** Throws an abort error once the account has ended. */
   checkActive(): void;

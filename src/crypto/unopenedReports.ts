@@ -9,7 +9,7 @@ import type { DeviceRef, UnopenedBatch } from './types';
 /** Least time between two reports to one device, in ms. */
 export const REPORT_GAP = 600_000;
 
-/** Whether this failure to open a message is the sender's business. */
+/** Whether the sender should be told about this decryption failure. */
 export const reportable = (error: unknown, ownUserId: string): boolean =>
   error instanceof E2EEError &&
   (error.code === 'undecryptable' || error.code === 'no_session') &&
@@ -17,7 +17,7 @@ export const reportable = (error: unknown, ownUserId: string): boolean =>
   error.device !== undefined &&
   error.device.userId !== ownUserId;
 
-/** What a locked row keeps as its reason. */
+/** The reason that is stored with an undecryptable message. */
 export const lockReason = (error: E2EEError): string => (error.repeat ? 'repeat' : error.code);
 
 const deviceKey = ({ userId, deviceId }: DeviceRef) => `${userId}/${deviceId}`;

@@ -1,7 +1,7 @@
 /**
- * The keys of a device, and the agreement (X3DH) by which two devices that never met share a
- * secret: the starter uses published keys, the other side completes it later from the first
- * message. Both sides put the starter's identity first.
+ * Device keys and the X3DH key agreement, by which two devices derive a shared secret without being
+ * online together. The initiator uses the peer's published keys, and the peer completes the
+ * agreement from the first message. Both sides put the initiator's identity first.
  */
 import { concatBytes, u32be } from './bytes';
 import { AGREEMENT_LABEL, SIGNED_PREKEY_LABEL } from './labels';

@@ -8,7 +8,10 @@ import { t } from './t';
 const english = [...catalogs.en.keys()];
 const bothTexts = english.map((key) => [key, catalogs.en.get(key), catalogs.id.get(key)] as const);
 
-/** The names a text takes, its plural forms, and what remains of it: a stray brace or "#" is a slip. */
+/**
+ * Extracts a text's placeholders, its plural forms and the remaining text, in which a brace or "#"
+ * is a typo.
+ */
 function read(text = '') {
   const plural = /\{(\w+), plural,((?: (?:one|other|=1) \{[^{}]*\})+)\}/g;
   const plurals = [...text.matchAll(plural)];
@@ -53,7 +56,7 @@ test('the texts that code depends on are in place', () => {
   for (const text of pair('mob.form.copySuffix')) expect(text).toMatch(/^ \S/);
 });
 
-/** Texts that name controls: the reader must find those very labels on the screen. */
+/** Texts that quote the label of a control, which must match the real label. */
 const NAMED_LABELS = [
   ['mob.chat.deleteDeviceStorage', 'mob.chat.deleteDevice'],
   ['mob.app.keyChanged', 'mob.sheet.viewSafety', 'web.chat.privacySecurity'],

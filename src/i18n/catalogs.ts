@@ -1,6 +1,6 @@
 /**
- * Every text of the app, one table per language. The same keys stand in both, each in one module
- * only. Maps, so that a key such as "constructor" finds nothing.
+ * All texts of the app, one table per language. Both tables have the same keys, each defined in
+ * only one module. They are Maps so that a key such as "constructor" finds nothing.
  */
 
 import { enLedger } from './catalogs/enLedger';

@@ -13,7 +13,7 @@ import {
   subscribeLocale,
 } from './locale';
 
-/** A storage as the phone has it, or one that cannot delete. */
+/** A fake storage, with or without support for deleting. */
 function storageWith(saved: string | null, canClear = true) {
   const storage = {
     saved,

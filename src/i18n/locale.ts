@@ -112,10 +112,10 @@ export async function followDeviceLocale(
 
 let lastWrite: Promise<void> = Promise.resolve();
 
-/** One write after the other, so that the latest choice is the one that stays. */
+/** Writes run in order, so that the latest choice is the one that is stored. */
 function write(change: () => Promise<void>): Promise<void> {
   lastWrite = lastWrite.then(change).catch(() => {
-    // The choice holds for this run; the next start reads what the storage still has.
+    // The choice still applies until the app closes; the next start uses the previously stored one.
   });
   return lastWrite;
 }
@@ -124,7 +124,7 @@ export function detectLocale(deviceLanguages: readonly string[]): LocaleCode {
   return matchLocale(deviceLanguages, SUPPORTED, FALLBACK_LOCALE);
 }
 
-/** The first tag that fits a supported language decides, also over a later exact match. */
+/** The first tag that matches a supported language wins, even if a later tag matches exactly. */
 export function matchLocale<Code extends string>(
   tags: readonly string[],
   supported: readonly Code[],

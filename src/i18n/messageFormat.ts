@@ -55,7 +55,7 @@ function choosePlural(forms: string, language: string, number: number): string {
   );
 }
 
-/** The place of the "}" that closes the "{" at `open`, or -1. */
+/** The index of the "}" that closes the "{" at `open`, or -1. */
 function closingBrace(text: string, open: number): number {
   let depth = 0;
   for (let at = open; at < text.length; at++) {
@@ -67,7 +67,7 @@ function closingBrace(text: string, open: number): number {
 
 const pluralRules = new Map<string, Intl.PluralRules | null>();
 
-/** The phone's engine has no plural rules; English must still tell one from many there. */
+/** Hermes has no `Intl.PluralRules`, but English must still distinguish "one" from "other". */
 function category(language: string, number: number): string {
   const answer = rulesFor(language)?.select(number) ?? 'other';
   const isEnglish = language.toLowerCase().split(/[-_]/, 1)[0] === 'en';

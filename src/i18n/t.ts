@@ -26,7 +26,7 @@ export function storedText(key: string, params?: MessageParams): string {
   return format(message, language, params);
 }
 
-/** `t` for a screen, which is drawn again when the language changes. */
+/** `t` for a component, which renders again when the language changes. */
 export function useT(): typeof t {
   useLocale();
   return t;

@@ -18,6 +18,7 @@ const READ_MS = 3_000;
 const { userCheck, privacy } = screenGuard;
 
 export function hideRecentsPicture(hidden: boolean): void {
+  // This fails when the app has no window, and then there is no thumbnail to hide.
   privacy?.hideFromRecents(hidden).catch(() => {});
 }
 
@@ -94,16 +95,18 @@ export const choosePin = (pin: string) => savePin(pinSlot, pin);
 
 let holds = 0;
 
-/** Secure until the last screen that asked for it lets go. */
+/** Blocks screenshots until every caller has called the returned release function. */
 export function holdSecure(): () => void {
   let isHeld = true;
   holds += 1;
-  // Each time: the screen may stand in a window that the system made anew.
+  // Set it on every call, because Android may have recreated the window.
+  // It fails when the app has no window, and then there is nothing to capture.
   privacy?.secure(true).catch(() => {});
   return () => {
     if (!isHeld) return;
     isHeld = false;
     holds -= 1;
+    // A failure leaves screenshots blocked, which is the safe side.
     if (holds === 0) privacy?.secure(false).catch(() => {});
   };
 }

@@ -88,7 +88,9 @@ test('damaged records block; a wait too far ahead is cut', async () => {
   await expect(savePin(storage, '111111')).rejects.toThrow('this PIN is not accepted');
 });
 
-/** A lock with a phone around it: its setting, its app state, its overview of recent apps. */
+/**
+ * Creates a lock with fakes for the stored setting, the app state and the recent-apps thumbnail.
+ */
 function phone(setting: string | null, answerMs = 0) {
   const held = { setting, hidden: false, fails: 0 };
   let notify = (_state: AppState) => {};

@@ -1,6 +1,6 @@
 /**
- * Whether the app is locked. Until the setting was read the app counts as locked: a secure store
- * that does not answer must not open it.
+ * Whether the app is locked. It counts as locked until the setting has been read, so that an
+ * unresponsive secure store can't unlock it.
  */
 import { createListeners } from '#/base/listeners';
 import type { AppLife } from '#/platform/appLife.types';
@@ -9,14 +9,14 @@ export interface LockStorage {
   /** Null when the lock is off. */
   read(): Promise<string | null>;
   write(text: string): Promise<void>;
-  /** The setting and the PIN. */
+  /** Deletes the setting and the PIN. */
   forget(): Promise<void>;
 }
 
 export interface LockOptions {
   storage: LockStorage;
   appLife: Pick<AppLife, 'onState'>;
-  /** The app's picture in the overview of recent apps. */
+  /** Hides or shows the app's thumbnail in the list of recent apps. */
   hideRecentsPicture(hidden: boolean): void;
 }
 
@@ -27,7 +27,9 @@ const RETRY_MS = 1_000;
 const FAILED = Symbol('failed');
 type Reading = string | null | typeof FAILED;
 
-/** An empty setting is no setting: read as the number 0 it would lock everybody out. */
+/**
+ * An empty string means that the lock is off. Parsed as the number 0, it would lock the user out.
+ */
 function secondsOf(text: string | null): number | null {
   const seconds = text?.trim() ? Number(text) : Number.NaN;
   return Number.isFinite(seconds) && seconds >= 0 ? seconds : null;
@@ -41,9 +43,11 @@ export function createLockState({ storage, appLife, hideRecentsPicture }: LockOp
   let seconds: number | null = null;
   let isLocked = false;
   let isUnread = false;
-  /** Grows each time the app locks: questions asked before it are void. */
+  /**
+   * Incremented whenever the app locks, which invalidates unlock prompts that were started earlier.
+   */
   let stamp = 0;
-  /** Every operation that settles the state makes older readings void. */
+  /** Incremented by every operation that sets the state, so that older reads are ignored. */
   let generation = 0;
   let awaySince: number | undefined;
   let isPrompting = false;
@@ -79,7 +83,10 @@ export function createLockState({ storage, appLife, hideRecentsPicture }: LockOp
     return readingNow();
   }
 
-  /** Opened by hand while the setting could not be read: the next return tries again. */
+  /**
+   * The user unlocked the app while the setting was unreadable. It is read again on the next
+   * return.
+   */
   async function settleLate() {
     const begunIn = generation;
     const value = await readInTime();
@@ -104,7 +111,7 @@ export function createLockState({ storage, appLife, hideRecentsPicture }: LockOp
     awaySince = undefined;
     if (seconds === null || left === undefined) return;
     const awayMs = Date.now() - left;
-    // Below zero the clock was set back, perhaps for this very reason.
+    // A negative time means that the clock was set back, possibly to bypass the lock.
     if (awayMs >= 0 && awayMs < seconds * 1000) return;
     lock();
     listeners.notify();
@@ -152,7 +159,10 @@ export function createLockState({ storage, appLife, hideRecentsPicture }: LockOp
       const begunAtStamp = stamp;
       return settle(await readInTime(), begunIn, begunAtStamp);
     },
-    /** Null turns the lock off. False when it could not be stored, or something newer came. */
+    /**
+     * Null turns the lock off. Resolves to false if saving failed or a newer change replaced this
+     * one.
+     */
     async set(next: number | null): Promise<boolean> {
       generation += 1;
       const begunIn = generation;
@@ -174,6 +184,8 @@ export function createLockState({ storage, appLife, hideRecentsPicture }: LockOp
       isLocked = false;
       isUnread = false;
       hideRecentsPicture(false);
+      // This must succeed for the user. If the setting survives, the app only locks again at its
+      // next start.
       await storage.forget().catch(() => {});
       listeners.notify();
     },
@@ -182,7 +194,7 @@ export function createLockState({ storage, appLife, hideRecentsPicture }: LockOp
       isLocked = false;
       listeners.notify();
     },
-    /** The system's questions leave the app for a moment, which must not lock it. */
+    /** System prompts briefly send the app to the background, which must not lock it. */
     async prompt(ask: () => Promise<boolean>): Promise<boolean> {
       if (isPrompting) return false;
       isPrompting = true;

@@ -1,7 +1,7 @@
 /**
- * The app lock's PIN: only a salted hash of it is stored. A try is counted before the PIN is looked
- * at, so that stopping the app does not give tries back; each failure past the fourth makes the
- * next one wait, and the tenth blocks the PIN.
+ * The app lock's PIN, of which only a salted hash is stored. An attempt is counted before the PIN
+ * is checked, so killing the app doesn't restore attempts. From the fifth failure on the user must
+ * wait, and the tenth blocks the PIN.
  */
 import { createSerial } from '#/base/serial';
 import { equal, fromHex, toHex, utf8 } from '#/crypto/bytes';
@@ -10,7 +10,7 @@ import { crypto } from '#/platform/crypto';
 export const PIN_LENGTH = 6;
 export const PIN_FREE_TRIES = 5;
 export const PIN_BLOCK_AT = 10;
-/** Started by the fifth failure and those after it. */
+/** The waits after the fifth failure and each later one. */
 const WAITS_MS = [30_000, 60_000, 120_000, 300_000, 900_000];
 const LONGEST_WAIT_MS = 900_000;
 const ROUNDS = 5000;
@@ -29,7 +29,7 @@ interface PinRecord {
   hash: string;
   /** Since the last success. */
   fails: number;
-  /** No try before this time; 0 when none is held back. */
+  /** The earliest time for the next attempt, or 0 when there is no wait. */
   until: number;
 }
 
@@ -87,7 +87,7 @@ export const savePin = (storage: PinStorage, pin: string): Promise<void> =>
     await storage.write(JSON.stringify({ v: 1, salt: toHex(salt), hash, fails: 0, until: 0 }));
   });
 
-/** Null: the PIN may be tried now. */
+/** Resolves to null when the PIN may be tried now. */
 export const pinHold = (storage: PinStorage, now: number): Promise<PinHold | null> =>
   inTurn(async () => {
     const text = await storage.read();

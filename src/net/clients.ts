@@ -1,6 +1,6 @@
 /**
- * The app's one sign-in client, calls client and chat client, all for the active server. Made when
- * the process starts and never again: another server means another start.
+ * The app's sign-in, calls and chat clients for the active server. They are created once at start,
+ * because switching servers restarts the app.
  */
 import { API_URL, SCOPE, scoped } from '#/base/serverList';
 import { appLife } from '#/platform/appLife';
@@ -59,7 +59,7 @@ chatApi.setMediaCache(createMediaCache(mobileMediaCacheStore));
 
 let ringChannel: ((name: string) => Promise<boolean>) | undefined;
 
-/** The calls' own module makes the channel that rings, where the phone has one. */
+/** Lets the calls feature supply the function that creates the notification channel for ringing. */
 export function setRingChannel(ensure: (name: string) => Promise<boolean>): void {
   ringChannel = ensure;
 }

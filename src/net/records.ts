@@ -71,7 +71,7 @@ export interface Announcement {
 // --- Conversations and messages --------------------------------------------------------------
 
 export interface Subscriber {
-  /** Stands for the user id in the calls about members. */
+  /** Replaces the user id in requests about members. */
   ref: string;
   name: string;
 }
@@ -86,7 +86,7 @@ export interface ExitNotice {
 
 export interface GoneChat {
   id: string;
-  /** The same text for one and the same loss. */
+  /** Identifies this loss of the chat: it is the same text in every response. */
   at: string;
   /** "removed" keeps the row; everything else makes the device forget the chat. */
   reason: string;
@@ -195,7 +195,7 @@ export interface Bot {
 
 // --- History ---------------------------------------------------------------------------------
 
-/** The history of one device on its way to another of the same user. */
+/** A transfer of history between two devices of the same user. */
 export interface HistoryTransfer {
   id: string;
   state: 'asked' | 'uploading' | 'ready' | 'done' | 'cancelled';
@@ -203,7 +203,7 @@ export interface HistoryTransfer {
   mine: boolean;
   /** This device sends it. */
   sending: boolean;
-  /** Stored so far; once "ready" all of them. */
+  /** The number of parts uploaded so far; the total once the transfer is "ready". */
   parts: number;
   /** Label of the asking device, may be empty. */
   device: string;
@@ -229,7 +229,7 @@ export interface GroupHistoryShare {
   conversationId: string;
   fromUser: string;
   count: number;
-  /** These only when fetched one by one. */
+  /** These fields are only present when the item is fetched individually. */
   fromDevice?: string;
   key?: string;
   payload?: string;
@@ -261,7 +261,7 @@ export interface ExcludedMember {
 export interface SpaceRoster {
   members: SpaceMember[];
   excluded: ExcludedMember[];
-  /** People of linked groups without a place. */
+  /** How many members of linked groups could not join because the space is full. */
   noRoom: number;
 }
 
@@ -320,7 +320,7 @@ export interface CallRecord {
   status: CallStatus;
   /** "connect_failed" and "media_timeout": the media never connected. */
   endReason?: string;
-  /** Grows with every change; a lower one is old news. */
+  /** Increases with every change, so a lower version is stale. */
   version?: number;
   group: boolean;
   role: 'caller' | 'callee';
@@ -328,7 +328,7 @@ export interface CallRecord {
   conversationId?: string;
   /** A direct connection, or the media room when absent. */
   transport?: 'p2p' | 'sfu';
-  /** The other one of a one-to-one call. */
+  /** The other person in a one-to-one call. */
   peerId?: string;
   /** The callee's device knows of the call. */
   delivered?: boolean;

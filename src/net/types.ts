@@ -52,9 +52,11 @@ export type * from './records';
 
 // --- Events and media ------------------------------------------------------------------------
 
-/** Hints without content: they say what to read again. */
+/** Events carry no content; they only say what to fetch again. */
 export type StreamEvent =
-  /** The stream is up; with "ready_history" it also tells of changes in the call log. */
+  /**
+   * The stream is connected. "ready_history" means that it also reports changes to the call log.
+   */
   | 'ready'
   | 'ready_history'
   | 'sync'
@@ -92,7 +94,7 @@ export type OnProgress = (sentBytes: number, totalBytes: number) => void;
 // --- The chat client, by family --------------------------------------------------------------
 
 export interface ConversationsApi {
-  /** An unchanged list comes back as the very same object. */
+  /** Returns the same array when the list is unchanged. */
   list(signal?: AbortSignal): Promise<Conversation[]>;
   /** As the last `list` said. */
   canCreateChannels(): boolean;
@@ -119,7 +121,7 @@ export interface ConversationsApi {
   mute(chat: string, muted: boolean): Promise<void>;
   clearAll(chat: string): Promise<void>;
   deleteGroup(chat: string): Promise<void>;
-  /** The notice of how the user left. */
+  /** Leaves the chat and resolves to the system message about it. */
   exit(chat: string, signal?: AbortSignal): Promise<ExitNotice>;
   /** Chats that this user lost. */
   gone(): Promise<GoneChat[]>;
@@ -212,13 +214,13 @@ export interface MediaApi {
   mediaBytes(id: string, signal?: AbortSignal): Promise<Uint8Array>;
   mediaSource(id: string, signal?: AbortSignal): Promise<MediaSource>;
   imageSource(id: string, signal?: AbortSignal): Promise<MediaSource>;
-  /** Only what is open already; never transfers anything. */
+  /** Returns only what is already in memory, and never starts a download. */
   cachedMediaSource(id: string): MediaSource | null;
-  /** Call it once when this very address failed to draw, then ask again. */
+  /** Call this when the address failed to render, then request the source again. */
   forgetMediaSource(id: string, uri: string): void;
   /**
-   * At most `limit` + 1 bytes: that one byte more tells that the file goes on.
-   * Null when only the whole file would do and it is longer.
+   * Reads at most `limit` + 1 bytes; the extra byte shows that the file is longer. Resolves to null
+   * when the file is longer and can only be used in full.
    */
   mediaPreviewBytes(
     id: string,
@@ -262,7 +264,7 @@ export interface SpacesApi {
   /** Drops the member's own setting, so that the linked group's role counts again. */
   followGroup(space: string, userId: string): Promise<void>;
   groupSpaces(group: string): Promise<GroupSpace[]>;
-  /** Only operations; `limit` counts what the server returns before that choice. */
+  /** Returns only operations. `limit` applies to the server's page before that filter. */
   spaceEntries(
     space: string,
     after?: number,
@@ -356,8 +358,8 @@ export interface PeopleApi {
 // --- Views bound to the account that made them ------------------------------------------------
 
 /**
- * Every call of a view fails with an AbortError once the account changed, so that long work of one
- * account can never act for the next. A view made for another than the signed-in user is dead.
+ * A view's calls fail with an AbortError once the account has changed, so that long-running work
+ * never acts for the next account. A view made for a user who isn't signed in fails from the start.
  */
 export interface Bound {
   readonly signal: AbortSignal;

@@ -1,6 +1,6 @@
 /**
- * The keys under which single chats are sealed in the store. They lie outside the database, so
- * that deleting one makes every trace of its chat unreadable, and never leave this device.
+ * The per-chat encryption keys of the store. They are kept outside the database, so deleting one
+ * makes all remains of its chat unreadable. They never leave this device.
  */
 import { SCOPE, scopedName, secureNamePart } from '#/base/serverList';
 import { secureStore } from '#/platform/secureStore';

@@ -1,6 +1,6 @@
 /**
- * Gets or makes the key of a chat. Every chat that ever had one is on a list in the store, and
- * stands there before its key exists: erasing the store must find all keys.
+ * Gets or creates a chat's key. The chat is added to a list in the store before its key is created,
+ * so that a wipe can find every key.
  */
 import { createSerial } from '#/base/serial';
 import { fromHex, toHex } from '#/crypto/bytes';

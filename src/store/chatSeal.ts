@@ -1,6 +1,6 @@
 /**
- * Rows and media sealed under the key of their chat. The seal covers where a thing belongs:
- * moved to another chat, message or id, it no longer opens.
+ * Encrypts rows and media with their chat's key. The location is authenticated too, so data moved
+ * to another chat, message or id fails to decrypt.
  */
 import { concatBytes, fromB64, fromUtf8, toB64, utf8 } from '#/crypto/bytes';
 import { aeadOpen, aeadSeal, randomBytes } from '#/crypto/primitives';

@@ -1,4 +1,4 @@
-/** A file that outlives the process, as in the browser: its pages lie in the page's database. */
+/** Uses IndexedDB-backed files, as in the browser, so that the database survives a restart. */
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest';
 
 const locks = { request: (...args: unknown[]) => (args.at(-1) as (lock: object) => unknown)({}) };
@@ -8,7 +8,7 @@ beforeAll(() => {
 });
 afterAll(() => vi.unstubAllGlobals());
 
-/** The app's next start: nothing but what was written is left. */
+/** Simulates a restart: only what was persisted remains. */
 async function start() {
   vi.resetModules();
   const { secureStore } = await import('#/platform/secureStore');
@@ -61,7 +61,7 @@ test('no text of messages, media or entries stands in the file', async () => {
   expect(await (await start()).store.list('c1')).toEqual([row(1)]);
 });
 
-/** Lets the process end at the nth write to the secure store or opening of the file. */
+/** Simulates a crash at the nth write to the secure store or opening of the file. */
 function endAt(step: number) {
   let left = step;
   const guard = <T extends object>(target: T, name: keyof T, isAfter: boolean) => {

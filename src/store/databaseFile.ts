@@ -1,7 +1,7 @@
 /**
- * The encrypted database file of one user on one server: its key, its opening, its end. All store
- * objects of a file share one connection and one queue of writes. A key counts as the file's key
- * only after the file opened with it.
+ * Opens, keys and wipes the encrypted database file of one user on one server. All store objects
+ * for a file share one connection and one write queue. A key is saved as the file's key only after
+ * the file has opened with it.
  */
 
 import { createSerial } from '#/base/serial';
@@ -26,17 +26,17 @@ const SETTINGS = [
 ];
 
 export interface DatabaseFile {
-  /** For reads, which wait for nobody. */
+  /** For reads, which don't wait in the write queue. */
   db(): Promise<Db>;
   /** One write after another. */
   write<T>(work: (db: Db) => Promise<T>): Promise<T>;
-  /** Deletes the file and its key; rejects when something of them is still there. */
+  /** Deletes the file and its key, and rejects if either still exists afterwards. */
   wipe(): Promise<void>;
 }
 
 const cannotOpen = () => new Error('local store cannot be opened');
 
-/** The one statement with a spliced value: nothing but hex digits may get into it. */
+/** This is the only SQL with an interpolated value, so the key must be strictly hex digits. */
 function keyStatement(key: string): string {
   if (!/^[0-9a-f]{64}$/.test(key)) throw cannotOpen();
   return `PRAGMA key = "x'${key}'"`;
@@ -73,16 +73,19 @@ function createDatabaseFile(fileName: string, keyName: string): DatabaseFile {
       await unlock(db, key);
       if (!stored) await secureStore.set(keyName, key);
     } catch (error) {
+      // The original error is the one to report.
       await db.close().catch(() => {});
       throw error;
     }
+    // A leftover staged key is harmless, because the saved key takes precedence.
     if (!stored) await secureStore.delete(stagedName).catch(() => {});
     return db;
   }
 
   function db(): Promise<Db> {
     if (opening) return opening;
-    // During a wipe the old key is still there, and would be given to a new file.
+    // Wait for a running wipe, or the new file would get the old key.
+    // A failed wipe is reported to its own caller.
     const begun: Promise<Db> = (wiping ?? Promise.resolve())
       .catch(() => {})
       .then(open)
@@ -97,6 +100,7 @@ function createDatabaseFile(fileName: string, keyName: string): DatabaseFile {
   async function erase() {
     const open = opening;
     opening = null;
+    // Try every step even if one fails. The check afterwards reports whatever is left.
     await open?.then((db) => db.close()).catch(() => {});
     await sql.remove(fileName).catch(() => {});
     for (const name of [keyName, stagedName]) await secureStore.delete(name).catch(() => {});
@@ -121,7 +125,7 @@ function createDatabaseFile(fileName: string, keyName: string): DatabaseFile {
   };
 }
 
-/** A user id that names no single file: nothing is ever stored for it. */
+/** Used for a user id that can't be a file name. Nothing is ever stored for such an id. */
 const NO_FILE: DatabaseFile = {
   db: async () => {
     throw cannotOpen();

@@ -1,6 +1,6 @@
 /**
- * Messages, media and small entries in the encrypted database, as they are written. Writes take
- * turns; what belongs together is one transaction.
+ * Raw storage of messages, media and metadata in the encrypted database. Writes run one at a time,
+ * and related writes share a transaction.
  */
 import type { KeyChanges, KeyValues } from '#/crypto/types';
 import type { Bind, SqlStep } from '#/platform/sql.types';
@@ -40,7 +40,7 @@ function selected(chatId: string, { id, before }: RowSelector) {
   return { messages: rows, media: rows };
 }
 
-/** Media first: their choice looks at the messages. */
+/** Media are deleted first, because the query that selects them needs the message rows. */
 function deleteSteps(chatId: string, selector: RowSelector): SqlStep[] {
   const { messages, media } = selected(chatId, selector);
   return [
@@ -55,7 +55,7 @@ function scrambleSteps(chatId: string, selector: RowSelector): SqlStep[] {
   const length = 'length(CAST(json AS BLOB))';
   return [
     {
-      // The engine makes one random byte where none are asked for.
+      // SQLite's `randomblob(0)` returns one byte, not none.
       sql: `UPDATE media SET data = randomblob(length(data))
         WHERE length(data) > 0 AND ${media.where}`,
       values: media.values,
@@ -68,7 +68,7 @@ function scrambleSteps(chatId: string, selector: RowSelector): SqlStep[] {
   ];
 }
 
-/** One for each file: the key managers of one account know by it that they share their keys. */
+/** One object per file, because key managers use its identity to detect that they share keys. */
 const entriesOf = new WeakMap<DatabaseFile, KeyValues>();
 
 function keyValues(file: DatabaseFile): KeyValues {

@@ -50,7 +50,7 @@ async function signIn(call: ReturnType<typeof createServer>, email: string, devi
     store,
     e2ee: start(),
     signOut,
-    /** In another process, which knows nothing of work begun in this one. */
+    /** Acts like a new process, which shares no queues with this one. */
     restart: () => start({ ...store.kv }),
     enterAgain: () => start(openLocalStore(`${user.id}-${deviceId}`).kv),
   };
@@ -154,7 +154,8 @@ test('an account entered again while old work goes on uses no key twice', async 
     expect(await budi.e2ee.open(ani.ref, copy!.body)).toBe(`${at}`);
   }
 
-  // The old work writes the old keys into the emptied store; there must not be new ones beside them.
+  // The running task writes the old keys into the wiped store, so no new keys may be generated as
+  // well.
   const body = (await send(ani, [budi], 'late', [budi.ref]))(budi);
   await budi.e2ee.begin();
   await budi.e2ee.open(ani.ref, body, { defer: true });

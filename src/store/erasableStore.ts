@@ -1,6 +1,6 @@
 /**
- * The store as everybody uses it. As the user chose, every chat is sealed under a key of its own
- * that is destroyed with it, and content is overwritten before it is deleted.
+ * Wraps the database store with the user's erase options: each chat can be encrypted with its own
+ * key, which is destroyed with it, and content can be overwritten before it is deleted.
  */
 import { createKeyedSerial } from '#/base/serial';
 import type { KeptMessage } from '#/model/records';
@@ -27,7 +27,7 @@ const READ_ON = 100;
 /** Shared by all store objects: two of one account must not make two keys for a chat. */
 const inChat = createKeyedSerial();
 
-/** Holds all these chats, in one order: two callers must not wait for each other. */
+/** Locks all these chats in a fixed order, so that two callers can't deadlock. */
 const inChats = (chatIds: string[], work: () => Promise<void>): Promise<void> =>
   chatIds.toSorted().reduceRight((inner, id) => () => inChat(id, inner), work)();
 
@@ -52,7 +52,10 @@ export function erasableStore(
       .filter((row) => row !== null);
   }
 
-  /** Reads on in place of rows that do not open: a short page is always the last one. */
+  /**
+   * Reads further rows to replace undecryptable ones, because callers take a short page as the
+   * last.
+   */
   async function openPage(chatId: string, limit?: number, beforeSeq?: number) {
     let page = await store.list(chatId, limit, beforeSeq);
     let opened = await openRows(chatId, page);
@@ -146,14 +149,16 @@ export function erasableStore(
         [keyedChats, store.chatIds].map((read) => read().catch(() => [])),
       );
       const chatIds = [...new Set(lists.flat())];
-      // What is stored meanwhile waits: it would be sealed under a key that is about to go.
+      // Block writes meanwhile, or they would be encrypted with a key that is about to be deleted.
       await inChats(chatIds, async () => {
         if (overwrite) {
+          // Overwriting is best effort, and must not prevent the wipe.
           for (const chatId of chatIds) await store.scramble(chatId, {}).catch(() => {});
         }
         try {
           await store.wipe();
         } finally {
+          // One key that can't be deleted must not keep the others, or hide the result of the wipe.
           for (const chatId of chatIds) await keyring.delete(chatId).catch(() => {});
         }
       });
@@ -186,7 +191,7 @@ export function erasableStore(
     },
 
     async sealExisting() {
-      // Runs at every start, where looking for chats would hold up the first screen.
+      // This runs at every start, so return early rather than delay the first screen with a query.
       if (!(await loadOptions()).keys) return;
       for (const chatId of await store.chatIds()) {
         if (!(await loadOptions()).keys) return;

@@ -13,7 +13,9 @@ const ENTRY = 'qm-erase';
 let current: EraseOptions = { keys: false, overwrite: false };
 let reading: Promise<EraseOptions> | null = null;
 const changed = createListeners();
-/** A reading beside a choice would put the old one back. */
+/**
+ * Reads and writes are serialised, or a slow read could overwrite a new choice with the old one.
+ */
 const inTurn = createSerial();
 
 async function read(): Promise<EraseOptions> {
@@ -43,6 +45,7 @@ export const eraseOptions = (): EraseOptions => current;
 
 export function useEraseOptions(): EraseOptions {
   useEffect(() => {
+    // If the read fails, the defaults are shown and the next use reads again.
     loadEraseOptions().catch(() => {});
   }, []);
   return useSyncExternalStore(changed.subscribe, eraseOptions, eraseOptions);

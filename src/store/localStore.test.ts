@@ -31,7 +31,7 @@ const media = (mediaId: string, seq: number, bytes = Uint8Array.of(1, 2, 3)) => 
 const seqs = (rows: KeptMessage[]) => rows.map(({ seq }) => seq);
 
 const store = openLocalStore('u1');
-/** The rows and media as they are written. */
+/** The raw store, which returns rows and media without decrypting them. */
 const written = databaseStore('u1', '');
 const keyring = chatKeyring('u1');
 

@@ -1,6 +1,6 @@
 /**
- * Overwrites a file in place before its caller deletes it, when the user chose so. It never
- * fails: the file has to go in any case.
+ * Overwrites a file in place before its caller deletes it, if the user enabled that. It never
+ * fails, because the file must be deleted in any case.
  */
 import { randomBytes } from '#/crypto/primitives';
 import { files } from '#/platform/files';
@@ -24,5 +24,7 @@ export function overwriteFile(path: string): void {
     } finally {
       file.close();
     }
-  } catch {}
+  } catch {
+    // Overwriting is best effort, and must not keep the caller from deleting the file.
+  }
 }

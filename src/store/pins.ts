@@ -1,6 +1,6 @@
 /**
- * Encryption that sticks: once a conversation was seen encrypted on this device it stays so,
- * whatever the server reports, and later plain messages show as locked instead of as text.
+ * Prevents encryption downgrades. Once this device has seen a conversation encrypted, it stays
+ * encrypted whatever the server reports, and later plain messages are shown as locked.
  */
 import type { Conversation, KeptMessage, ServerMessage } from '#/model/records';
 import type { E2eePinCache, LocalStore, PinnedConversation } from './types';
@@ -16,7 +16,10 @@ export async function readPin(
   return Number.isSafeInteger(Number(text)) ? Number(text) : undefined;
 }
 
-/** Whether it was written: until then it holds in memory, and the next look tries again. */
+/**
+ * Resolves to whether the pin was saved. Until then it applies in memory, and the next check
+ * retries.
+ */
 const writePin = (store: LocalStore, chatId: string, pin: number): Promise<boolean> =>
   store.setMeta(pinKey(chatId), String(pin)).then(
     () => true,
@@ -60,7 +63,7 @@ const withPin = (chat: Conversation, pin: number): PinnedConversation => ({
 
 interface Known {
   pins: Map<string, number>;
-  /** Pins that the store has yet to confirm: an older one may lie there. */
+  /** Pins not yet compared with the store, which may hold an older one. */
   unconfirmed: Set<string>;
   unpinned: Set<string>;
   results: WeakMap<Conversation[], PinnedConversation[]>;

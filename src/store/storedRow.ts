@@ -1,4 +1,6 @@
-/** A row's JSON text, which holds a message or, sealed under its chat's key, stands in for one. */
+/**
+ * Parses a stored row's JSON, which is either a message or a message encrypted with its chat's key.
+ */
 import type { SealedRow, StoredRow } from './types';
 
 export const isSealedRow = (row: StoredRow): row is SealedRow =>

@@ -1,6 +1,6 @@
 /**
- * What a device keeps of one account on one server. `DatabaseStore` holds rows as they are
- * written; `LocalStore`, which everybody uses, gives them opened.
+ * What a device stores for one account on one server. `DatabaseStore` deals in raw rows;
+ * `LocalStore`, which the rest of the app uses, decrypts them.
  */
 import type { DeviceRef, KeyValues } from '#/crypto/types';
 import type { Conversation, KeptMessage } from '#/model/records';
@@ -43,7 +43,7 @@ export interface RowSelector {
   before?: string;
 }
 
-/** What stands in the table in place of a message sealed under its chat's key. */
+/** The stored form of a message that is encrypted with its chat's key. */
 export interface SealedRow {
   id: string;
   seq: number;
@@ -60,13 +60,13 @@ export interface SealedHit {
 }
 
 interface StoreOperations {
-  /** Entries under their own names: the key manager's records. */
+  /** The key-value table that holds the key manager's records. */
   kv: KeyValues;
   /** 0 when nothing is stored. */
   maxSeq(chatId: string): Promise<number>;
   /** Removes the message and its media. */
   removeById(chatId: string, messageId: string): Promise<void>;
-  /** How many messages went. */
+  /** Resolves to the number of deleted messages. */
   pruneBefore(chatId: string, time: string): Promise<number>;
   usage(): Promise<StoreUsage>;
   putMedia(chatId: string, media: KeptMedia): Promise<void>;
@@ -81,7 +81,7 @@ interface StoreOperations {
   mediaOf(chatId: string): Promise<MediaEntry[]>;
   /** Deletes all messages and media of the chat; the metadata changes in the same transaction. */
   clear(chatId: string, meta?: MetaChanges): Promise<void>;
-  /** Erases everything, keys included; rejects when something of it is still there. */
+  /** Erases everything, including the keys, and rejects if anything remains. */
   wipe(): Promise<void>;
   /** Rows as they are stored, newest first, over all chats. */
   sealedRows(): Promise<SealedHit[]>;
@@ -103,13 +103,13 @@ export interface LocalStore extends StoreOperations {
   put(chatId: string, rows: readonly KeptMessage[]): Promise<void>;
   /** Newest first. */
   search(query: string, limit: number): Promise<StoreHit[]>;
-  /** Seals what was stored before the user chose keys of its own for every chat. */
+  /** Encrypts the rows that were stored before the user enabled per-chat keys. */
   sealExisting(): Promise<void>;
 }
 
 /** How thoroughly deleted data is erased: the user's choices for the whole device. */
 export interface EraseOptions {
-  /** Every chat is sealed under a key of its own, which goes when the chat is cleared. */
+  /** Each chat is encrypted with its own key, which is deleted when the chat is cleared. */
   keys: boolean;
   /** Data is overwritten before it is deleted. */
   overwrite: boolean;
@@ -135,7 +135,7 @@ export interface PinnedConversation extends Conversation {
 }
 
 export interface E2eePinCache {
-  /** Gives the very same list when no conversation in it is pinned. */
+  /** Returns the same array when none of its conversations is pinned. */
   apply(store: LocalStore | null, chats: Conversation[]): Promise<PinnedConversation[]>;
   clear(): void;
 }

@@ -1,6 +1,6 @@
 /**
- * Messages that did not open, as the store knows them: which of the others' are to be reported to
- * their senders, and which of the own were reported by their receivers.
+ * Tracks undecryptable messages in the store: received ones that must be reported to their senders,
+ * and sent ones that their receivers have reported.
  */
 
 import type { Check } from '#/crypto/types';
@@ -61,7 +61,7 @@ export async function lockedToReport(
     }));
 }
 
-/** Notes on own messages that this receiver could not open them; gives the changed rows. */
+/** Marks sent messages as undecryptable for this receiver, and returns the changed rows. */
 export async function markUnopened(
   store: Rows,
   chatId: string,

@@ -1,6 +1,6 @@
 /**
- * The lock around the stored rows of one conversation. Whoever reads rows, decides and writes
- * them back does so in here, in every part of the app. Work must not wait for its own key.
+ * A lock on the stored rows of one conversation. Every read-modify-write of rows must run inside
+ * it. It is not reentrant: taking the same lock again from inside would deadlock.
  */
 import { createKeyedSerial } from '#/base/serial';
 

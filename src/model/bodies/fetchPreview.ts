@@ -59,6 +59,7 @@ async function readPage(href: string, fetch: Fetch, signal: AbortSignal) {
   const reader = response.body?.getReader();
   if (!reader) return undefined;
   // Ends the download in every case: the rest of the page is of no use.
+  // Cancelling fails only when the download has already failed.
   const cancel = () => void reader.cancel().catch(() => {});
   signal.addEventListener('abort', cancel, { once: true });
   if (signal.aborted) cancel();

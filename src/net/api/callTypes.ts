@@ -11,9 +11,7 @@ import type {
 } from '#/net/records';
 import type { Bound } from '#/net/types';
 
-/**
- * `user` names the local user for the caller's own sake; the server knows the caller by the token.
- */
+/** `user` is the local user's id and is not sent; the server identifies the caller by the token. */
 export interface CallsApi {
   start(
     user: string,
@@ -38,14 +36,14 @@ export interface CallsApi {
     signal?: AbortSignal,
     options?: { resume?: boolean },
   ): Promise<CallRoomAccess>;
-  /** An unchanged log comes back as the very same list. */
+  /** Returns the same array when the log is unchanged. */
   history(user: string, signal?: AbortSignal): Promise<CallLogEntry[]>;
   forget(user: string, call: string): Promise<void>;
   clearHistory(user: string): Promise<void>;
 
   historySession(userId: string): CallHistorySession;
   tokenSession(user: string, call: string): CallTokenSession;
-  /** `lifetime` ends with the direct connection that the view serves. */
+  /** `lifetime` aborts when the peer-to-peer connection that uses this session ends. */
   p2pSession(lifetime: AbortSignal): P2PCallSession;
   reset(): void;
   signedIn(): boolean;

@@ -10,7 +10,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** A server that gives these answers in turn; 0 is a lost connection. */
+/** A fake server that responds with these statuses in order; 0 is a lost connection. */
 function scripted(...statuses: number[]) {
   const sent: { tag: string | null; requestId?: string }[] = [];
   vi.stubGlobal('fetch', async (_url: string, init: RequestInit) => {

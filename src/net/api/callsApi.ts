@@ -1,6 +1,6 @@
 /**
- * The calls client. The bearer token tells the server who calls; every request ends with the
- * account, and a call that was asked for twice because an answer got lost is still one call.
+ * The API client for voice and video calls. Requests are cancelled when the account ends. Starting
+ * a call is idempotent, so a retry after a lost response doesn't start a second one.
  */
 import { ApiError, isTimeout, NetworkError } from '#/base/errors';
 import { newRequestId } from '#/base/ids';
@@ -33,7 +33,7 @@ const mayRetryStart = (error: unknown) =>
   isTimeout(error) ||
   (error instanceof ApiError && error.status >= 500);
 
-/** `memoOf` keeps the answers that the server may call unchanged. */
+/** `memoOf` provides the cached response for requests that may be answered with 304. */
 function callOperations({ json }: Caller, memoOf: (url: string) => Memo) {
   const call = (id: string) => path`/v1/calls/${id}`;
   const get = <T>(url: string, signal?: AbortSignal) =>

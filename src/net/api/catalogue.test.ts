@@ -351,7 +351,7 @@ const cases: Case[] = [
   [(api) => api.announcements(), 'GET /v1/announcements'],
 ];
 
-/** Holds every member that some operation takes out of its answer. */
+/** Contains every field that any operation reads from its response. */
 const everything = {
   invites: [],
   devices: [],

@@ -1,6 +1,6 @@
 /**
- * The chat client: every operation of the server's chat side, for whoever is signed in at the time
- * of the call, and the same operations as views that stay bound to one account.
+ * The chat API client. Its operations act for whoever is signed in when they are called; the
+ * sessions that it creates offer the same operations bound to one account.
  */
 
 import { type Connection, createAccountRequests } from '#/net/http/accountRequests';

@@ -1,4 +1,7 @@
-/** Conversations: the list, their settings and members, read marks, and chats that were lost. */
+/**
+ * Requests for conversations: the list, settings, members, read marks and chats that the user has
+ * lost.
+ */
 import { ApiError } from '#/base/errors';
 import type { Conversation } from '#/model/records';
 import type { Caller, Memo } from '#/net/http/accountRequests';
@@ -7,7 +10,7 @@ import { path, query } from '#/net/http/path';
 import { readRefusal } from '#/net/http/refusal';
 import type { ConversationsApi, ExitNotice, GoneChat, MessageChange } from '#/net/types';
 
-/** What the last list said; forgotten with the account. */
+/** The cached result of the last list request. It is cleared when the account ends. */
 export interface ListMemory {
   memo: Memo;
   canCreateChannels: boolean;

@@ -1,4 +1,4 @@
-/** Sealed history on its way: between the devices of one user, and to newcomers of a group. */
+/** Requests that transfer encrypted history between a user's devices and to new group members. */
 
 import { retryAfterOf } from '#/base/retry';
 import type { Caller } from '#/net/http/accountRequests';

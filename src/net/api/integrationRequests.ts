@@ -1,4 +1,4 @@
-/** Other systems in a chat: addresses that post into it, hooks that are told of it, bots. */
+/** Requests for a chat's integrations: incoming webhooks, outgoing hooks and bots. */
 import type { Caller } from '#/net/http/accountRequests';
 import { listIn, neededIn } from '#/net/http/answers';
 import { path } from '#/net/http/path';

@@ -1,4 +1,4 @@
-/** Messages, the ones that wait to be sent, and polls. */
+/** Requests for messages, scheduled messages and polls. */
 import { decodePoll } from '#/model/bodies/pollBody';
 import type { ServerMessage } from '#/model/records';
 import type { Caller } from '#/net/http/accountRequests';
@@ -13,7 +13,7 @@ function pollSummary(body: string): PollSummary | undefined {
   return poll && { options: poll.options.length, multiple: poll.multiple };
 }
 
-/** `onDeleted` hears of every page that shows a deletion. */
+/** `onDeleted` is called for every page that contains a deleted message. */
 export function messageRequests({ json }: Caller, onDeleted: () => void): MessagesApi {
   const messagesOf = (chat: string) => path`/v1/conversations/${chat}/messages`;
   const messageOf = (chat: string, id: string) => path`/v1/conversations/${chat}/messages/${id}`;

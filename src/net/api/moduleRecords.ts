@@ -10,7 +10,7 @@ export interface ModuleField {
   label: string;
   kind: 'text' | 'number' | 'date' | 'choice';
   required: boolean;
-  /** Only of a choice. */
+  /** Only for choice fields. */
   options?: string[];
 }
 
@@ -22,7 +22,7 @@ export interface ModuleEntry {
   authorId: string;
   createdAt: string;
   status: 'submitted' | 'pending' | 'approved' | 'rejected';
-  /** Of modules with fields; the others have a `body`. */
+  /** Only in modules with fields; entries of other modules have a `body`. */
   answers?: ModuleAnswers;
   body?: string;
 }
@@ -135,7 +135,7 @@ export interface SpaceModule {
   /** False when the operator switched the module off. */
   available: boolean;
   state: ModuleState;
-  /** The reader's own. */
+  /** The current user's role. */
   role: 'owner' | ModuleRole;
   /** Reviewers decide on entries. */
   review: boolean;

@@ -9,7 +9,7 @@ const DETAILS = '?metricTotals=1&analytics=1';
 export function moduleRequests({ json }: Caller, space: string): SpaceModulesApi {
   const modules = () => path`/v1/spaces/${space}/modules`;
   const of = (module: string) => modules() + path`/${module}`;
-  /** Of the module read last: the open one is read again every 30 seconds. */
+  /** Caches the most recently read module, because the open one is polled every 30 seconds. */
   let last: { module: string; memo: Memo } | undefined;
 
   return {

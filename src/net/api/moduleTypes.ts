@@ -22,7 +22,7 @@ export interface LedgerWebhookApi {
 
 export interface SpaceModulesApi {
   list(signal?: AbortSignal): Promise<ModuleList>;
-  /** An unchanged module comes back as the very same object. */
+  /** Returns the same object when the module is unchanged. */
   get(module: string, signal?: AbortSignal): Promise<SpaceModule>;
   install(
     kind: ModuleKind,
@@ -36,7 +36,7 @@ export interface SpaceModulesApi {
   upgrade(module: string, catalogId: string): Promise<void>;
   dashboardLayout(module: string, layout: DashboardLayout): Promise<void>;
   grant(module: string, userId: string, role: ModuleRole): Promise<void>;
-  /** The empty id takes the view away. */
+  /** An empty id removes the view. */
   setGroupView(module: string, groupId: string): Promise<void>;
   setGroupShortcut(module: string, groupId: string, visible: boolean): Promise<void>;
   previewWebhookMapping(

@@ -1,4 +1,4 @@
-/** People and what lets them reach each other: keys, invites, blocks, privacy, reports. */
+/** Requests about people: keys, invites, blocks, privacy and reports. */
 import type { Caller } from '#/net/http/accountRequests';
 import { member, neededIn } from '#/net/http/answers';
 import { path, query } from '#/net/http/path';

@@ -2,7 +2,7 @@
 import type { Off } from '#/base/listeners';
 import type { AccountUser, BotToken, CodeChannels, DeviceSession } from '#/net/records';
 
-/** The signal fires, and another takes its place, whenever the signed-in identity changes. */
+/** The signal aborts, and is replaced by a new one, whenever the signed-in identity changes. */
 export interface AccountSession {
   readonly signal: AbortSignal;
   /** Undefined before the stored sign-in was first read, null while nobody is signed in. */
@@ -16,7 +16,7 @@ export interface LinkCode {
 
 export interface AuthClient {
   session(): AccountSession;
-  /** Runs right after the old account's signal fired. */
+  /** Runs right after the old account's signal has aborted. */
   onSessionEnd(listener: () => void): Off;
   /** Every change of the stored user; null after signing out. */
   onChange(listener: (user: AccountUser | null) => void): Off;
@@ -45,7 +45,7 @@ export interface AuthClient {
   clearTwoStep(password: string): Promise<AccountUser>;
   deleteAccount(password?: string): Promise<void>;
   requestLink(contact: string, channel?: string): Promise<LinkCode>;
-  /** The stored user with the newly linked contact. */
+  /** Resolves to the stored user, including the newly linked contact. */
   verifyLink(contact: string, code: string): Promise<AccountUser>;
   unlink(kind: 'phone' | 'email'): Promise<AccountUser>;
 

@@ -24,7 +24,7 @@ interface Logged {
 const askedFor = async (path: string) =>
   ((await service.control('/log')) as Logged[]).filter((one) => one.path === path);
 
-/** Makes the stored sign-in look used up, as hours in a pocket would. */
+/** Makes the stored access token look expired. */
 function age(store: ReturnType<typeof memorySessionStore>) {
   const session = JSON.parse(store.text ?? '');
   store.text = JSON.stringify({ ...session, expiresAt: Date.now() + 30_000 });
@@ -123,7 +123,7 @@ test('a failed write of the sign-in does not sign the user out at the next renew
   const { store, client } = await restarted();
   const set = store.set;
   store.set = () => Promise.reject(new Error('full'));
-  // Once the new token was used, the server takes the old pair no more; the store still holds it.
+  // Once the new token has been used, the server rejects the old pair, which the store still holds.
   await client.chat.list();
   store.set = set;
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 880_000 });

@@ -78,11 +78,12 @@ export function createAuthClient({ baseUrl, store, deviceLabel }: AuthOptions): 
     user: async () => (await state.load())?.user ?? null,
     getAccessToken,
     async recheck() {
-      // Either way: the clock may have been set back.
+      // Use the absolute difference, because the clock may have been set back.
       if (Math.abs(Date.now() - lastRecheck) < RECHECK_GAP_MS) return;
       const session = await state.load();
       if (!session) return;
       lastRecheck = Date.now();
+      // The refresh handles its own failure, by signing out or backing off.
       await tokens.refresh(session).catch(() => {});
     },
     async logout() {
@@ -91,12 +92,14 @@ export function createAuthClient({ baseUrl, store, deviceLabel }: AuthOptions): 
       state.check(owner);
       let token = session?.accessToken;
       if (session && !isFresh(session) && !tokens.isRunning()) {
+        // Signing out must work offline, so it continues without a token.
         token = (await tokens.refresh(session).catch(() => null))?.accessToken;
-        // Refused: the renewal has signed the user out already.
+        // If the refresh was refused, it has already signed the user out.
         if (!token && !(await state.load())) return;
       }
       state.check(owner);
       await state.drop();
+      // The user is already signed out locally, and the tokens are gone, so there can be no retry.
       if (token) await send('POST', '/v1/auth/logout', { body: {}, token }).catch(() => {});
     },
 
@@ -127,7 +130,7 @@ export function createAuthClient({ baseUrl, store, deviceLabel }: AuthOptions): 
       if (!token) return;
       state.check(owner);
       await send('PATCH', '/v1/me', { body: { name }, token, signal: owner });
-      // Quietly: whoever sets the name shows it already.
+      // Don't notify listeners: the caller already shows the new name.
       await merge(owner, { name }, true);
     },
     setProfile: (fields) => updateAccount('PATCH', '/v1/me', fields),

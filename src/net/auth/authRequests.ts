@@ -1,4 +1,7 @@
-/** Requests of the sign-in client. Its answers are small and its user waits: 15 seconds each. */
+/**
+ * Sends the sign-in client's requests. Responses are small and the user is waiting, so each times
+ * out after 15 seconds.
+ */
 import { readRefusal } from '#/net/http/refusal';
 import { fetchT } from '#/net/http/timedFetch';
 

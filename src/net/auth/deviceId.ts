@@ -1,4 +1,4 @@
-/** This device's id on one server: made once, then the same for ever. */
+/** This device's id on one server. It is generated once and never changes. */
 import { toHex } from '#/crypto/bytes';
 import { crypto } from '#/platform/crypto';
 
@@ -16,7 +16,7 @@ export function createDeviceId(store: DeviceIdStore): () => Promise<string> {
     const stored = await store.get();
     if (stored && /^[A-Za-z0-9_-]{1,64}$/.test(stored)) return stored;
     const made = newDeviceId();
-    // Not saved, it still serves until the app ends.
+    // If saving fails, the id is still usable until the app closes.
     await store.set(made).catch(() => {});
     return made;
   }

@@ -1,11 +1,11 @@
-/** The name under which this phone stands in the account's list of devices. */
+/** The name shown for this phone in the account's list of devices. */
 
 export interface DeviceFacts {
-  /** Given by the user, or left at what the maker put there. */
+  /** Set by the user, or the manufacturer's default. */
   deviceName?: string | null;
   brand?: string | null;
   modelName?: string | null;
-  /** The maker's codes. */
+  /** The manufacturer's model codes. */
   modelId?: string | null;
   designName?: string | null;
 }

@@ -1,6 +1,6 @@
 /**
- * Who is signed in, in memory and in the secure store. Whenever that changes, the old account's
- * signal fires, and nothing begun for it is written or told any more.
+ * Who is signed in, held in memory and in the secure store. When the account changes, the old
+ * account's signal aborts, and work started for it can no longer write or notify.
  */
 import { abortError } from '#/base/errors';
 import { createListeners } from '#/base/listeners';
@@ -20,7 +20,7 @@ export interface SessionStore {
 export function createSessionState(store: SessionStore) {
   /** Undefined: not read yet. */
   let cached: StoredSession | null | undefined;
-  /** The last change is not in the store (yet): what it holds is older than `cached`. */
+  /** The latest change has not been saved yet, so the store is older than `cached`. */
   let isUnsaved = false;
   let isUnread = false;
   let identity: string | null | undefined;
@@ -46,7 +46,7 @@ export function createSessionState(store: SessionStore) {
     if (owner !== account.signal || owner.aborted) throw accountEnded();
   }
 
-  /** Failing to write is no failure for the caller: memory serves until the next write. */
+  /** A failed write doesn't fail the caller: the in-memory session is used until the next write. */
   async function write(isFresh = false) {
     const owner = account.signal;
     const session = cached;
@@ -61,7 +61,7 @@ export function createSessionState(store: SessionStore) {
     }).catch(() => {});
   }
 
-  /** What is in memory goes on counting until the store has answered. */
+  /** The in-memory session stays valid until the store has answered. */
   async function read(): Promise<StoredSession | null> {
     const known = cached;
     const begunIn = generation;
@@ -73,7 +73,7 @@ export function createSessionState(store: SessionStore) {
       return cached ?? null;
     }
     isUnread = false;
-    // Overtaken by a sign-in or a write: what was read is old.
+    // A sign-in or a write happened meanwhile, so the value that was read is stale.
     if (generation !== begunIn || cached !== known) return cached ?? null;
     cached = parseSession(text);
     identify(cached?.user.id ?? null);
@@ -103,7 +103,7 @@ export function createSessionState(store: SessionStore) {
       await write();
       if (owner === account.signal) changed.notify(null);
     },
-    /** Nothing when the tokens were replaced meanwhile. */
+    /** Does nothing if the tokens were replaced meanwhile. */
     async holdRefresh(refreshToken: string, refreshRetry: RefreshHold) {
       if (cached?.refreshToken !== refreshToken) return;
       cached = { ...cached, refreshRetry };
@@ -118,7 +118,7 @@ export function createSessionState(store: SessionStore) {
       check(owner);
       await load();
       check(owner);
-      // Not what `load` gave: the tokens may have been renewed since.
+      // Use the current session, because the tokens may have been refreshed since `load` resolved.
       const session = cached;
       const user = update(session?.user);
       if (!session) return user;

@@ -1,6 +1,6 @@
 /**
- * Where the sign-in lies on this device, one per server, and whether it may outlive the app. A user
- * who chose not to be remembered finds no sign-in at the next start.
+ * Stores the session on this device, one per server. If the user chose not to be remembered, it is
+ * discarded at the next start.
  */
 import { scopedName } from '#/base/serverList';
 import { secureStore } from '#/platform/secureStore';
@@ -33,7 +33,9 @@ export const rememberPrefOf = (serverId: string) => {
 export function sessionStore(serverId: string): SessionStore {
   const name = scopedName('qm-session', serverId);
   const remember = rememberPrefOf(serverId);
-  /** What reads wait for: the check of the preference, or the first sign-in of this run. */
+  /**
+   * Reads wait for this: the check of the remember-me setting, or the first sign-in of this run.
+   */
   let gate: Promise<void> | undefined;
 
   function holdAt(work: Promise<void>): Promise<void> {
@@ -55,15 +57,17 @@ export function sessionStore(serverId: string): SessionStore {
       return readOrFail(secureStore.get(name), ANSWER_MS);
     },
     async set(text, isFresh) {
+      // Only the order matters here; the earlier step reports its own failure.
       const before = gate?.catch(() => {});
       const write = async () => {
         await before;
         await secureStore.set(name, text);
       };
-      // Without a gate the first sign-in was not stored: this write takes its place.
+      // No gate means that the first sign-in was not stored, so this write counts as the first.
       await (isFresh || !gate ? holdAt(write()) : write());
     },
     async clear() {
+      // The session must be cleared even if the earlier step failed.
       await gate?.catch(() => {});
       await secureStore.delete(name);
     },

@@ -1,4 +1,4 @@
-/** Why a sign-in goes no further, in the words of the sign-in screen. */
+/** Errors that stop a sign-in, and the texts that the sign-in screen shows for them. */
 import { ApiError } from '#/base/errors';
 import { t } from '#/i18n/t';
 
@@ -11,7 +11,7 @@ export class TwoStepRequired extends Error {
   }
 }
 
-/** Nothing for errors that the screen has texts of its own for. */
+/** Returns no text for errors that the screen words itself. */
 export function refusedAccountText(error: unknown): string | undefined {
   if (!(error instanceof ApiError)) return undefined;
   if (error.code === 'account_disabled') return t('shared.account.disabled');

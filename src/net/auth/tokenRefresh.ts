@@ -1,6 +1,6 @@
 /**
- * Renews the tokens of the stored sign-in, one request at a time however many wait for it. Only a
- * clear refusal signs the user out; every other failure is waited out, longer each time.
+ * Refreshes the session's tokens, with one request shared by all waiting callers. Only a definite
+ * refusal signs the user out; other failures are retried with back-off.
  */
 import { ApiError, BodyParseError, isTransient } from '#/base/errors';
 import { serverRetryAt } from '#/base/retry';
@@ -10,7 +10,10 @@ import { isFresh, type RefreshHold, type StoredSession, sessionFrom } from './to
 
 const MAX_FAILURES = 6;
 const LONG_WAIT_MS = 1_800_000;
-/** Without a network nobody is spared by waiting longer, and the user is back the sooner. */
+/**
+ * Caps the back-off while offline: retries don't load the server then, and the user reconnects
+ * sooner.
+ */
 const UNANSWERED_WAIT_MS = 60_000;
 const NEVER = Number.MAX_SAFE_INTEGER;
 
@@ -89,7 +92,7 @@ export function createTokenRefresh(state: SessionState, send: SendAuth) {
       throw error;
     }
     if (isOvertaken()) {
-      // Nobody will ever use these tokens.
+      // These tokens will never be used, so end their session on the server.
       void send('POST', '/v1/auth/logout', { body: {}, token: renewed.accessToken }).catch(
         () => {},
       );

@@ -3,15 +3,17 @@ import { BodyParseError } from '#/base/errors';
 import { asRecord } from '#/net/http/refusal';
 import type { AccountUser } from '#/net/types';
 
-/** After a failed renewal; kept with the sign-in, so that a restart goes on waiting. */
+/**
+ * The back-off after a failed refresh. It is stored with the session so that it survives a restart.
+ */
 export interface RefreshHold {
   /** Milliseconds since the epoch. */
   retryAt: number;
-  /** When the renewal failed; a clock that shows less was put right since. */
+  /** When the refresh failed. A current time before this means that the clock was corrected. */
   since?: number;
   /** 1 to 6. */
   failures: number;
-  /** Of the failed renewal; 503 when no answer came. */
+  /** The HTTP status of the failed refresh, or 503 when there was no response. */
   status: number;
   code: string;
 }

@@ -1,7 +1,6 @@
 /**
- * The one way of the chat client to its server. Every request is bound to the signed-in account:
- * it is checked after each wait, and an answer for an account that ended touches nothing.
- * Nothing is tried twice here; callers decide that.
+ * Sends the chat client's requests. Each is bound to the signed-in account and checks it after
+ * every await, so a response for an ended account has no effect. Retrying is left to the callers.
  */
 
 import type { AccountSession } from '#/net/types';
@@ -32,11 +31,11 @@ export interface Connection {
   fetch?: Fetch;
 }
 
-/** The last answer with its tag, to be used again while the server says "not modified". */
+/** The last response and its ETag, reused while the server answers 304. */
 export interface Memo {
   tag?: string;
   answer?: unknown;
-  /** An answer without a tag leaves the memo as it was. */
+  /** A response without an ETag leaves the cached one in place. */
   keepsOld?: boolean;
 }
 
@@ -52,7 +51,7 @@ export interface RawRequest extends Omit<TimedRequest, 'signal'> {
   transport?: Fetch;
 }
 
-/** One piece of work for the account: several waits, one scope. */
+/** A multi-step operation for one account, with one cancellation scope. */
 export interface AccountOperation extends ScopedOperation {
   /** Fails when nobody is signed in. */
   token(): Promise<string>;
@@ -71,7 +70,7 @@ export interface Caller {
 export interface AccountRequests {
   readonly scope: RequestScope;
   bind(scopeSignal?: AbortSignal): Caller;
-  /** The account's signal; one that has fired when somebody else than the user is signed in. */
+  /** The account's signal. It is already aborted if a different user is signed in. */
   accountOf(userId?: string): AbortSignal;
   /** Milliseconds since the epoch by the server's clock. */
   serverNow(): number | null;

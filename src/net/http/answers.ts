@@ -1,4 +1,6 @@
-/** Members of an answer. An answer that is no object at all is a failure, not an empty list. */
+/**
+ * Reads fields of a JSON response. A response that is not an object is an error, not an empty list.
+ */
 import { BodyParseError } from '#/base/errors';
 
 export function member<T>(answer: unknown, name: string): T | undefined {
@@ -15,7 +17,7 @@ export function listIn<T>(answer: unknown, name: string): T[] {
   return list;
 }
 
-/** For answers that are useless without it. */
+/** Throws when the field is missing. */
 export function neededIn<T>(answer: unknown, name: string): T {
   const value = member<T>(answer, name);
   if (value === undefined || value === null)

@@ -1,6 +1,6 @@
 /**
- * One signal that fires with the first of several, for as long as it is needed: `close` lets go of
- * them all, so that a signal which lives for the whole sign-in does not collect listeners.
+ * Combines abort signals into one. `close` removes the listeners, so that a long-lived signal such
+ * as the account's doesn't accumulate them.
  */
 import { abortError } from '#/base/errors';
 

@@ -1,13 +1,13 @@
 /**
- * Paths with ids in them. Ids are made by other people's clients, so each is encoded and the two
- * names that would climb to another path are refused; ordinary ids keep their bytes.
+ * Builds URL paths that contain ids. Ids come from other people's clients, so each is encoded, and
+ * "." and ".." are rejected to prevent path traversal.
  */
 import { ApiError } from '#/base/errors';
 import { fromUtf8, utf8 } from '#/crypto/bytes';
 
 function segment(value: string | number): string {
   const text = String(value);
-  // Half a character, which a cut name can end in, is no text that can be encoded.
+  // A truncated name can end in a lone surrogate, which can't be URL-encoded.
   if (['', '.', '..'].includes(text) || fromUtf8(utf8(text)) !== text) {
     throw new ApiError(400, 'invalid_request', 'not a usable id');
   }
@@ -20,7 +20,7 @@ export const encodeText = (text: string): string => encodeURIComponent(fromUtf8(
 export const path = (parts: TemplateStringsArray, ...ids: (string | number)[]): string =>
   parts.reduce((whole, part, at) => whole + segment(ids[at - 1] ?? '') + part);
 
-/** "?" and the members that are there, or nothing. */
+/** Builds a query string from the defined values, or returns "" if there are none. */
 export function query(members: Record<string, string | number | boolean | undefined>): string {
   const pairs = Object.entries(members)
     .filter(([, value]) => value !== undefined)

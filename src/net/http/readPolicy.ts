@@ -1,6 +1,6 @@
 /**
- * How often a repeated background read may fail, and when it may try again. The state hangs on an
- * owner (the account's signal, mostly) and goes with it, so that no account inherits another's.
+ * Retry limits and back-off for repeated background reads. The state is attached to an owner,
+ * usually the account's signal, so that one account never inherits another's.
  */
 
 import { createListeners, type Off } from '#/base/listeners';
@@ -29,13 +29,15 @@ export interface StreamRetryState {
   retryAt: number;
   /** The part of `retryAt` that the server imposed, with a Retry-After or a refusal. */
   notBefore: number;
-  /** When `retryAt` was set; a clock that shows less was put right since. */
+  /** When the hold was set. A current time before this means that the clock was corrected. */
   heldAt: number;
   attempt: number;
   stopped: boolean;
 }
 
-/** Outlives the loop that uses it: a stream restarted for the same account carries on waiting. */
+/**
+ * Kept outside the stream loop, so that a restarted stream for the same account keeps its back-off.
+ */
 export const streamRetryPolicy = perOwner<StreamRetryState>(() => ({
   retryAt: 0,
   notBefore: 0,
@@ -51,10 +53,10 @@ export interface ReadTiming {
 }
 
 export interface ReadBudget {
-  /** In a row. */
+  /** Consecutive failures. */
   failures: number;
   stopped: boolean;
-  /** Waiting can't cure it. */
+  /** Retrying can't succeed. */
   permanent: boolean;
 }
 

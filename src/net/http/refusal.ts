@@ -1,4 +1,4 @@
-/** A refused request as the app's `ApiError`, from whatever the server said of it. */
+/** Converts an error response of the server into an `ApiError`. */
 import { ApiError } from '#/base/errors';
 import { retryAfterOf } from '#/base/retry';
 import type { TimedResponse } from './timedFetch';
@@ -41,6 +41,6 @@ export async function readRefusal(
   return refusalFrom(response.status, answer, response.statusText, retryAfter);
 }
 
-/** For raw transfers, whose refusals carry nothing worth reading. */
+/** For binary transfers, whose error responses have no useful body. */
 export const plainRefusal = (response: TimedResponse) =>
   new ApiError(response.status, 'error', response.statusText);

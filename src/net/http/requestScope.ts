@@ -1,6 +1,6 @@
 /**
- * The life of one signed-in account as its requests see it. Everything opened in the scope is
- * cancelled together when the account changes, so that no answer reaches the next account.
+ * The cancellation scope of one signed-in account. All requests opened in it are cancelled when the
+ * account changes, so that no response reaches the next account.
  */
 import { abortError } from '#/base/errors';
 import type { AccountSession } from '#/net/types';
@@ -8,7 +8,7 @@ import { linkSignals } from './linkedSignal';
 
 export interface ScopedOperation {
   readonly signal: AbortSignal;
-  /** Fails once the account changed or a signal fired; ask it after every wait. */
+  /** Throws once the account has changed or a signal has aborted. Call it after every await. */
   check(): void;
   close(): void;
 }
@@ -17,7 +17,7 @@ export interface RequestScope {
   /** The signal of the account that is signed in now. */
   capture(): AbortSignal;
   reset(): void;
-  /** `scope` is the signal that a view captured when it was made. */
+  /** `scope` is the account signal that an account-bound session captured when it was created. */
   open(caller?: AbortSignal, scope?: AbortSignal): ScopedOperation;
 }
 
@@ -29,7 +29,7 @@ export function createRequestScope(account?: () => AccountSession): RequestScope
 
   const reset = () => {
     const previous = current;
-    // The fresh one first: whoever is woken by the cancellation may capture again.
+    // Replace the controller before aborting, because abort listeners may call `capture` again.
     current = new AbortController();
     previous.abort(accountEnded());
   };

@@ -12,7 +12,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** Answers after a while, its body after another; gives up when told, as a real client does. */
+/** A fake fetch that delays the headers and then the body, and honours the abort signal. */
 const slow =
   (headMs: number, bodyMs = 0, text = '{}', status = 200): Fetch =>
   (_url, init) =>

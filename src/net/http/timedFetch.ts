@@ -1,6 +1,6 @@
 /**
- * One HTTP request that always ends: a limit for the answer, a longer one for its body, and every
- * failure turned into one of the app's error kinds. Each answer is shown to the maintenance watch.
+ * An HTTP request with timeouts: one for the headers and a longer one for the body. Failures become
+ * the app's error types, and every response is passed to the maintenance detection.
  */
 import {
   abortError,
@@ -23,13 +23,13 @@ export interface TimedRequest {
   timeoutMs?: number;
 }
 
-/** The answer's head is there; the reads of its body obey the time limit too. */
+/** A response whose headers have arrived. Reading its body is subject to the timeout too. */
 export interface TimedResponse {
   readonly status: number;
   readonly ok: boolean;
   readonly statusText: string;
   readonly headers: Headers;
-  /** For reading piece by piece: cut off when the time is over. */
+  /** For streaming reads. The stream fails when the time is up. */
   readonly body: ReadableStream<Uint8Array> | null;
   json(): Promise<unknown>;
   text(): Promise<string>;
@@ -47,7 +47,7 @@ function parse(text: string): unknown {
   }
 }
 
-/** The two ends of a request's life that it does not choose itself: its time and its caller. */
+/** Aborts the request when it times out or when the caller cancels it. */
 function createLimits(timeoutMs: number, caller?: AbortSignal) {
   const transfer = new AbortController();
   let timedOut = false;
@@ -89,7 +89,7 @@ function createLimits(timeoutMs: number, caller?: AbortSignal) {
     signal: transfer.signal,
     arm,
     finish,
-    /** Runs one step of the transfer; the last one lets go of timer and caller. */
+    /** Runs one step of the transfer. The last step clears the timer and the abort listener. */
     async run<T>(step: () => Promise<T>, isLast: boolean): Promise<T> {
       if (timedOut) throw timeoutError();
       try {

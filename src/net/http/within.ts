@@ -1,4 +1,4 @@
-/** Waits for a task so long and no longer, and for its end only: whether it failed is its own matter. */
+/** Waits until a task settles or the time is up. The task's result or error is ignored. */
 export async function within(task: () => Promise<unknown>, limitMs = 5_000): Promise<void> {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const limit = new Promise<void>((resolve) => {

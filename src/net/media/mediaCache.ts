@@ -1,6 +1,6 @@
 /**
- * Media on disk, sealed under a key of the cache's own, so that nothing has to be downloaded
- * twice. Bounded in size: the oldest writes go first. Reading and writing never fail.
+ * An encrypted disk cache for media, with its own key. Its size is bounded, and the oldest writes
+ * are evicted first. Reading and writing never fail.
  */
 import { createSerial } from '#/base/serial';
 import { concatBytes, utf8 } from '#/crypto/bytes';
@@ -16,7 +16,7 @@ export interface CacheEntryInfo {
   id: string;
   /** Bytes as stored. */
   size: number;
-  /** When it was written, in milliseconds; 0 when nobody knows. */
+  /** When it was written, in milliseconds; 0 when unknown. */
   stored: number;
 }
 
@@ -31,7 +31,7 @@ export interface MediaCacheStore {
   clear(): Promise<void>;
 }
 
-/** An entry opens only under its own id. */
+/** The id is authenticated, so an entry can't be decrypted under another id. */
 const boundTo = (id: string) => utf8(`qm-media-cache:${id}`);
 
 export function createMediaCache(
@@ -40,14 +40,14 @@ export function createMediaCache(
 ): MediaCache {
   const inTurn = createSerial();
   let key: Uint8Array | null = null;
-  /** Writes from before the last `clear` are void. */
+  /** Incremented by `clear`, which cancels the writes that were started before it. */
   let generation = 0;
 
   async function readKey(): Promise<Uint8Array | null> {
     if (key) return key;
     const begunIn = generation;
     const stored = await store.loadKey();
-    // Else a `clear` has deleted it meanwhile.
+    // Otherwise a `clear` has deleted the key meanwhile.
     if (begunIn === generation) key ??= stored;
     return key;
   }
@@ -84,6 +84,7 @@ export function createMediaCache(
   }
 
   return {
+    // A failed read is a cache miss, and a failed write only costs another download.
     get: (id) => read(id).catch(() => null),
     async put(id, bytes) {
       if (bytes.length > maxFile) return;

@@ -1,6 +1,6 @@
 /**
- * Reads media from the nearest place that has them: this device's store, the sealed cache on disk,
- * the server. What the server keeps sealed is opened here with the key that came in the message.
+ * Reads media from the local store, else from the encrypted disk cache, else from the server. Files
+ * of encrypted chats are decrypted here with the key from their message.
  */
 import { ApiError } from '#/base/errors';
 import { createSerial } from '#/base/serial';
@@ -67,7 +67,7 @@ export function createMediaReads(baseUrl: string, { scope }: AccountRequests, st
   let lastSweep = 0;
   const inTurn = createSerial();
 
-  /** A store that fails is one that doesn't have it. */
+  /** A failing store counts as a miss, because the cache and the server are tried next. */
   const kept = async (id: string): Promise<Content | null> => {
     const found = await local?.getMedia(id).catch(() => null);
     return found ? { type: found.mime, bytes: found.bytes } : null;
@@ -132,7 +132,7 @@ export function createMediaReads(baseUrl: string, { scope }: AccountRequests, st
     operation.check();
     if (!bytes) {
       const file = fileKeyOf(id);
-      // A sealed file opens only whole.
+      // An encrypted file can only be decrypted in full.
       const most = prefixAllowed ? E2EE_MAX_FILE : Math.min(limit, E2EE_MAX_FILE);
       const budget = file ? most + E2EE_FILE_OVERHEAD : limit;
       bytes = await readStart(operation, id, budget, Boolean(file) || !prefixAllowed);
@@ -156,14 +156,16 @@ export function createMediaReads(baseUrl: string, { scope }: AccountRequests, st
         if (lost.length > 0) await swept.remove(lost);
       }
     } catch (error) {
+      // The sweep is best effort; the next one finds the same entries again.
       if (error instanceof ApiError && error.status === 404) await swept.clear().catch(() => {});
     }
   }
 
+  // Entries that can't be deleted are encrypted, and the next clear or sweep removes them.
   const clearCache = async () => cache?.clear().catch(() => {});
 
   return {
-    /** A page showed a deletion: the cache may hold what was deleted. */
+    /** Called when a message was deleted, because the cache may still hold its media. */
     noteDeletion(caller: Caller) {
       if (!cache || Date.now() - lastSweep < SWEEP_GAP_MS) return;
       lastSweep = Date.now();

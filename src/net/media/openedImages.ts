@@ -1,6 +1,6 @@
 /**
- * Pictures that are open already, as inline addresses that draw without another request. Bounded
- * in memory, the least recently used going first, and never older than the account they belong to.
+ * An in-memory LRU cache of decrypted pictures, as addresses that render without another request.
+ * It is cleared when the account ends.
  */
 import type { RequestScope } from '#/net/http/requestScope';
 import type { MediaSource } from '#/net/types';

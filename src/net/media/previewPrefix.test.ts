@@ -6,7 +6,7 @@ interface Served {
   status?: number;
   range?: string;
   length?: number;
-  /** Sizes of the pieces that come. */
+  /** The sizes of the chunks that the body delivers. */
   pieces: number[];
 }
 

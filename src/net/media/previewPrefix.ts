@@ -11,7 +11,7 @@ const MAX_EMPTY_CHUNKS = 32;
 interface Plan {
   /** Exactly this many bytes must come; undefined when the server did not say. */
   expected?: number;
-  /** The file is longer than a caller who needs all of it can take. */
+  /** The file exceeds the limit, which matters to callers who need all of it. */
   tooLong: boolean;
 }
 
@@ -77,6 +77,7 @@ export async function readPreviewPrefix(
   if (signal.aborted) throw cancelled();
   const { expected, tooLong } = planOf(response, limit);
   if (wholeOnly && tooLong) {
+    // Cancelling fails only when the transfer has already failed.
     response.body?.cancel().catch(() => {});
     return null;
   }
@@ -89,6 +90,7 @@ export async function readPreviewPrefix(
   const stopped = new Promise<never>((_, reject) => {
     stop = () => reject(cancelled());
   });
+  // Avoids an unhandled rejection when the abort comes while no read is waiting.
   stopped.catch(() => {});
   signal.addEventListener('abort', stop, { once: true });
   try {
@@ -104,7 +106,7 @@ export async function readPreviewPrefix(
     return wholeOnly && bytes.length >= limit ? null : bytes;
   } finally {
     signal.removeEventListener('abort', stop);
-    // Not waited for: a stalled transfer may never answer.
+    // Not awaited, because a stalled transfer may never answer. A failed cancel changes nothing.
     reader.cancel().catch(() => {});
     reader.releaseLock();
   }

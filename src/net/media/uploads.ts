@@ -1,6 +1,6 @@
 /**
- * Sends files to the server. When the server says that an account's room is used up, further
- * uploads of that account fail here until the time it named, without asking again.
+ * Uploads files. When the server reports that the account's quota is used up, further uploads fail
+ * locally until the time that the server named.
  */
 import { ApiError, isAbortError, NetworkError } from '#/base/errors';
 import { retryAfterOf } from '#/base/retry';
@@ -26,7 +26,7 @@ interface QuotaHold {
 }
 
 const LEAST_MS = 210_000;
-/** The slowest connection that an upload is waited for. */
+/** The slowest upload speed that the timeout allows for. */
 const BYTES_PER_SECOND = 40_000;
 
 const parsed = (text: string): unknown => {
@@ -78,7 +78,7 @@ async function sendBytes(
     body: bytes as BodyInit,
     timeoutMs: LEAST_MS + 1000 * Math.ceil(bytes.length / BYTES_PER_SECOND),
   });
-  // A refusal counts with whatever it says, an answer cut off half-way is none.
+  // An error response counts even without a readable body, but a truncated success doesn't.
   const answer = await response.json().catch((error) => {
     if (response.ok) throw error;
   });

@@ -1,4 +1,6 @@
-/** Keeps one user's announcements current while the app can be seen, and remembers closed ones. */
+/**
+ * Keeps one user's announcements current while the app is visible, and remembers dismissed ones.
+ */
 import type { Off } from '#/base/listeners';
 import { createListeners } from '#/base/listeners';
 import type { Announcement } from '#/net/types';
@@ -25,6 +27,7 @@ export function createAnnouncementBoard(source: AnnouncementSource) {
 
   function remember(ids: string[]) {
     closed = ids;
+    // If saving fails, the announcement only shows again after a restart.
     source.closed.set(JSON.stringify(ids)).catch(() => {});
   }
 
@@ -44,6 +47,7 @@ export function createAnnouncementBoard(source: AnnouncementSource) {
         if (!isOpen || !source.isVisible()) return;
         if (Date.now() - lastAsk < ANNOUNCEMENTS_MIN_GAP_MS) return;
         lastAsk = Date.now();
+        // After a failure the current announcements stay until the next poll.
         const loaded = await source.load().catch(() => null);
         if (!isOpen || !loaded) return;
         announcements = loaded;
@@ -53,6 +57,7 @@ export function createAnnouncementBoard(source: AnnouncementSource) {
       }
 
       async function start() {
+        // If the list is unreadable, dismissed announcements show again.
         const stored = await source.closed.get().catch(() => null);
         if (!isOpen) return;
         closed = parseClosed(stored);

@@ -1,4 +1,4 @@
-/** Announcements of the server's operator: what counts as one, which show, and in which order. */
+/** Validates, filters and sorts the announcements of the server's operator. */
 import { asRecord } from '#/net/http/refusal';
 import type { Announcement } from '#/net/types';
 
@@ -29,7 +29,7 @@ export const visibleAnnouncements = (
     .filter(({ id, expiresAt }) => !closed.includes(id) && Date.parse(expiresAt) > now)
     .sort(byWeightThenAge);
 
-/** The server has forgotten the others. */
+/** Keeps only the dismissed ids that the server still lists. */
 export const keptClosed = (closed: string[], announcements: Announcement[]): string[] =>
   closed.filter((id) => announcements.some((announcement) => announcement.id === id));
 

@@ -1,14 +1,13 @@
 /**
- * Knows whether the server is being maintained. Every answer passes by here; while maintenance
- * lasts, the server is asked every 15 seconds. Nothing else changes: requests go on failing with
- * their 503, and the sign-in stays.
+ * Detects server maintenance from the responses, and polls every 15 seconds while it lasts.
+ * Requests keep failing with 503 meanwhile, and the user stays signed in.
  */
 import { createListeners, type Off } from '#/base/listeners';
 import { http } from '#/platform/http';
 
 export interface MaintenanceState {
   on: boolean;
-  /** The operator's words, may be empty. */
+  /** The operator's message; may be empty. */
   notice: string;
 }
 
@@ -31,7 +30,7 @@ interface Probe {
 
 const OFF: MaintenanceState = { on: false, notice: '' };
 let state = OFF;
-/** Grows with every change: answers to requests from before it say nothing about now. */
+/** Incremented on every change, so that responses to older requests are ignored. */
 let revision = 0;
 let probeUrl: string | undefined;
 let probe: Probe | undefined;

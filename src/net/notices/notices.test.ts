@@ -94,7 +94,7 @@ test('addresses of pictures, and what leaving costs', () => {
   const base = 'https://a.example';
   expect(avatarUrl(base, { user: 'a/b', id: 'x/y' })).toBe(`${base}/v1/users/a%2Fb/avatar?v=x%2Fy`);
   expect(avatarUrl(base, { user: 'c1', id: 'x', chat: true })).toContain('/v1/conversations/c1/');
-  // Asked for while screens are drawn: no id may make it fail.
+  // This is called during rendering, so it must not throw for any id.
   expect(avatarUrl(base, { user: '', id: '\ud83d' })).toContain('/avatar?v=');
   expect(leaveWarning(false, false)).toBe('');
   setScheduledOnDevice(2);

@@ -1,4 +1,7 @@
-/** Tells of sign-ins on devices that this phone has not seen before; the first look only learns. */
+/**
+ * Reports sign-ins from devices that this phone has not seen before. The first check only records
+ * them.
+ */
 import { scoped, secureNamePart } from '#/base/serverList';
 import { auth } from '#/net/clients';
 import type { DeviceSession } from '#/net/types';
@@ -7,6 +10,7 @@ import { secureStore } from '#/platform/secureStore';
 /** One setting for all servers and users. */
 const SETTING = 'qm-login-alert';
 
+// Alerts stay on when the setting can't be read or saved, which is the safe side.
 export const loginAlertOn = async (): Promise<boolean> =>
   (await secureStore.get(SETTING).catch(() => null)) !== '0';
 
@@ -36,7 +40,8 @@ async function readSeen(name: string): Promise<string[] | undefined> {
 export async function freshSignIns(userId: string): Promise<DeviceSession[]> {
   const name = scoped(`qm-seen-devices-${secureNamePart(userId)}`);
   const { fresh, seen } = newSignIns(await auth.sessions(), await readSeen(name));
-  // Also while the alert is off: switching it on must not report old ones.
+  // Save even while alerts are off, so that enabling them doesn't report old sign-ins. If saving
+  // fails, the same sign-ins are reported again, which is the safe side.
   await secureStore.set(name, JSON.stringify(seen)).catch(() => {});
   return (await loginAlertOn()) ? fresh : [];
 }

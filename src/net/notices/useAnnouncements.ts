@@ -30,7 +30,7 @@ export function useAnnouncements(
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useEffect(() => board.subscribe(redraw), [board]);
   useEffect(() => (userId === undefined ? undefined : board.run()), [board, userId]);
-  // Read at every drawing: an announcement may have expired since.
+  // Read on every render, because an announcement may have expired since the last one.
   return { items: board.items(), close: board.close };
 }
 

@@ -23,10 +23,12 @@ export function createNotificationTaps(notifications: Notifications | null) {
         const { type, conversationId, callId } = tap.data;
         if (!isOn || !isTapType(type)) return;
         onTap({ type, conversationId: textOf(conversationId), callId: textOf(callId) });
+        // At worst, the same tap opens its chat once more.
         void notifications?.forgetLaunchTap().catch(() => {});
       };
       const stop = notifications?.onTap(route);
       const readLaunchTap = async () => {
+        // If the tap can't be read, the app starts on the chat list as usual.
         const tap = await notifications?.launchTap().catch(() => null);
         if (tap) route(tap);
         if (isOn) onSettled?.();
@@ -37,6 +39,7 @@ export function createNotificationTaps(notifications: Notifications | null) {
         isOn = false;
       };
     },
+    // After a failure the notifications stay until the user dismisses them.
     clearDelivered: async (): Promise<void> => notifications?.dismissAll().catch(() => {}),
   };
 }

@@ -14,10 +14,10 @@ import { countFailure, resetPolicy } from './pushRetry';
 export type PushOutcome = 'on' | 'off' | 'denied' | 'unavailable';
 
 export interface PushPhone {
-  /** Null where the place has none: then nothing here does anything. */
+  /** Null on platforms without push, where all of this does nothing. */
   notifications: Notifications | null;
   isPhysical: boolean;
-  /** Makes the channel that rings for calls; false where it can't. */
+  /** Creates the notification channel for incoming calls; false if that isn't possible. */
   ensureRingChannel?(name: string): Promise<boolean>;
 }
 
@@ -27,7 +27,7 @@ export async function dropLeftToken(notifications: Notifications): Promise<void>
   await rotateMark.clear();
 }
 
-/** `onDevice`: turns for everything that touches the phone's token or the stored registration. */
+/** `onDevice` serialises everything that touches the phone's token or the stored registration. */
 export function createPushEnable(phone: PushPhone, onDevice: Serial) {
   let canRing = false;
 
@@ -52,7 +52,7 @@ export function createPushEnable(phone: PushPhone, onDevice: Serial) {
     });
   }
 
-  /** While the app can be locked, notifications give nothing away. */
+  /** While the app lock is enabled, notifications must not reveal any content. */
   async function flags() {
     const isHidden = lockSeconds() !== null || lockUnread();
     return { ring: canRing, ...(isHidden ? {} : await notifShow()) };
@@ -68,6 +68,7 @@ export function createPushEnable(phone: PushPhone, onDevice: Serial) {
       await life.api.register(next.kind, next.token, shown);
       life.check();
       if (stored && !isSame) {
+        // The new token is registered; failing to remove the outdated one must not undo that.
         await life.api.unregister(stored.kind, stored.token).catch(() => {});
         life.check();
       }
@@ -125,7 +126,8 @@ export function createPushEnable(phone: PushPhone, onDevice: Serial) {
         if (!life.isStopped()) countFailure(life.policy, error);
       }
       isReplacing = false;
-      // Nothing pending: done. Else it waits its time, a newer token too.
+      // Register at once unless a retry is pending; in that case a newer token also waits for the
+      // retry.
       await replace();
     }
 

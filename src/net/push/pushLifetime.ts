@@ -1,6 +1,6 @@
 /**
- * The push work of one sign-in. Each piece of it checks after every wait whether its lifetime still
- * runs; at most one runs at a time, and it ends with the account.
+ * The lifetime of push registration for one sign-in. At most one is active, and it ends with the
+ * account. Push work checks after every await that its lifetime is still active.
  */
 import { abortError } from '#/base/errors';
 import { createSerial, type Serial } from '#/base/serial';
@@ -83,7 +83,7 @@ export function createPushLifetimes(session: () => AccountSession, api: PushApi)
   return {
     begin,
     current: () => current,
-    /** The running one of this account, else a new one. */
+    /** Returns this account's active lifetime, starting one if there is none. */
     get: () => (current?.account === session().signal ? current : begin()),
     stop: () => current?.stop(),
   };

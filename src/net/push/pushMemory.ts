@@ -11,7 +11,7 @@ export interface NotificationDisplay {
 }
 
 const REGISTRATION = 'qm-push-token';
-/** These two hold for all servers. */
+/** These two settings apply to all servers. */
 const DISPLAY = 'qm-notif-show';
 const ROTATE = 'qm-push-rotate';
 
@@ -23,7 +23,7 @@ const parsed = (text: string): unknown => {
   }
 };
 
-/** An older form held only the token, always one of the relay. */
+/** Older versions stored only the token, which was always a relay token. */
 export function parseRegistration(text: string | null): PushToken | null {
   if (!text) return null;
   const { kind, token } = asRecord(parsed(text));
@@ -34,10 +34,12 @@ export function parseRegistration(text: string | null): PushToken | null {
 export const registration = {
   read: async () => parseRegistration(await secureStore.get(scoped(REGISTRATION))),
   write: (token: PushToken) => secureStore.set(scoped(REGISTRATION), JSON.stringify(token)),
+  // A leftover record only causes one redundant unregister request later.
   forget: () => secureStore.delete(scoped(REGISTRATION)).catch(() => {}),
 };
 
 export async function notifShow(): Promise<NotificationDisplay> {
+  // An unreadable setting counts as not set.
   const stored = await secureStore.get(DISPLAY).catch(() => null);
   const { sender, content } = asRecord(parsed(stored ?? ''));
   return { sender: sender === true, content: content === true };
@@ -46,9 +48,10 @@ export async function notifShow(): Promise<NotificationDisplay> {
 export const rememberDisplay = (display: NotificationDisplay) =>
   secureStore.set(DISPLAY, JSON.stringify(display));
 
-/** Set while the phone's own token has still to be dropped, across restarts too. */
+/** Set while the phone's push token still has to be deleted. It survives restarts. */
 export const rotateMark = {
   isSet: async () => (await secureStore.get(ROTATE)) === '1',
+  // The mark only enables a retry, so the token is deleted even if the mark can't be saved.
   set: () => secureStore.set(ROTATE, '1').catch(() => {}),
   clear: () => secureStore.delete(ROTATE),
 };

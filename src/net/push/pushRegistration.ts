@@ -67,7 +67,7 @@ export function createPushRegistration(options: PushOptions) {
     void attempt();
   }
 
-  /** With the options of now, and without asking for the permission. */
+  /** Registers again with the current options, without asking for the permission. */
   async function refreshPush(): Promise<boolean> {
     await lifetimes.current()?.enabling;
     const life = lifetimes.get();
@@ -78,7 +78,7 @@ export function createPushRegistration(options: PushOptions) {
   const dropToken = async () => notifications?.dropDeviceToken();
 
   return {
-    /** Runs until it is stopped or the account ends; gives the way to stop it. */
+    /** Runs until the account ends or the returned function is called. */
     keepPushRegistered(): () => void {
       const life = lifetimes.begin();
       if (notifications) keepTrying(life);
@@ -86,7 +86,7 @@ export function createPushRegistration(options: PushOptions) {
     },
     refreshPush,
     notifShow,
-    /** False: it could not be registered, and the choice is what it was. */
+    /** Resolves to false, and keeps the previous choice, if the server could not be updated. */
     async setNotifShow(display: NotificationDisplay): Promise<boolean> {
       const before = await notifShow();
       await rememberDisplay(display);
@@ -94,32 +94,36 @@ export function createPushRegistration(options: PushOptions) {
       await rememberDisplay(before);
       return false;
     },
-    /** Before signing out, while the server still takes the account's word. */
+    /** Call this before signing out, while the access token is still valid. */
     async disablePush(): Promise<void> {
       const view = api.session();
       lifetimes.stop();
       await onDevice(async () => {
         const stored = await registration.read();
+        // Signing out must work offline. `dropDeviceToken` invalidates the registration afterwards.
         if (stored) await view.unregister(stored.kind, stored.token).catch(() => {});
         await registration.forget();
       });
     },
-    /** Once the account is gone. */
+    /** Call this after the account has ended. */
     async dropDeviceToken(): Promise<void> {
       lifetimes.stop();
       await onDevice(async () => {
+        // The account has ended already, so there is nobody to report a failure to.
         await dropToken().catch(() => {});
         await registration.forget();
       });
     },
     /**
-     * Before a switch of server. The phone's token goes first: a new one makes the old registration
-     * useless even when the server never hears of it. What does not end in time, a later start ends.
+     * Call this before switching servers. It deletes the phone's token first, which invalidates the
+     * old registration even if the server can't be reached. A later start finishes whatever times
+     * out.
      */
     async leavePush(): Promise<void> {
       const view = api.session();
       lifetimes.stop();
       await rotateMark.set();
+      // Without the record the server isn't told, but deleting the token still stops its pushes.
       const stored = await registration.read().catch(() => null);
       const drop = async () => {
         await dropToken();
@@ -129,8 +133,9 @@ export function createPushRegistration(options: PushOptions) {
       await registration.forget();
       if (stored) await within(() => view.unregister(stored.kind, stored.token), LEAVE_STEP_MS);
     },
-    /** At every start and return to the foreground: ends what `leavePush` could not. */
+    /** Finishes what `leavePush` could not. Runs at every start and return to the foreground. */
     async retryLeftToken(): Promise<void> {
+      // After a failure the mark stays set, so the next call retries.
       if (notifications) await onDevice(() => dropLeftToken(notifications)).catch(() => {});
     },
   };

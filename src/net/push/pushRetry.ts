@@ -8,7 +8,7 @@ export interface PushRetryPolicy {
   retryAt: number;
   /** No more automatic attempts. */
   stopped: boolean;
-  /** Trying again can't mend it. */
+  /** Retrying can't succeed. */
   permanent: boolean;
 }
 

@@ -1,6 +1,6 @@
 /**
- * From what somebody typed to the address of a server: its one written form, whether it may be
- * added, and whether a server of this system answers there.
+ * Normalises a typed server address, checks whether it may be added, and probes whether a Quelmor
+ * server answers there.
  */
 import { MAX_SERVERS, type ServerList } from '#/base/serverList';
 import { t } from '#/i18n/t';
@@ -73,7 +73,7 @@ function verdict(status: number, answer: unknown): ProbeResult {
   const body = asRecord(answer);
   const texts = [body.status, body.version, asRecord(body.checks).database];
   if (texts.every((text) => typeof text === 'string')) return 'ok';
-  // A server that is being maintained is still one.
+  // A server in maintenance is still a valid server.
   return status === 503 && asRecord(body.error).code === 'maintenance' ? 'ok' : 'not_quelmor';
 }
 
@@ -88,6 +88,7 @@ export async function probeServer(url: string, timeoutMs = PROBE_MS): Promise<Pr
       signal: controller.signal,
     });
     if (response.url && response.url.toLowerCase() !== asked.toLowerCase()) return 'redirected';
+    // A body that isn't JSON is a result too: some other kind of server answered.
     return verdict(response.status, await response.json().catch(() => undefined));
   } catch {
     return 'unreachable';
@@ -110,8 +111,8 @@ export async function checkNewServer(
 }
 
 /**
- * The host of the server that a pasted invite link belongs to, when that is another one than the
- * current server. `onlyKnown`: other addresses than the known ones are no servers of ours.
+ * The host of a pasted invite link, if it belongs to a server other than the current one. With
+ * `onlyKnown`, hosts that are not in the server list are ignored.
  */
 export function inviteElsewhere(
   pasted: string,

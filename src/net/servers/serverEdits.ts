@@ -1,4 +1,4 @@
-/** Changes of the server list, each giving a new list; writing it is the caller's business. */
+/** Pure edits of the server list. Each returns a new list, which the caller saves. */
 import { BUILT_IN, SERVER_NAME_MAX, type ServerEntry, type ServerList } from '#/base/serverList';
 import { addServerError, type Checked, serverHost } from './serverAddress';
 

@@ -1,6 +1,6 @@
 /**
- * Small facts that must survive a restart: who has a sign-in, which call was open, and on which
- * server an invite link was handled. Read at once, while the first screen is built.
+ * Small facts that must survive a restart: which servers have a session, which call was open, and
+ * on which server an invite link was handled. They are read synchronously at start.
  */
 import { BUILT_IN, readServers, SCOPE, scoped, scopedName } from '#/base/serverList';
 import { asRecord } from '#/net/http/refusal';
@@ -11,7 +11,7 @@ const CALL_MARK = 'qm-call-open';
 const FIRST_LINK = 'qm-first-link';
 const JOIN_LINK = 'quelmor://join/';
 
-/** What cannot be read counts as a sign-in: nothing may be deleted on a guess. */
+/** An unreadable entry counts as a session, so that no data is deleted on a guess. */
 function hasSession(serverId: string): boolean {
   try {
     return secureStore.getSync(scopedName('qm-session', serverId)) !== null;
@@ -44,6 +44,7 @@ export function callMark(): string | null {
 export function markCall(mark: string | null): void {
   const name = scoped(CALL_MARK);
   const written = mark === null ? secureStore.delete(name) : secureStore.set(name, mark);
+  // The mark only helps recovery after a crash, and must not disturb the call.
   written.catch(() => {});
 }
 
@@ -54,8 +55,9 @@ export function freshLink(link: string | null): string | null {
     const mark = asRecord(JSON.parse(secureStore.getSync(FIRST_LINK) ?? 'null'));
     if (mark.url === link && mark.server !== SCOPE) return null;
   } catch {
-    // No mark that can be read.
+    // An unreadable mark counts as no mark.
   }
+  // Without the mark, the link is at worst offered again after a server switch.
   secureStore.set(FIRST_LINK, JSON.stringify({ url: link, server: SCOPE })).catch(() => {});
   return link;
 }

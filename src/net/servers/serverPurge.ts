@@ -38,13 +38,16 @@ const ENTRIES = [
   'qm.camera.pending',
 ];
 
-/** The secure store as one server's entries; what can't be read or deleted is passed over. */
+/**
+ * Access to one server's secure store entries. Failures are ignored, so that one broken entry
+ * doesn't stop the purge of the others.
+ */
 const entriesOf = (serverId: string) => ({
   read: (name: string) => secureStore.get(scopedName(name, serverId)).catch(() => null),
   delete: (name: string) => secureStore.delete(scopedName(name, serverId)).catch(() => {}),
 });
 
-/** Each step is bounded: a server that can't be reached must not keep its data on the phone. */
+/** Each step has a timeout, so that an unreachable server can't prevent the local purge. */
 async function signOutOf({ id, url }: ServerEntry): Promise<string | undefined> {
   const entries = entriesOf(id);
   const text = await entries.read('qm-session');
@@ -90,6 +93,7 @@ async function wipeUser(userId: string, serverId: string) {
   await store.wipe();
   const keyring = chatKeyring(userId, serverId);
   for (const chatId of chatIds) {
+    // One key that can't be deleted must not keep the others.
     await keyring.delete(chatId).catch(() => {});
     await entries.delete(`qm-ledger-secure-${secureNamePart(chatId)}`);
   }
@@ -104,12 +108,13 @@ async function deleteEntries(serverId: string) {
       await entries.delete(`qm-ledger-secure-${secureNamePart(String(id))}`);
     }
   } catch {
-    // No list that can be read.
+    // An unreadable list counts as empty.
   }
   for (const name of ENTRIES) await entries.delete(name);
 }
 
 async function purge(server: ServerEntry) {
+  // The local data must be deleted even if the server can't be reached.
   const signedIn = await signOutOf(server).catch(() => undefined);
   const users = new Set(await usersWithStore(server.id));
   if (signedIn) users.add(signedIn);
@@ -129,7 +134,7 @@ async function purgeAll() {
       await purge(server);
       await writeServers(purgedServer(readServers(), server.id));
     } catch {
-      // Stays marked.
+      // The server stays marked as removed, and the next start retries the purge.
     }
   }
   if (tried.size > 0 && !hasAnySession()) await forgetAppLock();

@@ -32,7 +32,7 @@ async function cancelScheduled() {
   for (const { id } of (await notifications?.scheduled()) ?? []) await notifications?.cancel(id);
 }
 
-/** Nothing may reach the phone any more for a server that it no longer uses. */
+/** Stops notifications from the server that is being left. */
 async function leave() {
   await within(push.leavePush, PUSH_MS);
   if (!notifications) return;
@@ -41,7 +41,7 @@ async function leave() {
   await within(notifications.forgetLaunchTap, STEP_MS);
 }
 
-/** Nothing when the user gave up while the server was being probed. */
+/** Does nothing if the user cancelled while the server was being probed. */
 export async function addPhoneServer(
   name: string,
   typed: string,
@@ -58,7 +58,7 @@ export async function addPhoneServer(
 /** Restarts the app; returns only when it can't. */
 export async function switchPhoneServer(id: string): Promise<ServerErrorCode | undefined> {
   if (inCall()) return 'call';
-  // A file that can't be written is found out before anything is undone.
+  // Check that the list can be written before anything is torn down.
   if (!(await isSaved(readServers()))) return 'save';
   await leave();
   if (!(await isSaved({ ...selectServer(readServers(), id), switched: true }))) return 'save';
@@ -80,8 +80,9 @@ export async function removePhoneServer(id: string): Promise<ServerErrorCode | u
   return undefined;
 }
 
-/** The way out when the screens of an added server fail. */
+/** Switches back to the built-in server, for when the app fails to render with an added one. */
 export async function escapeToBuiltIn(): Promise<void> {
+  // This is the user's last resort, so a failed clean-up must not stop it.
   await leave().catch(() => {});
   await writeServers({ ...selectServer(readServers(), BUILT_IN), switched: true });
   appLife.reload('back to the built-in server');

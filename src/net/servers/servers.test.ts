@@ -110,7 +110,7 @@ test('pasted invite links of other servers', () => {
   expect(at('https://other.example/#/join/abc and more', home, false)).toBeUndefined();
 });
 
-/** The app's modules as after a restart, over the same phone. */
+/** Loads the modules afresh, as after a restart, keeping the device's storage. */
 async function start() {
   vi.resetModules();
   const { preloadPlatform } = await import('#/platform/preload');

@@ -1,6 +1,6 @@
 /**
- * The server's hints of what changed, read from one long answer. Opening it again is the caller's
- * business; here one connection runs until it ends, falls silent or its account does.
+ * Reads the server's event stream, whose events say what has changed. One connection runs until it
+ * closes, goes idle or its account ends. Reconnecting is left to the caller.
  */
 import type { ApiError } from '#/base/errors';
 import { retryAfterOf } from '#/base/retry';
@@ -15,7 +15,7 @@ const CONNECT_MS = 20_000;
 /** Characters; events have a few hundred. */
 const MAX_BLOCK = 1024 * 1024;
 
-/** Nothing here can read an answer piece by piece: the caller polls instead. */
+/** This platform can't stream a response, so the caller must poll instead. */
 export class StreamUnsupported extends Error {
   override name = 'StreamUnsupported';
 
@@ -36,7 +36,7 @@ function dataOf(block: string): Record<string, unknown> {
 
 const textOf = (value: unknown) => (value === undefined || value === null ? '' : String(value));
 
-/** Null for a block that says nothing to this app. */
+/** Returns null for a block that this app doesn't use. */
 export function parseStreamBlock(block: string): StreamEvent | 'bye' | null {
   const name = /^event: (\w+)/m.exec(block)?.[1];
   switch (name) {
@@ -66,7 +66,7 @@ export function parseStreamBlock(block: string): StreamEvent | 'bye' | null {
   }
 }
 
-/** Cuts text into the blocks between empty lines; holds back only what is not closed yet. */
+/** Splits text into blocks at empty lines, buffering only the incomplete last block. */
 export function createBlockReader() {
   let rest = '';
   return {
@@ -127,12 +127,12 @@ async function connect(
     operation.check();
     throw refusal;
   } finally {
-    // Only now: the body of a refusal may stall too.
+    // Clear the timer only now, because the body of an error response may stall too.
     clearTimeout(timer);
   }
 }
 
-/** The next piece, or a failure after so long a silence. */
+/** Reads the next chunk, or fails when the stream has been idle for too long. */
 async function readOrIdle(reader: ReadableStreamDefaultReader<Uint8Array>) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const idle = new Promise<never>((_, reject) => {
@@ -177,6 +177,7 @@ export async function runStream(operation: AccountOperation, options: StreamOpti
   } finally {
     close();
     abort(undefined);
+    // Cancelling fails only when the connection has already failed.
     reader?.cancel().catch(() => {});
     reader?.releaseLock();
   }

@@ -47,9 +47,12 @@ export function createTicker(run: () => void, timers: Timers = platformTimers): 
 
 export interface SyncLoop {
   arm(ms: number): void;
-  /** A pass as soon as gap and holds allow; one more after a running one. */
+  /**
+   * Runs a pass as soon as the minimum gap and the holds allow, after the current one if one is
+   * running.
+   */
   wake(): void;
-  /** No pass for so long; replaces the previous hold. */
+  /** Delays the next pass by this long, replacing the previous hold. */
   hold(ms: number): void;
   /** No pass before that time; never lowered. */
   holdUntil(time: number): void;
@@ -59,8 +62,8 @@ export interface SyncLoop {
 }
 
 /**
- * The job gives the delay until its next pass, or nothing to rest until woken. It handles its own
- * failures: after one that escapes, the loop rests.
+ * The job returns the delay until its next pass, or nothing to wait for `wake`. It must handle its
+ * own failures: after an uncaught one the loop also waits for `wake`.
  */
 export function createSyncLoop(
   job: () => Promise<number | null | undefined> | number | null | undefined,
