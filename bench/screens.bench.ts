@@ -3,6 +3,7 @@
  * tap, and scrolling.
  */
 import type { Page } from '@playwright/test';
+import { bubble } from '../e2e/support/steps';
 import { longText } from './longTexts';
 import { type Bench, ratioOfFigures } from './measure';
 import { LENGTHS, storedApp } from './storedApp';
@@ -49,17 +50,18 @@ async function loadAll(page: Page) {
   await opened(page, 'Loaded');
   await chatButton(page, 'Loaded').click();
   await page.getByRole('button', { name: 'Reply to a message that is not on this device' }).click();
-  await drawnAt(page, longText(1));
+  await bubble(page, longText(1)).first().waitFor();
   // Rows that pass under a mouse cost more; a phone has none.
   await page.mouse.move(0, 0);
 }
 
-/** The scrolling list, moved to its oldest row. */
+/** The list of messages, moved to its oldest row. The chat list behind it scrolls too. */
 const listAtOldestRow = (page: Page) =>
   page.evaluateHandle(async () => {
+    const firstBubble = document.querySelector('[role=group]');
     const list = [...document.querySelectorAll('div')].findLast(
       (element) =>
-        element.scrollHeight > 2 * element.clientHeight &&
+        (!firstBubble || element.contains(firstBubble)) &&
         /auto|scroll/.test(getComputedStyle(element).overflowY),
     )!;
     const pause = () => new Promise((resolve) => setTimeout(resolve, 300));
@@ -71,7 +73,7 @@ const listAtOldestRow = (page: Page) =>
     return list;
   });
 
-/** Main-thread milliseconds for scrolling from the oldest row to the newest, one step a frame. */
+/** Main-thread milliseconds for scrolling from the oldest row to the newest. */
 async function scrollingCost(page: Page): Promise<number> {
   const devTools = await page.context().newCDPSession(page);
   await devTools.send('Performance.enable', { timeDomain: 'threadTicks' });
@@ -84,9 +86,17 @@ async function scrollingCost(page: Page): Promise<number> {
   const rowsSeen = await list.evaluate(async (element, steps) => {
     const seen = new Set<string>();
     const far = element.scrollTop;
+    const isBlank = () => {
+      const middle = document.elementFromPoint(innerWidth / 2, innerHeight / 2);
+      const rows = [...element.firstElementChild!.children];
+      return !rows.find((row) => row.contains(middle))?.textContent;
+    };
     for (let step = 1; step <= steps; step++) {
       element.scrollTop = far * (1 - step / steps);
-      await new Promise(requestAnimationFrame);
+      // Wait for the rows, so that a list can't look cheap by falling behind.
+      let frames = 0;
+      do await new Promise(requestAnimationFrame);
+      while (isBlank() && ++frames < 60);
       for (const row of element.textContent.match(/Message \d+\./g) ?? []) seen.add(row);
     }
     return seen.size;

@@ -5,10 +5,13 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative } from 'node:path';
 
-/** Folders in the same row don't import each other. `platform` is open to all and knows none. */
+/**
+ * Folders in the same row don't import each other. Any folder may import `platform`, which imports
+ * none.
+ */
 const LAYERS = [
-  ['i18n'],
   ['base'],
+  ['i18n'],
   ['crypto'],
   ['model'],
   ['store'],

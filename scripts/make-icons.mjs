@@ -18,7 +18,7 @@ const gradient = (id, { stops, ...line }) =>
     .map(({ offset, color }) => `<stop offset="${offset}" stop-color="${color}"/>`)
     .join('')}</linearGradient>`;
 
-/** The mark in the middle of a square, `share` of its width. */
+/** Centres the mark in a square, scaled to `share` of its width. */
 function drawing({ share, white, background = '' }) {
   const { x, y, w, h } = mark.viewBox;
   const scale = (SIZE * share) / w;

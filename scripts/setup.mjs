@@ -1,6 +1,6 @@
 /**
- * Makes a fresh clone ready: packages when the lock file changed, and with --browser the system's
- * Chromium and an emoji font. Uses nothing but Node, since nothing else is there yet.
+ * Prepares a fresh clone: installs packages when the lock file has changed, and with --browser also
+ * Chromium and an emoji font. It uses only Node built-ins, because no package is installed yet.
  */
 import { execFileSync, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';

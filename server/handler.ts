@@ -24,7 +24,7 @@ import { createState, type StateOptions } from './core/state';
 import type { State } from './types';
 
 export interface ServiceOptions extends StateOptions {
-  /** Lets pages of another address in, as a server behind its own name must. */
+  /** Allows cross-origin requests, as a server on its own domain must. */
   crossOrigin?: boolean;
 }
 
@@ -34,7 +34,7 @@ export interface Service {
   control(path: string, body?: unknown): Promise<unknown>;
   clock: Clock;
   state: State;
-  /** Says good-bye to every stream and plans nothing any more. */
+  /** Closes all event streams and cancels all timers. */
   close(): void;
 }
 
@@ -118,7 +118,7 @@ function faultRefusal(fault: NonNullable<ReturnType<typeof takeFault>>): Respons
   return new Refusal(fault.code ?? 'unavailable', fault).toResponse();
 }
 
-/** A caller that gave up hears its own reason; the request goes its way all the same. */
+/** Rejects with the abort reason when the caller cancels. The request is still processed. */
 function untilAborted(work: Promise<Response>, signal: AbortSignal): Promise<Response> {
   return new Promise((resolve, reject) => {
     const onAbort = () => reject(signal.reason);

@@ -1,7 +1,6 @@
 /**
- * What the server remembers, all of it in memory. Handlers change these records in place, but
- * only in one synchronous step after the request was read, so that no request ever sees another
- * one half done. Nothing of this leaves the server as it stands: `views.ts` writes the answers.
+ * The server's state, all in memory. Handlers mutate these records in one synchronous step, so no
+ * request sees another half done. They are never sent directly: `views.ts` builds the responses.
  */
 import type { CallsState } from './calls/types';
 import type { Clock } from './core/clock';
@@ -52,7 +51,7 @@ export interface Account {
 export interface Loss {
   at: number;
   reason: string;
-  /** Told on the list of gone chats; a plain removal isn't. */
+  /** Whether it appears in the list of gone chats. An ordinary removal doesn't. */
   listed: boolean;
   notice?: Message;
 }
@@ -70,11 +69,11 @@ export interface DeviceKeys {
   signedPrekey: SignedPrekey;
   /** The stock still to be handed out. */
   oneTimePrekeys: Prekey[];
-  /** All that ever came: a repeated publish must not hand one out twice. */
+  /** Every prekey ever published, so that a repeated publish can't hand one out twice. */
   seenPrekeys: Set<string>;
 }
 
-/** Lives as long as one of the sign-ins that named it. */
+/** A device exists as long as one of its sessions does. */
 export interface Device {
   id: string;
   sessions: Set<string>;
@@ -110,7 +109,7 @@ export interface Member {
   /** Only messages above this one are for them. */
   fromSeq: number;
   lastReadSeq: number;
-  /** Messages that a block kept from them: for them these never existed. Rising. */
+  /** Messages hidden from this member by a block, in ascending order. */
   withheld: Set<number>;
   muted: boolean;
   pinned: boolean;
@@ -134,7 +133,7 @@ export interface Chat {
   members: Map<string, Member>;
   /** Removed by an admin: no link lets them in again. */
   barred: Set<string>;
-  /** The message with number `seq` stands at `seq - 1`, for ever: at least its stub. */
+  /** Message `seq` is always at index `seq - 1`, at least as a stub. */
   messages: Message[];
   pinnedId?: string;
   e2ee: boolean;
@@ -146,7 +145,7 @@ export interface Chat {
   clearedSeq: number;
   changes: Change[];
   lastChange: number;
-  /** Undo of the planned expiry. */
+  /** Cancels the scheduled expiry. */
   expiry?: () => void;
 }
 
@@ -168,7 +167,7 @@ export interface Message {
   reactions: Map<string, string[]>;
   sealed?: { fromDevice: string; copies: Map<string, string> };
   poll?: Poll;
-  /** Members whose copy is still here. Nobody: only the stub is left. */
+  /** The members for whom the content is still kept. When empty, only the stub remains. */
   keptFor: Set<string>;
 }
 
@@ -179,7 +178,7 @@ export interface Poll {
   votes: Map<string, number[]>;
 }
 
-/** What happened to a message that devices hold, until each of them knows. */
+/** A change to a message that is stored on devices, kept until all of them have acknowledged it. */
 export interface Change {
   seq: number;
   kind: 'delete' | 'react' | 'edit';
@@ -219,7 +218,7 @@ export interface Scheduled {
   replyTo?: string;
   sendAt: number;
   failed?: ScheduleFailure;
-  /** Undo of what is planned for it. */
+  /** Cancels its timer. */
   planned?: () => void;
 }
 
@@ -255,9 +254,9 @@ export interface EventStream {
   /** Open but silent. */
   muted: boolean;
   send(event: StreamEvent): void;
-  /** Says good-bye and ends. */
+  /** Sends `bye` and closes the stream. */
   bye(): void;
-  /** Breaks off without a word. */
+  /** Cuts the connection without `bye`. */
   drop(): void;
 }
 
@@ -288,6 +287,6 @@ export interface State {
   reports: { userId: string; at: number; body: unknown }[];
   calls: CallsState;
   streams: Set<EventStream>;
-  /** Hears every event with those it is for; scripted people listen here. */
+  /** Called for every event with its recipients. Simulated users listen here. */
   onEvent?: (userIds: Iterable<string>, event: StreamEvent) => void;
 }

@@ -22,7 +22,8 @@ async function attach(vite: ViteDevServer | PreviewServer): Promise<void> {
   if (!controlPort) await service.control('/reset', { people: welcomePeople });
 
   let switches: Promise<Listening> | undefined;
-  // Not before: a restarting development server holds the port until its successor listens.
+  // Wait until now, because a restarting development server holds the port until the new one
+  // listens.
   vite.httpServer?.once('listening', () => {
     if (controlPort) switches = listenForSwitches(service, controlPort);
     else vite.config.logger.info(signInHint);

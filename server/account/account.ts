@@ -2,7 +2,7 @@
 
 import { changeChoices } from '../chats/choices';
 import { accountView, iso } from '../chats/views';
-import { tellProfile } from '../core/events';
+import { notifyProfileChange } from '../core/events';
 import { codePoints, folded, optionalText, text } from '../core/input';
 import { refuse } from '../core/refusal';
 import { type Call, route } from '../core/routes';
@@ -77,7 +77,7 @@ function changeProfile({ state, me, body }: Call) {
   }
   if (body.bio !== undefined) change.bio = text(body, 'bio', 1000).trim() || undefined;
   Object.assign(me, change);
-  tellProfile(state, me);
+  notifyProfileChange(state, me);
   return accountView(me);
 }
 
@@ -125,7 +125,7 @@ const privacyValues: { [K in keyof Privacy]: readonly Privacy[K][] | 'seconds' }
   retention: 'seconds',
 };
 
-/** The general storage and period count in every chat that has no choice of its own. */
+/** The account's default storage and retention apply to every chat without its own setting. */
 function changePrivacy({ state, me, body }: Call) {
   const next = { ...me.privacy, ...body } as Privacy;
   for (const [name, allowed] of Object.entries(privacyValues)) {
@@ -145,6 +145,6 @@ function changePrivacy({ state, me, body }: Call) {
     });
   }
   me.privacy = next;
-  tellProfile(state, me);
+  notifyProfileChange(state, me);
   return undefined;
 }

@@ -48,7 +48,7 @@ export function findByUsername(state: State, username: string): Account | undefi
   return [...state.accounts.values()].find((one) => one.username?.toLowerCase() === wanted);
 }
 
-/** Five wrong ones lock it for a while, the right one included. */
+/** Five wrong passwords lock the account for a while, even for the correct one. */
 export function checkPassword(state: State, account: Account, password: unknown): void {
   const { clock, limits } = state;
   if (account.password === undefined) return;
@@ -67,7 +67,7 @@ export function checkPassword(state: State, account: Account, password: unknown)
   refuse('wrong_password');
 }
 
-/** Calls that can lock somebody out want a fresh sign-in once a test has asked for it. */
+/** Sensitive requests need a fresh sign-in once a test has switched that on. */
 export function checkFreshSignIn(account: Account): void {
   if (!account.wantsFreshSignIn) return;
   account.wantsFreshSignIn = false;

@@ -1,8 +1,10 @@
-/** Pictures of people and of groups. Every new picture gets a new id, so that no cache lies. */
+/**
+ * Pictures of people and groups. Every new picture gets a new id, so caches never serve an old one.
+ */
 
 import { sharedChatToChange } from '../chats/members';
 import { chatOf } from '../chats/membership';
-import { tellProfile } from '../core/events';
+import { notifyProfileChange } from '../core/events';
 import { serverId } from '../core/ids';
 import { refuse } from '../core/refusal';
 import { type Call, route } from '../core/routes';
@@ -48,7 +50,7 @@ function keep({ state, bytes }: Call, replaced?: string): string {
 
 function ownPicture({ state, me }: Call, avatar: string | undefined) {
   me.avatar = avatar;
-  tellProfile(state, me);
+  notifyProfileChange(state, me);
   return { avatar };
 }
 

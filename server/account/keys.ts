@@ -1,6 +1,6 @@
 /**
- * The key directory: what each device published for others to write to it. One-time prekeys are
- * handed out once and never again; no signature is checked here, that is the devices' business.
+ * The key directory: the public keys that each device has published. Each one-time prekey is handed
+ * out only once. Signatures are checked by the clients, not here.
  */
 import { type Body, list, record, text } from '../core/input';
 import { refuse } from '../core/refusal';
@@ -47,7 +47,7 @@ function devicesOf(state: State, userIds: Iterable<string>): number {
   return devices;
 }
 
-/** Every message of an encrypted group is sealed for each device in it. */
+/** Limits the devices in an encrypted group, because each message is encrypted for all of them. */
 function checkGroupRoom(state: State, me: Account): void {
   for (const chat of state.chats.values()) {
     if (!chat.e2ee || chat.kind !== 'group' || !chat.members.has(me.id)) continue;
@@ -56,7 +56,7 @@ function checkGroupRoom(state: State, me: Account): void {
   }
 }
 
-/** Adds the new one-time prekeys to the stock; another identity starts a new one. */
+/** Adds the new one-time prekeys. A changed identity discards the old ones. */
 function publish({ state, me, device, body }: Call) {
   if (!device) return refuse('invalid_request', { message: 'X-Device is missing' });
   if (!device.keys) checkGroupRoom(state, me);

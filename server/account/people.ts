@@ -1,4 +1,4 @@
-/** Finding people, blocking and reporting them, and what the operator has to say. */
+/** Finding, blocking and reporting people, and the operator's announcements. */
 
 import { personView } from '../chats/views';
 import { notify } from '../core/events';
@@ -30,11 +30,11 @@ export const peopleRoutes = [
     if (!other) return refuse('not_found');
     if (other === call.me) refuse('invalid_request');
     call.me.blocked.add(other.id);
-    return tellShared(call, other.id);
+    return notifySharedChats(call, other.id);
   }),
   route('DELETE /v1/me/blocks/:user', (call) => {
     call.me.blocked.delete(call.ids.user ?? '');
-    return tellShared(call, call.ids.user ?? '');
+    return notifySharedChats(call, call.ids.user ?? '');
   }),
   route('POST /v1/reports', ({ state, me, body }) => {
     const now = state.clock.now();
@@ -46,7 +46,7 @@ export const peopleRoutes = [
   route('GET /v1/announcements', ({ state }) => ({ announcements: state.announcements })),
 ];
 
-/** Who doesn't want to be found is found by username only. */
+/** A person who has turned off discovery can only be found by username. */
 function lookUp({ state, query }: OpenCall): Account | undefined {
   const username = query.get('username');
   if (username !== null) return username ? findByUsername(state, username) : undefined;
@@ -58,8 +58,8 @@ function lookUp({ state, query }: OpenCall): Account | undefined {
   return found && found.privacy.find !== 'nobody' ? found : undefined;
 }
 
-/** Nobody but the user hears of a block. */
-function tellShared({ state, me }: Call, other: string): undefined {
+/** Only the blocking user's devices are notified of a block. */
+function notifySharedChats({ state, me }: Call, other: string): undefined {
   for (const chat of state.chats.values()) {
     if (!chat.members.has(me.id) || !chat.members.has(other)) continue;
     notify(state, [me.id], { name: 'conv', data: { c: chat.id } });

@@ -1,6 +1,6 @@
 /**
- * Sign-ins and their tokens. A sign-in belongs to the device that first came with its token;
- * ending it ends the device too, unless another sign-in uses it.
+ * Sessions and their tokens. A session belongs to the first device that uses its token. Ending it
+ * also removes the device, unless another session uses it.
  */
 
 import { accountView } from '../chats/views';
@@ -33,7 +33,10 @@ function giveTokens(state: State, account: Account, session: Session) {
   return { accessToken, refreshToken, expiresIn, user: accountView(account) };
 }
 
-/** The replaced token stays good until the new pair was used: its answer may have been lost. */
+/**
+ * The old token stays valid until the new pair has been used, because the response may have been
+ * lost.
+ */
 export function refresh(state: State, refreshToken: string) {
   const session = [...state.sessions.values()].find(
     (one) => one.refreshToken === refreshToken || one.previousRefreshToken === refreshToken,
@@ -97,7 +100,7 @@ export function endSession(state: State, session: Session): void {
   }
 }
 
-/** Nothing is owed to it any more, so what waited only for it can go. */
+/** Removes the device, and drops the messages that were waiting only for it. */
 function forgetDevice(state: State, account: Account, device: Device): void {
   account.devices.delete(device.id);
   for (const chat of state.chats.values()) {

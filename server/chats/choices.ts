@@ -1,6 +1,6 @@
 /**
- * Every change of a choice about a chat goes through here: when it changes what is in force, the
- * notices are written and the devices concerned pull again. False: nothing did, and nobody was told.
+ * Applies a change to a chat's settings. If the effective settings change, it posts system messages
+ * and makes the affected devices refetch. Returns false if they didn't and nobody was notified.
  */
 import { changed } from '../core/events';
 import { notice } from '../messages/posting';
@@ -31,7 +31,9 @@ export function changeChoices(state: State, chat: Chat, by: Account, change: () 
   return moved || chat.rev > rev;
 }
 
-/** A device may hold newer messages than it misses: it has to pull everything again. */
+/**
+ * A device may be missing messages older than its newest one, so it must fetch everything again.
+ */
 function setRefetch(state: State, chat: Chat, member: Member, on: boolean): void {
   for (const device of state.accounts.get(member.userId)?.devices.values() ?? []) {
     if (on && chat.messages.length > 0) device.refetch.add(chat.id);

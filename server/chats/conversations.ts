@@ -41,7 +41,7 @@ export const conversationRoutes = [
   route('POST /v1/conversations/:chat/typing', typing),
 ];
 
-/** By the newest message of each, also where only the devices still have it. */
+/** Sorted by each chat's newest message, even if only devices still have it. */
 function listChats(call: Call) {
   const { state, me } = call;
   const activity = new Map<Chat, number>();
@@ -69,7 +69,7 @@ function create(call: Call) {
   return conversationView(state, chat, call);
 }
 
-/** Two people have one direct chat; asking again gives the same. */
+/** Two people have only one direct chat, so a repeated request returns the same one. */
 export function directChat(state: State, me: Account, others: Account[]): Chat {
   const [other, ...more] = others;
   if (!other) return refuse('not_found', { message: 'nobody with this id' });

@@ -35,7 +35,7 @@ test('newcomers see nothing from before; notices name who came and went', async 
     body: `removed:${JSON.stringify([{ id: citra.id, name: 'Citra' }])}`,
     senderId: budi.id,
   });
-  // A removal keeps the history on the device: it is no loss to list.
+  // A removed member keeps the history on the device, so the chat isn't listed as gone.
   expect(await citra.get('GET /v1/conversations/gone')).toEqual({ gone: [] });
 });
 
@@ -53,7 +53,7 @@ test('a group outlives its owner, and ends with its last member', async () => {
   expect((await ani.get('GET /v1/conversations')).conversations).toEqual([]);
 });
 
-test('a link lets somebody in as often as it says, and its repeat changes nothing', async () => {
+test('an invite link works as often as it allows, and using it again changes nothing', async () => {
   const { service, ani, budi, citra, id, chat, bodies } = await group();
   const options = { expiresInHours: 24, maxUses: 1 };
   const { token, invite } = await ani.get(`POST ${chat}/invites`, options);
@@ -79,7 +79,7 @@ test('a link lets somebody in as often as it says, and its repeat changes nothin
   expect(conversation.kind).toBe('direct');
 });
 
-test('a channel speaks in its own name and hides its subscribers from each other', async () => {
+test('a channel posts under its own name and hides its subscribers from each other', async () => {
   const { ani, budi, citra, id, chat, bodies } = await group('channel');
   await ani.get(`POST ${chat}/messages`, { id: messageId(), body: 'Edisi pertama' });
   const { token } = await ani.get(`POST ${chat}/invites`, { expiresInHours: 24, maxUses: 0 });
@@ -119,7 +119,7 @@ test('a vote replaces the earlier one; a closed poll takes none', async () => {
   expect(polls).toMatchObject([{ messageId: poll, closed: true, voters: 1, canClose: false }]);
 });
 
-test('deleting an account takes its words from groups and its direct chats from both', async () => {
+test('deleting an account removes its group messages, and its direct chats for both people', async () => {
   const { ani, budi, chat, bodies } = await group();
   const direct = await ani.get('POST /v1/conversations', { kind: 'direct', memberIds: [budi.id] });
   await budi.get(`POST ${chat}/messages`, { id: messageId(), body: 'mine' });

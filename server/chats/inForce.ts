@@ -1,4 +1,4 @@
-/** What the members' choices amount to in a chat: period, storage, protection. */
+/** A chat's effective retention, storage and protection, derived from its members' settings. */
 import type { Account, Chat, Member, State, Storage } from '../types';
 
 const accountOf = (state: State, userId: string) => state.accounts.get(userId) as Account;
@@ -8,13 +8,13 @@ export function storageOf(state: State, chat: Chat, member: Member): Storage {
   return member.storage ?? accountOf(state, member.userId).privacy.storage;
 }
 
-/** The period that this member's own choice amounts to, in seconds; 0 keeps. */
+/** This member's own retention in seconds; 0 keeps messages for ever. */
 export function ownRetention(state: State, chat: Chat, member: Member): number {
   if (chat.kind !== 'direct') return chat.retention;
   return member.retention ?? accountOf(state, member.userId).privacy.retention;
 }
 
-/** In a direct chat the shorter period above 0 rules. */
+/** In a direct chat the shorter non-zero period applies. */
 export function retentionOf(state: State, chat: Chat): number {
   const periods = [...chat.members.values()].map((member) => ownRetention(state, chat, member));
   const shortest = Math.min(...periods.filter((period) => period > 0));

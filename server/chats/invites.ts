@@ -82,7 +82,7 @@ interface Invitation {
   joined: boolean;
 }
 
-/** Who is in already gets the chat again, also by a link that is used up since. */
+/** An existing member gets the chat back, even with a link that has since been used up. */
 function invitationOf(call: Call): Invitation {
   const { state, me, body } = call;
   const token = text(body, 'token', 200);

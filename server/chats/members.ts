@@ -45,7 +45,7 @@ export function sharedChatToChange(call: Call) {
   return found.chat.kind === 'direct' ? refuse('forbidden') : found;
 }
 
-/** Whether the newcomers fit in; in an encrypted group they have to be able to read along. */
+/** Checks the member limit, and in an encrypted group that the new members have keys. */
 export function checkRoom(state: State, chat: Chat, newcomers: Account[]): void {
   if (chat.members.size + newcomers.length > state.limits.groupMembers) refuse('group_too_large');
   if (chat.e2ee) checkKeys(state, chat, newcomers);

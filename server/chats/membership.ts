@@ -1,4 +1,4 @@
-/** Who is in a chat: coming, going, and the end of a chat for everyone. */
+/** Chat membership: joining, leaving, and deleting a chat for everyone. */
 
 import { changed, notify } from '../core/events';
 import { serverId } from '../core/ids';
@@ -8,7 +8,7 @@ import { deviceKey, dropCopy } from '../messages/copies';
 import { named, notice } from '../messages/posting';
 import type { Account, Chat, ChatKind, Member, Message, Role, State } from '../types';
 
-/** The chat of the path, for somebody who is in it. Others learn nothing of it. */
+/** The chat named in the path, if the caller is a member. Others can't tell that it exists. */
 export function chatOf({ state, me, ids }: Call): { chat: Chat; member: Member } {
   const chat = state.chats.get(ids.chat ?? '');
   const member = chat?.members.get(me.id);
@@ -52,7 +52,7 @@ export function createChat(state: State, kind: ChatKind, title: string): Chat {
   return chat;
 }
 
-/** Newcomers get nothing from before; only a channel shows them everything. */
+/** New members don't see earlier messages, except in a channel. */
 export function addMember(state: State, chat: Chat, account: Account, role: Role): void {
   const seesAll = chat.kind === 'channel';
   chat.members.set(account.id, {
@@ -102,7 +102,7 @@ export function removeMember(state: State, chat: Chat, account: Account, by: Acc
   notify(state, [account.id], { name: 'conv', data: { c: chat.id } });
 }
 
-/** The notice is copied: it stays readable after the chat dropped it. */
+/** The system message is copied, so that it stays readable after the chat has dropped it. */
 function noteLoss(
   state: State,
   chat: Chat,
@@ -129,7 +129,7 @@ function forgetCopies(chat: Chat, account: Account): void {
   }
 }
 
-/** For everyone, with all that hangs on it. */
+/** Deletes the chat for everyone, with all that belongs to it. */
 export function removeChat(state: State, chat: Chat): void {
   chat.expiry?.();
   state.chats.delete(chat.id);

@@ -1,4 +1,4 @@
-/** What a user chooses for a chat in their own list. Nobody else hears of it. */
+/** A user's personal settings for a chat. Other members are not notified. */
 import { notify } from '../core/events';
 import { flag } from '../core/input';
 import { type Call, route } from '../core/routes';

@@ -29,15 +29,15 @@ function setPeriodAndStorage(call: Call) {
   const { chat, member } = chatOf(call);
   const storage = body.storage === null ? null : oneOf(body, 'storage', ['device', 'server']);
   const retention = body.retention === null ? null : wholeNumber(body, 'retention');
-  const isTold = changeChoices(state, chat, me, () => {
+  const hasNotified = changeChoices(state, chat, me, () => {
     member.storage = storage;
-    // A plain member sends the period along as they last read it; it isn't theirs to set.
+    // Ordinary members send back the retention that they last read, but may not change it.
     if (!decides(chat, member)) return;
     if (chat.kind === 'direct') member.retention = retention;
     else chat.retention = retention ?? me.privacy.retention;
   });
-  // What is in force stayed; the user's other devices show the choice itself.
-  if (!isTold) notify(state, [me.id], { name: 'conv', data: { c: chat.id } });
+  // The effective setting is unchanged, but the user's other devices show the personal one.
+  if (!hasNotified) notify(state, [me.id], { name: 'conv', data: { c: chat.id } });
   return undefined;
 }
 
@@ -46,16 +46,16 @@ function protect(call: Call) {
   const on = flag(call.body, 'on');
   const before = chat.kind === 'direct' ? member.protect : chat.protect;
   if (before === on) return undefined;
-  const isTold = changeChoices(call.state, chat, call.me, () => {
+  const hasNotified = changeChoices(call.state, chat, call.me, () => {
     if (chat.kind === 'direct') member.protect = on;
     else chat.protect = on;
   });
-  // The other person's own protection may keep what is in force as it was.
-  if (!isTold) changed(call.state, chat);
+  // If the other person has protection on, the effective setting may not have changed.
+  if (!hasNotified) changed(call.state, chat);
   return undefined;
 }
 
-/** Once on, always on; it needs a device with keys of everybody. */
+/** Encryption can't be turned off again. Every member needs a device with keys. */
 function encrypt(call: Call) {
   const { state, me, body } = call;
   const { chat } = chatToChange(call);

@@ -12,7 +12,7 @@ export interface Viewer {
 
 export const iso = (time: number) => new Date(time).toISOString();
 
-/** Members that hold nothing are left out, as the service does. */
+/** Empty fields are omitted, as the real service does. */
 const orAbsent = <T>(value: T | undefined | null | false | '' | 0): T | undefined =>
   value ? value : undefined;
 
@@ -151,7 +151,7 @@ function memberView(state: State, chat: Chat, member: Member, me: Account) {
   };
 }
 
-/** Below their read mark, and yet never theirs: from before they came, or kept back by a block. */
+/** Messages below the read mark that this member never got: sent before they joined, or blocked. */
 function unseenBy(chat: Chat, member: Member): [number, number][] | undefined {
   const ranges: [number, number][] = member.fromSeq > 0 ? [[1, member.fromSeq]] : [];
   for (const seq of member.withheld) {

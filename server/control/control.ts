@@ -1,4 +1,4 @@
-/** The switches for tests: what each path of the second listener does. */
+/** The test switches: what each control path does. */
 import { createAccount, findByUsername } from '../account/accounts';
 import { activeCallOf } from '../calls/lifecycle';
 import { switchRoom } from '../calls/room';

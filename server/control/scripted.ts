@@ -1,6 +1,6 @@
 /**
- * People played by the server. They act through the very requests that an app would send, so the
- * same events go out. They have no keys: an encrypted chat needs a second client.
+ * Simulated users. They send the same requests as an app would, so the same events go out. They
+ * have no keys, so an encrypted chat needs a second real client.
  */
 
 import { signIn } from '../account/sessions';
@@ -55,7 +55,7 @@ export function createScriptedPeople(state: State): ScriptedPeople {
     throw new Refusal(code, { status: response.status, message });
   }
 
-  /** Reads, types for a second, answers; like anybody who listens to the event stream. */
+  /** Marks the chat as read, types for a second, then replies. */
   function attend(person: Account, chat: Chat): void {
     const key = `${person.id} ${chat.id}`;
     const isWaiting = () => {

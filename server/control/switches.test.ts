@@ -3,7 +3,7 @@ import { createService } from '../handler';
 import { listen, listenForSwitches } from '../node';
 import { ask, messageId, signIn } from '../testClient';
 
-test('a lost answer was carried out; delays and refusals hit as often as they say', async () => {
+test('a request with a lost response is still processed; delays and refusals apply as often as set', async () => {
   const service = createService();
   const ani = await signIn(service);
   const group = { kind: 'group', memberIds: [], title: 'Notes' };
@@ -90,7 +90,7 @@ test('a scripted person reads, types for a second and answers, but never another
   expect(conversations[0]).toMatchObject({ kind: 'direct', unread: 1, last: { body: 'Pssst' } });
 });
 
-test('behind real HTTP: streams flow unbuffered, lost answers cut, web pages get no switches', async () => {
+test('over real HTTP, streams are unbuffered, a lost response cuts the connection, and web pages cannot use the switches', async () => {
   const service = createService();
   const web = await listen(service);
   const switches = await listenForSwitches(service);

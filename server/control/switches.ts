@@ -10,7 +10,7 @@ export interface Fault {
   status?: number;
   code?: string;
   retryAfter?: number;
-  /** Carried out, then cut off without an answer. */
+  /** The request is processed, then the connection is cut without a response. */
   lose?: boolean;
 }
 
@@ -50,7 +50,7 @@ export function writeLog(switches: Switches, entry: LoggedRequest): LoggedReques
   return entry;
 }
 
-/** The body for the log, without what signs anybody in. */
+/** The request body for the log, with credentials masked. */
 export function loggedBody({ headers, bytes }: Incoming): unknown {
   if (bytes.length === 0) return undefined;
   if (!headers.get('Content-Type')?.startsWith('application/json')) return `${bytes.length} bytes`;
@@ -63,7 +63,7 @@ export function loggedBody({ headers, bytes }: Incoming): unknown {
   }
 }
 
-/** The fault for this request, if any; it is used up by the asking. */
+/** Returns the fault for this request, if any, and counts it as used. */
 export function takeFault(switches: Switches, method: string, path: string): Fault | undefined {
   const fault = switches.faults.find(
     (one) => one.times > 0 && (!one.method || one.method === method) && matches(one.path, path),

@@ -21,7 +21,7 @@ async function chatOfTwo() {
   return { service, ani, budi, chat, bodies, signInAgain };
 }
 
-test('the shorter period of two people rules, and takes the waiting messages too', async () => {
+test('the shorter retention of two people applies, also to undelivered messages', async () => {
   const { service, ani, budi, chat, bodies, signInAgain } = await chatOfTwo();
   await ani.get(`POST ${chat}/messages`, { id: messageId(), body: 'old' });
   await ani.get(`PUT ${chat}/settings`, { retention: 7 * 86_400, storage: null });
@@ -46,7 +46,7 @@ test('the shorter period of two people rules, and takes the waiting messages too
   expect(after.lastSeq).toBe(4);
 });
 
-test('a scheduled message is sent at its time under its own id; one that cannot says why', async () => {
+test('a scheduled message is sent on time with its own id, or records why it was not', async () => {
   const { service, ani, budi, chat, bodies, signInAgain } = await chatOfTwo();
   const at = (ms: number) => new Date(service.clock.now() + ms).toISOString();
   const entry = { id: messageId(), body: 'Selamat pagi', sendAt: at(60_000) };

@@ -1,12 +1,14 @@
 /**
- * The one clock of the server: times, expiry, schedules and the `Date` header all read it.
- * It follows the machine's clock; tests move it ahead and what came due runs in order.
+ * The server's clock, used for timestamps, expiry, schedules and the `Date` header. It follows the
+ * system clock; when a test advances it, due timers run in order.
  */
 export interface Clock {
   now(): number;
-  /** Runs once when the time has come; gives the undo. */
+  /** Runs once at the given time, and returns a function that cancels it. */
   at(time: number, run: () => unknown): () => void;
-  /** Moves the clock; work that came due runs at its own time, also when it made more work. */
+  /**
+   * Advances the clock. Each due timer runs at its own time, including timers set along the way.
+   */
   advance(ms: number): Promise<void>;
   /** Forgets all planned work and follows the machine's clock again. */
   reset(): void;

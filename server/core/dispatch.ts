@@ -1,4 +1,4 @@
-/** Carries one request out: finds its handler, signs it in, reads its body, writes the answer. */
+/** Handles one request: finds the route, authenticates, parses the body and builds the response. */
 import { createHash } from 'node:crypto';
 import { accountRoutes } from '../account/account';
 import { authRoutes } from '../account/auth';
@@ -86,7 +86,7 @@ function toResponse(result: Answer): Response {
   return result === undefined ? new Response(null, { status: 204 }) : Response.json(result);
 }
 
-/** The tag comes from the very bytes: what one device is told differs from the next one's. */
+/** The ETag is a hash of the body, because each device can get a different response. */
 function tagged(result: Answer, headers: Headers): Response {
   const json = JSON.stringify(result);
   const tag = `"${createHash('sha1').update(json).digest('base64url')}"`;

@@ -1,6 +1,6 @@
 /**
- * The event streams. Events are hints without content and are never sent again: a client that
- * was away starts with `ready` and reads.
+ * The event streams. Events carry no content and are never replayed: a reconnecting client gets
+ * `ready` and fetches the current state.
  */
 import type { Account, Chat, EventStream, Session, State, StreamEvent } from '../types';
 
@@ -16,8 +16,8 @@ export function notify(state: State, userIds: Iterable<string>, event: StreamEve
 }
 
 /**
- * Tells the members that the chat is another one than before. Only what changed the history or
- * its head raises `rev`: an open chat reloads by it.
+ * Notifies the members that the chat has changed. `rev` is raised only for changes to the history
+ * or header, because an open chat reloads when it rises.
  */
 export function changed(
   state: State,
@@ -30,15 +30,15 @@ export function changed(
 }
 
 interface Changed {
-  /** False: a read mark, a storage choice. */
+  /** False for changes such as a read mark or a storage setting. */
   history?: boolean;
-  /** Who just went. */
+  /** Users to notify although they have just left. */
   also?: string[];
   except?: Set<string>;
 }
 
-/** A name, a picture or a privacy choice counts in every chat that people share. */
-export function tellProfile(state: State, account: Account): void {
+/** A changed name, picture or privacy setting affects every chat that the account is in. */
+export function notifyProfileChange(state: State, account: Account): void {
   const told = new Set([account.id]);
   for (const chat of state.chats.values()) {
     if (chat.members.has(account.id)) for (const id of chat.members.keys()) told.add(id);
@@ -52,11 +52,11 @@ export function isOnline(state: State, account: Account): boolean {
   return false;
 }
 
-/** Presence is a bargain: who hides it sees nobody's. */
+/** Presence is mutual: a user who hides theirs can't see anybody else's. */
 export const sharesPresence = (one: Account, other: Account) =>
   one.privacy.presence !== 'nobody' && other.privacy.presence !== 'nobody';
 
-function tellPresence(state: State, account: Account, on: boolean): void {
+function notifyPresence(state: State, account: Account, on: boolean): void {
   const others = new Set<string>();
   for (const chat of state.chats.values()) {
     if (chat.kind !== 'direct' || !chat.members.has(account.id)) continue;
@@ -121,7 +121,7 @@ function enter(state: State, stream: EventStream): void {
   const account = state.accounts.get(stream.userId);
   const wasOnline = account && isOnline(state, account);
   state.streams.add(stream);
-  if (account && !wasOnline) tellPresence(state, account, true);
+  if (account && !wasOnline) notifyPresence(state, account, true);
 }
 
 function leave(state: State, stream: EventStream): void {
@@ -129,5 +129,5 @@ function leave(state: State, stream: EventStream): void {
   const account = state.accounts.get(stream.userId);
   if (!account || isOnline(state, account)) return;
   account.lastSeen = state.clock.now();
-  tellPresence(state, account, false);
+  notifyPresence(state, account, false);
 }

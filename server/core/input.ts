@@ -1,4 +1,4 @@
-/** Reads the members of a JSON body. What isn't of the promised kind is `invalid_request`. */
+/** Reads the fields of a JSON body. A field of the wrong type causes `invalid_request`. */
 import { refuse } from './refusal';
 
 export type Body = Record<string, unknown>;
@@ -46,7 +46,7 @@ export function record(value: unknown, name: string): Body {
     : wrong(name);
 }
 
-/** A time still to come or gone, as ISO text. */
+/** A past or future time in ISO format. */
 export function time(body: Body, name: string): number {
   const value = Date.parse(text(body, name, 40));
   return Number.isFinite(value) ? value : wrong(name);
@@ -63,7 +63,7 @@ export function queryNumber(query: URLSearchParams, name: string, other: number,
   return Number.isSafeInteger(value) && value >= 0 ? Math.min(value, most) : wrong(name);
 }
 
-/** Trims and folds blanks, as every title and name is kept. */
+/** Trims and collapses white space, as is done for all titles and names. */
 export const folded = (value: string) => value.replace(/\s+/g, ' ').trim();
 
 export const codePoints = (value: string) => [...value].length;

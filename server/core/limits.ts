@@ -1,4 +1,4 @@
-/** Every limit of the service by name. Tests lower them to meet a refusal cheaply. */
+/** The service's limits by name. Tests lower them to trigger a refusal cheaply. */
 export const serviceLimits = {
   accessTokenSeconds: 900,
   codeSeconds: 300,

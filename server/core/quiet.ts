@@ -1,6 +1,5 @@
 /**
- * What the app asks early on about features that have no work here yet: the smallest answers
- * that say "there is nothing".
+ * Empty responses for features that the app asks about at start but this server doesn't implement.
  */
 import { refuse } from './refusal';
 import { route } from './routes';

@@ -1,4 +1,7 @@
-/** Refusals in the service's own form: a status, a code and a text. Anything thrown that isn't one is our fault. */
+/**
+ * Error responses in the service's format: a status, a code and a message. Any other thrown error
+ * is a bug in the server.
+ */
 const statusByCode: Record<string, number> = {
   invalid_request: 400,
   invalid_op: 400,
@@ -38,7 +41,7 @@ export interface RefusalDetails {
   status?: number;
   message?: string;
   retryAfter?: number;
-  /** Members that stand beside `error`. */
+  /** Extra top-level fields next to `error`. */
   beside?: Record<string, unknown>;
 }
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { createService } from '../handler';
 import { ask, messageId, signIn } from '../testClient';
 
-test('bad requests get the error form with the status that the client tests', async () => {
+test('bad requests get the error format and the status that the client expects', async () => {
   const service = createService();
   const ani = await signIn(service, { name: 'Ani' });
   const budi = await signIn(service, { name: 'Budi' });

@@ -7,7 +7,7 @@ import type { Account, Bytes, Device, Session, State } from '../types';
 import type { Body } from './input';
 import { refuse } from './refusal';
 
-/** A request whose body has arrived whole: from here on a handler needs not wait. */
+/** A request with its body fully read, so that handlers can be synchronous. */
 export interface Incoming {
   method: string;
   url: URL;

@@ -1,4 +1,4 @@
-/** What everybody may ask without a sign-in: is the service there, its features, its pages. */
+/** Routes that need no sign-in: the health check, the feature list and the static pages. */
 import { refuse } from './refusal';
 import { openRoute } from './routes';
 

@@ -34,7 +34,7 @@ export function createState(options: StateOptions = {}): State {
   };
 }
 
-/** Empties a running server in place: whoever holds the state sees the new one. */
+/** Empties a running server in place, so that existing references to the state stay valid. */
 export function resetState(state: State): void {
   for (const stream of [...state.streams]) stream.drop();
   state.clock.reset();

@@ -1,6 +1,6 @@
 /**
- * What happens to a message after it was sent. Members who keep the chat on devices hear of it
- * as a change that waits for every device of theirs, the acting one included.
+ * Edits, deletions and reactions. For members who store the chat on their devices, each is queued
+ * as a change for all of their devices, including the one that made it.
  */
 
 import { storageOf } from '../chats/inForce';
@@ -25,7 +25,7 @@ function queueChange(state: State, chat: Chat, message: Message, news: News): vo
   chat.changes.push({ seq: chat.lastChange, ...about, ...news, owedTo });
 }
 
-/** The record stays in its place, or pages would come up short and end the paging. */
+/** The record is kept, because a short page would make clients stop paging. */
 export function eraseMessage(state: State, chat: Chat, message: Message, by: Account): void {
   message.deleted = true;
   message.body = '';
@@ -44,7 +44,10 @@ export function editMessage(state: State, chat: Chat, message: Message, body: st
   changed(state, chat);
 }
 
-/** Sets, never toggles: the same twice changes nothing. A new emoji on a full message is ignored. */
+/**
+ * Sets rather than toggles, so repeating it changes nothing. New emoji beyond the limit are
+ * ignored.
+ */
 export function react(
   state: State,
   chat: Chat,

@@ -44,7 +44,7 @@ test('a message reaches the other person over the stream, and its read mark come
   expect(await aniHears.next()).toMatchObject({ name: 'presence', u: budi.id, on: false });
 });
 
-test('the same id is the same message, also at the same moment; of somebody else it is taken', async () => {
+test('a repeated id is the same message, even concurrently; the id of another sender is refused', async () => {
   const { ani, budi, chat } = await twoPeople();
   const message = { id: messageId(), body: 'once' };
   const sent = await Promise.all([1, 2, 3].map(() => ani.get(`POST ${chat}/messages`, message)));
@@ -106,7 +106,7 @@ test('edits, deletions, reactions and pins change the record in its place', asyn
   expect(after.last).not.toHaveProperty('reactions');
 });
 
-test('who is blocked notices nothing, and reaches nobody', async () => {
+test('a blocked person notices nothing, and their messages are not delivered', async () => {
   const { ani, budi, chat } = await twoPeople();
   await ani.get(`POST ${chat}/messages`, { id: messageId(), body: 'before' });
   await ani.get(`PUT /v1/me/blocks/${budi.id}`);
@@ -128,7 +128,7 @@ test('who is blocked notices nothing, and reaches nobody', async () => {
   expect(members[0]).toMatchObject({ lastReadSeq: 3, unseen: [[2, 2]] });
 });
 
-test('read receipts and presence are bargains; the own mark stays true', async () => {
+test('read receipts and presence are mutual, and the own read mark stays correct', async () => {
   const { ani, budi, chat } = await twoPeople();
   await ani.get(`POST ${chat}/messages`, { id: messageId(), body: 'seen?' });
   await budi.get(`POST ${chat}/read`, { seq: 1 });

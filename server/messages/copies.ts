@@ -1,6 +1,6 @@
 /**
- * Which copies of a message are still here, and for whom. A member who keeps a chat on devices
- * has only messages on their way here: a copy goes when every device of theirs has it.
+ * Tracks for which members the server still keeps a message. For a member who stores the chat on
+ * devices, it is dropped once all of their devices have it.
  */
 import { storageOf } from '../chats/inForce';
 import type { Account, Chat, Device, Member, Message, State } from '../types';
@@ -15,7 +15,7 @@ export function lastSeqFor(chat: Chat, member: Member): number {
   return chat.messages.findLast((message) => isFor(member, message))?.seq ?? 0;
 }
 
-/** Up to where this device needs nothing any more. */
+/** The sequence number up to which this device needs no more messages. */
 const heldUpTo = (device: Device, chat: Chat) =>
   device.refetch.has(chat.id) ? 0 : (device.acked.get(chat.id) ?? 0);
 
@@ -37,7 +37,7 @@ export function releaseCopies(state: State, chat: Chat, account: Account): void 
 function heldByAll(state: State, chat: Chat, account: Account): number {
   let lowest = account.devices.size === 0 ? 0 : Number.POSITIVE_INFINITY;
   for (const device of account.devices.values()) lowest = Math.min(lowest, heldUpTo(device, chat));
-  // A sign-in that hasn't named its device yet is a device that has nothing.
+  // A session that hasn't sent its device id yet counts as a device without any messages.
   for (const session of state.sessions.values()) {
     if (session.userId === account.id && !session.deviceId) return 0;
   }

@@ -51,7 +51,7 @@ test('turning to device storage has each device pull everything again, once', as
   expect(await bodies(budi)).toEqual(['three']);
 });
 
-test('a copy waits for every device; then only the stub is left, which repeats still find', async () => {
+test('a message is kept until every device has it, then only a stub that recognises repeats', async () => {
   const { service, ani, budi, id, chat, keepOnDevice, bodies } = await deviceKeptChat();
   const tablet = await signIn(service, { phone: budisPhone, device: 'dTablet' });
   await keepOnDevice(ani);
@@ -86,7 +86,7 @@ test('a copy waits for every device; then only the stub is left, which repeats s
   }
 });
 
-test('a device that signs out is owed nothing: what waited only for it goes', async () => {
+test('messages waiting only for a device are dropped when it signs out', async () => {
   const { service, budi, id, chat, say, keepOnDevice, bodies, ani } = await deviceKeptChat();
   const tablet = await signIn(service, { phone: budisPhone, device: 'dTablet' });
   await keepOnDevice(ani);
@@ -123,7 +123,7 @@ test('a chat keeps its place in the list when only devices have its messages', a
   expect((await budi.get(`GET ${chat}`)).conversation).toMatchObject({ unread: 0, clearedSeq: 1 });
 });
 
-test('a choice that changes nothing in force still reaches the other devices of its maker', async () => {
+test('a setting that changes nothing for the chat still reaches the user’s other devices', async () => {
   const { ani, chat } = await deviceKeptChat();
   const hears = await ani.events();
   await hears.next();

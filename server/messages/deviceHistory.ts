@@ -1,4 +1,4 @@
-/** Chats kept on devices: what a device has taken over, and the changes that wait for it. */
+/** Chats stored on devices: acknowledgements, and the changes queued for each device. */
 
 import { chatOf } from '../chats/membership';
 import { hasChanges } from '../chats/views';
@@ -27,16 +27,16 @@ function acknowledge(call: Call) {
   const { state, me, body } = call;
   const { chat, member } = chatOf(call);
   const device = askingDevice(call);
-  let flagsFell = false;
+  let flagsCleared = false;
   if (body.changes !== undefined) {
-    flagsFell = takeChanges(chat, deviceKey(me.id, device.id), wholeNumber(body, 'changes'));
+    flagsCleared = takeChanges(chat, deviceKey(me.id, device.id), wholeNumber(body, 'changes'));
   }
   if (body.seq !== undefined) {
-    flagsFell = takeMessages(chat, member, device, wholeNumber(body, 'seq')) || flagsFell;
+    flagsCleared = takeMessages(chat, member, device, wholeNumber(body, 'seq')) || flagsCleared;
     releaseCopies(state, chat, me);
   }
-  // Until it reads the chat again the client acts on the old flags.
-  if (flagsFell) notify(state, [me.id], { name: 'conv', data: { c: chat.id } });
+  // Notify the client, because it uses the old flags until it fetches the chat again.
+  if (flagsCleared) notify(state, [me.id], { name: 'conv', data: { c: chat.id } });
   return undefined;
 }
 
@@ -47,7 +47,9 @@ function takeChanges(chat: Chat, key: string, upto: number): boolean {
   return before && !hasChanges(chat, key);
 }
 
-/** The mark never goes back. Pulling everything again ends at the newest message still kept. */
+/**
+ * The acknowledged number never decreases. A refetch is complete at the newest message still kept.
+ */
 function takeMessages(chat: Chat, member: Member, device: Device, seq: number): boolean {
   const last = lastSeqFor(chat, member);
   device.acked.set(chat.id, Math.max(device.acked.get(chat.id) ?? 0, Math.min(seq, last)));

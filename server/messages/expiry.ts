@@ -1,4 +1,4 @@
-/** Messages older than the chat's period go from the server by its own clock, waiting ones too. */
+/** Deletes messages older than the chat's retention period, including undelivered ones. */
 
 import { retentionOf } from '../chats/inForce';
 import { changed } from '../core/events';
@@ -6,7 +6,9 @@ import type { Chat, State } from '../types';
 import { makeStub } from './copies';
 import { dropMediaOf } from './mediaStore';
 
-/** Plans for the oldest message that is still here; call it whenever that or the period changed. */
+/**
+ * Schedules the expiry of the oldest message. Call it whenever that message or the period changes.
+ */
 export function planExpiry(state: State, chat: Chat): void {
   chat.expiry?.();
   chat.expiry = undefined;

@@ -98,8 +98,8 @@ function messageOf(call: Call): { chat: Chat; member: Member; message: Message }
 }
 
 /**
- * Where only devices still hold the message, the change is passed on to them. The client shows
- * by `seq` that it knows so; without it the refusal tells.
+ * If only devices still have the message, the change is forwarded to them. The client confirms that
+ * by sending `seq`; without it the request is refused.
  */
 function messageToChange(call: Call, namesSeq: boolean) {
   const found = messageOf(call);

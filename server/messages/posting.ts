@@ -1,4 +1,4 @@
-/** How a message gets into a chat, whoever wrote it, and how the members hear of changes. */
+/** Adds messages to a chat, whoever wrote them, and notifies the members. */
 import { changed } from '../core/events';
 import { serverId } from '../core/ids';
 import type { Chat, Message, State } from '../types';

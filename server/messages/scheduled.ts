@@ -1,6 +1,6 @@
 /**
- * Messages to be sent later, plain chats only. At its time an entry becomes a message under its
- * own id, as if the user had sent it; what can't be sent stays a week and says why.
+ * Scheduled messages, for unencrypted chats only. When due, an entry is sent as a message with the
+ * same id. One that can't be sent is kept for a week, with the reason.
  */
 
 import { chatOf } from '../chats/membership';
@@ -71,7 +71,7 @@ function create(call: Call) {
   if (ownEntries(call).length >= state.limits.scheduledPerUser) refuse('schedule_limit');
   state.scheduled.set(id, entry);
   plan(state, entry);
-  tellOwner(state, entry);
+  notifyOwner(state, entry);
   return entryView(entry);
 }
 
@@ -92,7 +92,7 @@ function change(call: Call) {
     entry.failed = undefined;
     plan(state, entry);
   }
-  tellOwner(state, entry);
+  notifyOwner(state, entry);
   return entryView(entry);
 }
 
@@ -127,15 +127,15 @@ function sendDue(state: State, entry: Scheduled): void {
     entry.failed = error.code === 'late' ? 'late' : (failures[error.code] ?? 'invalid');
     const until = state.clock.now() + state.limits.scheduleFailedDays * dayMs;
     entry.planned = state.clock.at(until, () => drop(state, entry));
-    tellOwner(state, entry);
+    notifyOwner(state, entry);
   }
 }
 
 function drop(state: State, entry: Scheduled): void {
   entry.planned?.();
   state.scheduled.delete(entry.id);
-  tellOwner(state, entry);
+  notifyOwner(state, entry);
 }
 
-const tellOwner = (state: State, { userId, chatId }: Scheduled) =>
+const notifyOwner = (state: State, { userId, chatId }: Scheduled) =>
   notify(state, [userId], { name: 'conv', data: { c: chatId } });

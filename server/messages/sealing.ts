@@ -1,6 +1,6 @@
 /**
- * Sealed messages: one copy for every registered device of every member, the sending one aside.
- * A list that isn't exactly that stores nothing; the refusal tells the right one.
+ * Encrypted messages need one copy for every registered device of every member, except the
+ * sender's. Any other list is refused, and the refusal contains the correct one.
  */
 
 import { withKeys } from '../account/keys';
@@ -36,7 +36,9 @@ export function sealedCopies(
   return { fromDevice: device.id, copies };
 }
 
-/** In a direct chat the other person must have a device: the message would look sent for ever. */
+/**
+ * In a direct chat the other person must have a device, or the message could never be delivered.
+ */
 function receivers(state: State, chat: Chat, me: Account) {
   return [...chat.members.keys()].flatMap((userId) => {
     const account = state.accounts.get(userId);

@@ -53,7 +53,7 @@ export function send(state: State, chat: Chat, sender: Viewer, body: Body): Mess
   const mediaId = optionalText(body, 'mediaId', 64) || undefined;
   const media = mediaId ? state.media.get(mediaId) : undefined;
   if (mediaId && (!media?.bytes || media.chatId !== chat.id)) {
-    // 400 and nothing else: the client then uploads the file afresh.
+    // It must be a 400, which makes the client upload the file again.
     refuse('invalid_request', { message: 'no such media' });
   }
   const isSealed = body.ciphers !== undefined;

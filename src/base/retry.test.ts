@@ -33,7 +33,7 @@ test('Retry-After as seconds or as a date', () => {
   }
 });
 
-test('waits between tries', () => {
+test('back-off between attempts', () => {
   const now = 1_000_000;
   expect(serverRetryAt(limited(), now)).toBe(now + 5000);
   expect(serverRetryAt(new ApiError(503, 'error', ''), now)).toBe(now);

@@ -3,7 +3,7 @@ import { BUILT_IN, parseServerList, type ServerEntry, scopedName } from './serve
 
 const server = (id: string): ServerEntry => ({ id, name: id, url: `https://${id}.example` });
 
-test('a damaged list keeps what is whole', () => {
+test('a damaged list keeps its valid entries', () => {
   const empty = { servers: [], activeId: BUILT_IN, removed: [] };
   for (const text of ['', 'broken', 'null', '7', '{}', '{"servers":7}']) {
     expect(parseServerList(text), text).toEqual(empty);
@@ -32,12 +32,12 @@ test('a damaged list keeps what is whole', () => {
   expect([servers.length, activeId]).toEqual([10, 'server10']);
 });
 
-test('names of one server never meet those of another', () => {
+test('storage names of different servers never collide', () => {
   expect(scopedName('qm-session', BUILT_IN)).toBe('qm-session');
   expect(scopedName('qm-session', 'abcdefgh')).toBe('qm-session.s-abcdefgh');
 });
 
-test('a stop while the list is written leaves a whole one; a switch shows once', async () => {
+test('a crash during a write leaves a complete list; the switch flag is seen once', async () => {
   const start = async () => {
     vi.resetModules();
     const { preloadPlatform } = await import('#/platform/preload');

@@ -131,7 +131,7 @@ test('registration: publishes once, refills below 20, rotates after 7 days', asy
   expect(inDirectory()).toMatchObject({ signedPrekey: { id: 1 }, oneTimePrekeys: { length: 50 } });
 });
 
-test('a failed publish is made up for, without pushing out prekeys in use', async () => {
+test('a failed publish is retried without evicting prekeys in use', async () => {
   const { e2ee, table, directory } = createDevice('ani', 'a1');
   await e2ee.ensureRegistered();
   const publish = vi.spyOn(directory, 'publish');
@@ -157,7 +157,7 @@ test('a failed publish is made up for, without pushing out prekeys in use', asyn
   expect(publish).toHaveBeenCalledTimes(13);
 });
 
-test('prekeys whose publish was answered to nobody are not sent twice', async () => {
+test('prekeys are not sent twice when the response to their publish was lost', async () => {
   const { e2ee, directory } = createDevice('ani', 'a1');
   await e2ee.ensureRegistered();
   const stock = server.published.get('ani/a1')!.oneTimePrekeys;
@@ -175,7 +175,7 @@ test('prekeys whose publish was answered to nobody are not sent twice', async ()
   expect(new Set(ids).size).toBe(ids.length);
 });
 
-test('the directory is left alone for as long as it asks', async () => {
+test('the directory is not contacted until its Retry-After has passed', async () => {
   const { e2ee, directory } = createDevice('ani', 'a1');
   vi.spyOn(directory, 'count').mockRejectedValueOnce(new ApiError(429, 'slow', 'slow', 30));
   await expect(e2ee.ensureRegistered()).rejects.toMatchObject({ code: 'slow' });
@@ -293,7 +293,7 @@ test('a second batch waits for the first, and is written or dropped by itself', 
   expect(await budi.e2ee.open(ani.ref, two)).toBe('2');
 });
 
-test('an opening asked for just before the flush belongs to it', async () => {
+test('a decryption requested just before the flush belongs to that batch', async () => {
   const { ani, budi } = await createPair();
   const opened = budi.e2ee.open(ani.ref, await seal(ani, budi, 'x'), { defer: true });
   await budi.e2ee.flush();
@@ -342,7 +342,7 @@ test('a changed key is refused until it is accepted', async () => {
   expect(await ani.e2ee.safety('nobody')).toEqual({ state: 'unavailable' });
 });
 
-test('what is no key is refused: nobody trusts it, and no safety number covers it', async () => {
+test('an invalid key is neither trusted nor included in a safety number', async () => {
   const { ani, budi } = await createPair();
   const { pre, ...rest } = JSON.parse(await seal(ani, budi, 'x'));
   const body = JSON.stringify({ ...rest, pre: { ...pre, ik: 'AAAA' } });
@@ -354,7 +354,7 @@ test('what is no key is refused: nobody trusts it, and no safety number covers i
   await expect(ani.e2ee.safety('budi')).rejects.toThrow('invalid public key');
 });
 
-test('prekeys that are gone here reset the directory, at most once an hour', async () => {
+test('lost prekeys reset the directory, at most once an hour', async () => {
   const { ani, budi } = await createPair();
   const [first, second] = [await seal(ani, budi, '1'), await seal(ani, budi, '2', [budi.ref])];
   const device = budi.table.json('e2ee:device');
@@ -378,7 +378,7 @@ test('prekeys that are gone here reset the directory, at most once an hour', asy
   expect(await budi.e2ee.open(ani.ref, await seal(ani, budi, '3', [budi.ref]))).toBe('3');
 });
 
-test('sealing keeps what it reached, and asks for each user once', async () => {
+test('encrypting keeps its sessions after a failure, and fetches each user once', async () => {
   const { ani, budi } = await createPair();
   const second = createDevice('budi', 'b2');
   await second.e2ee.ensureRegistered();

@@ -33,7 +33,7 @@ test.each([
     { ...react, emoji: 'é'.repeat(33) },
     { ...react, emoji: 'a\u007f', on: false },
   ].map((value) => [JSON.stringify(value), CONTROL_MARKER + JSON.stringify(value)]),
-])('no control: %s', (_why, body) => expect(decodeControl(body!)).toBeNull());
+])('not a control message: %s', (_why, body) => expect(decodeControl(body!)).toBeNull());
 
 test('a report keeps the first 50 ids that can be ids', () => {
   const ids = Array.from({ length: 60 }, (_, index) => `m${index}`);

@@ -27,9 +27,9 @@ export function draftOver(keys: KeyValues): KeyDraft {
     },
     async commit() {
       if (changes.size === 0) return;
-      const held = new Map(changes);
+      const buffered = new Map(changes);
       changes.clear();
-      await keys.write(held);
+      await keys.write(buffered);
     },
   };
 }

@@ -43,7 +43,7 @@ test('messages open in any order, through turns of the ratchet and restarts', ()
   expect(read(ani, send(budi, 'last'))).toBe('last');
 });
 
-test('what does not open changes nothing', () => {
+test('a message that fails to decrypt leaves the state unchanged', () => {
   const { ani, budi } = twoSides();
   read(budi, send(ani, 'first'));
   send(ani, 'lost');

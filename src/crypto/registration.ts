@@ -173,6 +173,7 @@ export function createRegistration(options: RegistrationOptions) {
         refreshing = false;
         throw error;
       }
+      // After a failure the flag stays set, so the next registration tries the reset again.
       refresh()
         .catch(() => {})
         .finally(() => {

@@ -43,7 +43,7 @@ test('only new failures of other people are reported', () => {
   expect(lockReason(failed('no_session'))).toBe('no_session');
 });
 
-test('a changed key outranks an unreadable message, and stays dismissed', () => {
+test('a changed key takes precedence over an unreadable message, and stays dismissed', () => {
   let notices: E2eeNotices = new Map();
   const note = (code: E2EEError['code']) => {
     notices = noteE2eeError(notices, 'c', code);

@@ -66,7 +66,7 @@ test('an unreadable storage leaves the app in the device language', async () => 
   expect(state()).toEqual(['en', false]);
 });
 
-test('listeners hear each change once, before the changing call returns', () => {
+test('listeners are notified once per change, synchronously', () => {
   const listener = vi.fn();
   const unsubscribe = subscribeLocale(listener);
   const storage = storageWith(null);

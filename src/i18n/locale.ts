@@ -3,7 +3,7 @@
  * Every change notifies the listeners before the changing call returns; storage is never waited for.
  */
 
-import { useSyncExternalStore } from 'react';
+import { createStore, patch, useStorePart } from '#/base/store';
 
 export type LocaleCode = 'id' | 'en';
 
@@ -25,25 +25,17 @@ export const FALLBACK_LOCALE: LocaleCode = 'en';
 /** Stands for "no choice" in a storage that cannot delete its entry. */
 export const DEVICE_CHOICE = 'device';
 
-let current: LocaleCode = FALLBACK_LOCALE;
-let followsDevice = true;
-const listeners = new Set<() => void>();
+const language = createStore<{ code: LocaleCode; followsDevice: boolean }>({
+  code: FALLBACK_LOCALE,
+  followsDevice: true,
+});
 
-export const getLocale = (): LocaleCode => current;
-export const followsDeviceLocale = (): boolean => followsDevice;
+export const getLocale = (): LocaleCode => language.get().code;
+export const followsDeviceLocale = (): boolean => language.get().followsDevice;
+export const subscribeLocale = language.subscribe;
 
-export function subscribeLocale(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => {
-    listeners.delete(listener);
-  };
-}
-
-export const useLocale = (): LocaleCode =>
-  useSyncExternalStore(subscribeLocale, getLocale, getLocale);
-
-export const useFollowsDeviceLocale = (): boolean =>
-  useSyncExternalStore(subscribeLocale, followsDeviceLocale, followsDeviceLocale);
+export const useLocale = (): LocaleCode => useStorePart(language, getLocale);
+export const useFollowsDeviceLocale = (): boolean => useStorePart(language, followsDeviceLocale);
 
 export function localeName(code: string): string {
   return LOCALES.find((locale) => locale.code === code)?.name ?? code;
@@ -51,21 +43,12 @@ export function localeName(code: string): string {
 
 export function setLocale(code: string): LocaleCode {
   const next = supportedLocale(code) ?? FALLBACK_LOCALE;
-  if (next !== current) {
-    current = next;
-    notify();
-  }
-  return current;
+  if (next !== getLocale()) patch(language, { code: next });
+  return getLocale();
 }
 
-function setFollowsDevice(follows: boolean): void {
-  if (follows === followsDevice) return;
-  followsDevice = follows;
-  notify();
-}
-
-function notify(): void {
-  for (const listener of [...listeners]) listener();
+function setFollowsDevice(followsDevice: boolean): void {
+  if (followsDevice !== followsDeviceLocale()) patch(language, { followsDevice });
 }
 
 function supportedLocale(code: string | null | undefined): LocaleCode | undefined {

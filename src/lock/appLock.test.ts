@@ -26,7 +26,7 @@ vi.mock('#/platform/screenGuard', () => {
   return { screenGuard };
 });
 
-test('the window stays secure until the last screen that wants it lets go', () => {
+test('the window stays secure until the last screen releases it', () => {
   const [first, second] = [holdSecure(), holdSecure()];
   first();
   first();

@@ -11,14 +11,14 @@ afterEach(() => {
 });
 
 function slot(text: string | null = null) {
-  const held = { text };
+  const stored = { text };
   const storage: PinStorage = {
-    read: async () => held.text,
+    read: async () => stored.text,
     async write(next) {
-      held.text = next;
+      stored.text = next;
     },
   };
-  return { held, storage };
+  return { stored, storage };
 }
 
 test('which PINs are accepted', () => {
@@ -36,8 +36,8 @@ test('which PINs are accepted', () => {
   for (const [pin, problem] of cases) expect(pinProblem(pin), pin).toBe(problem);
 });
 
-test('each failure costs more, the tenth blocks, and only a success forgives', async () => {
-  const { held, storage } = slot();
+test('each failure increases the wait, the tenth blocks the PIN, and only a success resets the count', async () => {
+  const { stored, storage } = slot();
   expect(await checkPin(storage, '192837', 0)).toEqual({ kind: 'none' });
   await savePin(storage, '192837');
   let now = Date.now();
@@ -65,26 +65,26 @@ test('each failure costs more, the tenth blocks, and only a success forgives', a
     [0, 900],
   ]);
   expect(await pinHold(storage, now)).toBeNull();
-  const before = held.text;
+  const before = stored.text;
   expect(await checkPin(storage, '000001', now)).toEqual({ kind: 'blocked' });
   expect(await checkPin(storage, '192837', now)).toEqual({ kind: 'blocked' });
 
-  held.text = before;
+  stored.text = before;
   expect(await checkPin(storage, '192837', now)).toEqual({ kind: 'ok' });
-  expect(JSON.parse(held.text ?? '')).toMatchObject({ fails: 0, until: 0 });
+  expect(JSON.parse(stored.text ?? '')).toMatchObject({ fails: 0, until: 0 });
 });
 
-test('damaged records block; a wait too far ahead is cut', async () => {
+test('a damaged record blocks the PIN, and an excessive wait is shortened', async () => {
   for (const text of ['broken', '{"v":2}', '{"v":1,"salt":"","hash":"","fails":"0","until":0}']) {
     const { storage } = slot(text);
     expect(await checkPin(storage, '192837', 0)).toEqual({ kind: 'blocked' });
     expect(await hasPin(storage)).toBe(true);
   }
-  const { held, storage } = slot();
+  const { stored, storage } = slot();
   await savePin(storage, '192837');
-  held.text = JSON.stringify({ ...JSON.parse(held.text ?? ''), until: 3_600_000 });
+  stored.text = JSON.stringify({ ...JSON.parse(stored.text ?? ''), until: 3_600_000 });
   expect(await checkPin(storage, '192837', 0)).toEqual({ kind: 'wait', waitMs: 900_000 });
-  expect(JSON.parse(held.text).until).toBe(900_000);
+  expect(JSON.parse(stored.text).until).toBe(900_000);
   await expect(savePin(storage, '111111')).rejects.toThrow('this PIN is not accepted');
 });
 
@@ -92,20 +92,20 @@ test('damaged records block; a wait too far ahead is cut', async () => {
  * Creates a lock with fakes for the stored setting, the app state and the recent-apps thumbnail.
  */
 function phone(setting: string | null, answerMs = 0) {
-  const held = { setting, hidden: false, fails: 0 };
+  const stored = { setting, hidden: false, fails: 0 };
   let notify = (_state: AppState) => {};
   const lock = createLockState({
     storage: {
       async read() {
         await new Promise((resolve) => setTimeout(resolve, answerMs));
-        if (held.fails-- > 0) throw new Error('no answer');
-        return held.setting;
+        if (stored.fails-- > 0) throw new Error('no answer');
+        return stored.setting;
       },
       async write(text) {
-        held.setting = text;
+        stored.setting = text;
       },
       async forget() {
-        held.setting = null;
+        stored.setting = null;
       },
     },
     appLife: {
@@ -115,7 +115,7 @@ function phone(setting: string | null, answerMs = 0) {
       },
     },
     hideRecentsPicture(hidden) {
-      held.hidden = hidden;
+      stored.hidden = hidden;
     },
   });
   const away = (ms: number) => {
@@ -123,13 +123,13 @@ function phone(setting: string | null, answerMs = 0) {
     vi.setSystemTime(Date.now() + ms);
     notify('active');
   };
-  const now = () => [lock.isLocked(), lock.isUnread(), lock.seconds(), held.hidden];
-  return { lock, held, away, now, notify: (state: AppState) => notify(state) };
+  const now = () => [lock.isLocked(), lock.isUnread(), lock.seconds(), stored.hidden];
+  return { lock, stored, away, now, notify: (state: AppState) => notify(state) };
 }
 
 async function started(setting: string | null, answerMs = 0, fails = 0) {
   const it = phone(setting, answerMs);
-  it.held.fails = fails;
+  it.stored.fails = fails;
   const ready = it.lock.init();
   await vi.advanceTimersByTimeAsync(3000);
   await ready;
@@ -184,11 +184,11 @@ test('locks when left for long enough, or when the clock went back', async () =>
 });
 
 test('a setting that cannot be read keeps the app locked until somebody opens it', async () => {
-  const { lock, held, notify, now } = await started('60', 0, 9);
+  const { lock, stored, notify, now } = await started('60', 0, 9);
   expect(now()).toEqual([true, true, null, true]);
   expect(lock.stamp()).toBe(1);
   lock.open();
-  held.fails = 0;
+  stored.fails = 0;
   notify('active');
   await vi.advanceTimersByTimeAsync(0);
   expect(now()).toEqual([true, false, 60, true]);

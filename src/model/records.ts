@@ -1,7 +1,7 @@
 /**
- * The records that everything speaks of: what the server sends about conversations and messages,
- * and the rows that screens draw. Records are replaced, never changed in place; an unchanged row
- * stays the same object so that screens can skip it.
+ * The core records: conversations and messages as the server sends them, and the rows that screens
+ * render. Records are immutable, and an unchanged row keeps its identity so that screens can skip
+ * it.
  */
 import type { ReactControl } from '#/crypto/types';
 
@@ -75,7 +75,7 @@ export interface Conversation {
   members: ConversationMember[];
   /** Everything up to here was cleared. */
   clearedSeq?: number;
-  /** Device-kept chats: pull everything again; later changes wait. */
+  /** For chats stored on devices: fetch all messages again before applying later changes. */
   refetch?: boolean;
   changes?: boolean;
 }
@@ -118,7 +118,7 @@ export interface KeptMessage extends ServerMessage {
   secure?: boolean;
   /** The sealed body, kept while it cannot be opened. */
   sealed?: string;
-  /** Why it stays closed. */
+  /** Why it could not be decrypted. */
   sealedErr?: string;
   /** The body was a hidden control message. */
   control?: boolean;
@@ -176,7 +176,7 @@ export type MessageKind =
   | 'poll'
   | 'sticker'
   | 'system';
-/** "delivered" stands in demo chats only. */
+/** "delivered" is only used in demo chats. */
 export type MessageStatus = 'sending' | 'failed' | 'sent' | 'delivered' | 'read';
 
 /** A message as every screen sees it. */
@@ -215,13 +215,13 @@ export interface MessageRow {
   edited?: true;
   deleted?: true;
   reactions?: Reactions;
-  /** Where an unsent row stands: behind this sequence number. */
+  /** An unsent row is placed after the message with this sequence number. */
   afterSeq?: number;
   justSent?: boolean;
   isNew?: boolean;
   /** Local address of a file that is being sent. */
   preview?: string;
-  /** Refused for good; never sent again. */
+  /** Permanently refused, and never sent again. */
   rejected?: boolean;
   /** Demo chats only: the name of the source, and the number of a drawn placeholder picture. */
   forwardedFrom?: string;

@@ -46,7 +46,7 @@ beforeEach(async () => {
   await store.wipe();
 });
 
-test('no text of messages, media or entries stands in the file', async () => {
+test('the file contains no plain text of messages, media or metadata', async () => {
   const { store } = await start();
   await store.put('c1', [row(1)]);
   await store.setMeta('note', secret);
@@ -77,27 +77,24 @@ function endAt(step: number) {
   return guard;
 }
 
-test.each([false, true])(
-  'an opening cut off at any step is taken up again (%s)',
-  async (isAfter) => {
-    for (let step = 1; step <= 4; step += 1) {
-      const app = await start();
-      const guard = endAt(step);
-      guard(app.secureStore, 'set', isAfter);
-      guard(app.secureStore, 'delete', isAfter);
-      guard(app.sql, 'open', isAfter);
-      const isConfirmed = await app.store.put('c1', [row(step)]).then(
-        () => true,
-        () => false,
-      );
-      const { store } = await start();
-      expect(await store.list('c1')).toEqual(isConfirmed ? [row(step)] : []);
-      await store.put('c1', [row(9)]);
-      expect((await (await start()).store.list('c1')).at(-1)).toEqual(row(9));
-      await store.wipe();
-    }
-  },
-);
+test.each([false, true])('opening recovers from a crash at any step (%s)', async (isAfter) => {
+  for (let step = 1; step <= 4; step += 1) {
+    const app = await start();
+    const guard = endAt(step);
+    guard(app.secureStore, 'set', isAfter);
+    guard(app.secureStore, 'delete', isAfter);
+    guard(app.sql, 'open', isAfter);
+    const isConfirmed = await app.store.put('c1', [row(step)]).then(
+      () => true,
+      () => false,
+    );
+    const { store } = await start();
+    expect(await store.list('c1')).toEqual(isConfirmed ? [row(step)] : []);
+    await store.put('c1', [row(9)]);
+    expect((await (await start()).store.list('c1')).at(-1)).toEqual(row(9));
+    await store.wipe();
+  }
+});
 
 test('a file under another key stays as it is, and is not opened', async () => {
   const first = await start();
@@ -114,7 +111,7 @@ test('a file under another key stays as it is, and is not opened', async () => {
   expect(await store.list('c1')).toEqual([row(1)]);
 });
 
-test('an unreadable secure store is no reason for a new key', async () => {
+test('an unreadable secure store does not cause a new key to be made', async () => {
   await (await start()).store.put('c1', [row(1)]);
   const { store, secureStore } = await start();
   vi.spyOn(secureStore, 'get').mockRejectedValueOnce(new Error('locked'));

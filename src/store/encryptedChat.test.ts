@@ -123,7 +123,7 @@ test('three devices of two people talk, whatever happens on the way', async () =
   });
 });
 
-test('keys of a page are written after its messages, and survive an end in between', async () => {
+test('keys of a page are written after its messages, and survive a crash in between', async () => {
   const server = createServer();
   const ani = await signIn(server, 'ani@example.org', 'd-ani');
   const budi = await signIn(server, 'budi@example.org', 'd-budi');
@@ -142,7 +142,7 @@ test('keys of a page are written after its messages, and survive an end in betwe
   expect(await ani.e2ee.open(budi.ref, reply[0]!.body)).toBe('reply');
 });
 
-test('an account entered again while old work goes on uses no key twice', async () => {
+test('signing in again while old work is running uses no key twice', async () => {
   const server = createServer();
   const ani = await signIn(server, 'ani@example.org', 'd-ani');
   const budi = await signIn(server, 'budi@example.org', 'd-budi');

@@ -30,7 +30,7 @@ test.each([
   expect(await (await start()).loadEraseOptions()).toEqual(options);
 });
 
-test('a choice made while the old one is read holds; a failed one changes nothing', async () => {
+test('a choice made during the first read is kept, and a failed save changes nothing', async () => {
   const app = await start();
   await app.secureStore.set('qm-erase', 'overwrite,keys');
   vi.spyOn(app.secureStore, 'get').mockRejectedValueOnce(new Error('locked'));
@@ -44,7 +44,7 @@ test('a choice made while the old one is read holds; a failed one changes nothin
   expect(app.eraseOptions()).toEqual({ keys: true, overwrite: false });
 });
 
-test('a choice holds against an older one that is read meanwhile', async () => {
+test('a new choice is not overwritten by an older one that is being read', async () => {
   const app = await start();
   await app.secureStore.set('qm-erase', 'overwrite');
   const { get } = app.secureStore;
@@ -79,7 +79,7 @@ test('a file is overwritten in place, in blocks, only when that was chosen', asy
   expect(handle.close).toHaveBeenCalledTimes(1);
 });
 
-test('the key of a chat lies under the names of account, chat and server', async () => {
+test('the key of a chat is stored under the ids of account, chat and server', async () => {
   const app = await start();
   await app.chatKeyring('u:1').set('c/2', 'aa');
   await app.chatKeyring('u:1', 'abcd1234').set('c/2', 'bb');

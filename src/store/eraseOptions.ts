@@ -2,17 +2,16 @@
  * How thoroughly this device erases: the user's choice, one for all accounts, read from the
  * secure store once. Until it has been read nothing is overwritten.
  */
-import { useEffect, useSyncExternalStore } from 'react';
-import { createListeners } from '#/base/listeners';
+import { useEffect } from 'react';
 import { createSerial } from '#/base/serial';
+import { createStore, useStore } from '#/base/store';
 import { secureStore } from '#/platform/secureStore';
 import type { EraseOptions } from './types';
 
 const ENTRY = 'qm-erase';
 
-let current: EraseOptions = { keys: false, overwrite: false };
+const options = createStore<EraseOptions>({ keys: false, overwrite: false });
 let reading: Promise<EraseOptions> | null = null;
-const changed = createListeners();
 /**
  * Reads and writes are serialised, or a slow read could overwrite a new choice with the old one.
  */
@@ -20,9 +19,8 @@ const inTurn = createSerial();
 
 async function read(): Promise<EraseOptions> {
   const text = await secureStore.get(ENTRY);
-  if (text) current = { keys: text.includes('keys'), overwrite: text.includes('overwrite') };
-  changed.notify();
-  return current;
+  if (text) options.set({ keys: text.includes('keys'), overwrite: text.includes('overwrite') });
+  return options.get();
 }
 
 export function loadEraseOptions(): Promise<EraseOptions> {
@@ -36,17 +34,16 @@ export function loadEraseOptions(): Promise<EraseOptions> {
 export const setEraseOptions = ({ keys, overwrite }: EraseOptions): Promise<void> =>
   inTurn(async () => {
     await secureStore.set(ENTRY, [keys && 'keys', overwrite && 'overwrite'].filter(Boolean).join());
-    current = { keys, overwrite };
-    reading = Promise.resolve(current);
-    changed.notify();
+    options.set({ keys, overwrite });
+    reading = Promise.resolve(options.get());
   });
 
-export const eraseOptions = (): EraseOptions => current;
+export const eraseOptions = options.get;
 
 export function useEraseOptions(): EraseOptions {
   useEffect(() => {
     // If the read fails, the defaults are shown and the next use reads again.
     loadEraseOptions().catch(() => {});
   }, []);
-  return useSyncExternalStore(changed.subscribe, eraseOptions, eraseOptions);
+  return useStore(options);
 }

@@ -177,7 +177,7 @@ describe('sealed under keys of their own', () => {
   });
 });
 
-describe('two things at once, under keys of their own', () => {
+describe('concurrent operations with per-chat keys', () => {
   const keys = async () => ({ keys: true, overwrite: false });
 
   test('two stores of one account make one key for a new chat', async () => {

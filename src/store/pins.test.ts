@@ -57,7 +57,7 @@ test('a chat once seen encrypted stays so, and later plain messages are locked',
   expect(fromServer(seen[0], fromOutside)).toBe(fromOutside);
 });
 
-test('a pin that could not be read is looked for again; the older one holds', async () => {
+test('a pin that could not be read is read again, and the older one wins', async () => {
   const store = createStore({ 'e2ee-pin:c1': '7' });
   const pins = createPins();
   const chats = [chat('c1', 40, true)];

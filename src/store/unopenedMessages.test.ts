@@ -66,7 +66,7 @@ test('own encrypted messages note who could not open them, once', async () => {
   expect((await store.list('c2'))[0]!.unopened).toEqual(['u2', 'u3']);
 });
 
-test('pauses outlive the app', async () => {
+test('pauses survive a restart', async () => {
   const device = { userId: 'u2', deviceId: 'd2' };
   const reports = new UnopenedReports();
   reports.note('c1', 'm1', device);

@@ -74,7 +74,7 @@ test('of a large page only the beginning is read, and the rest is cancelled', as
   expect(cancel).toHaveBeenCalled();
 });
 
-test('a page that never answers is given up, and so is one that nobody wants any more', async () => {
+test('the fetch ends on a timeout and on cancellation', async () => {
   vi.useFakeTimers();
   const never = () => new Promise<Response>(() => {});
   const slow = fetchPreview(HREF, never);

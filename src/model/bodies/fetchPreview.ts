@@ -36,7 +36,7 @@ export async function fetchPreview(
   }
 }
 
-/** A client that ignores its signal must not hold up the message. */
+/** Stops waiting on abort, so that a fetch that ignores its signal can't delay the message. */
 function untilAborted<T>(work: Promise<T>, signal: AbortSignal): Promise<T | undefined> {
   return new Promise((resolve, reject) => {
     if (signal.aborted) resolve(undefined);
@@ -58,7 +58,7 @@ async function readPage(href: string, fetch: Fetch, signal: AbortSignal) {
   });
   const reader = response.body?.getReader();
   if (!reader) return undefined;
-  // Ends the download in every case: the rest of the page is of no use.
+  // Always cancel the download, because the rest of the page isn't needed.
   // Cancelling fails only when the download has already failed.
   const cancel = () => void reader.cancel().catch(() => {});
   signal.addEventListener('abort', cancel, { once: true });

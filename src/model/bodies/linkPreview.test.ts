@@ -13,7 +13,7 @@ test('a preview is written behind the text and read again', () => {
   });
 });
 
-test('a preview that makes the message too long stays away; emoji count once', () => {
+test('a preview that makes the message too long is left out; emoji count once', () => {
   const suffix = withPreview('', preview).length;
   const text = '\u{1f600}'.repeat(4000 - suffix);
   expect(withPreview(text, preview)).not.toBe(text);

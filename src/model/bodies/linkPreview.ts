@@ -1,6 +1,6 @@
 /**
- * The preview of a link rides behind the message text, inside the same body, and is stored, sealed
- * and forwarded with it. A reader trusts none of it: the link must stand in the text.
+ * A link preview is appended to the message body, so it is stored, encrypted and forwarded with the
+ * text. Receivers don't trust it: its link must appear in the text.
  */
 
 import { codePointCount, MAX_BODY } from '#/model/chats/limits';
@@ -18,7 +18,7 @@ export type FetchedPreview = Omit<LinkPreview, 'host'>;
 
 const PRIVATE_HOST = /^(?:\d+\.){3}\d+$|:|^[^.]*$|\.(?:local|internal|lan|home|test|localhost)$/;
 
-/** The text alone when both together would be too long for one message. */
+/** Returns only the text when the preview would make the message too long. */
 export function withPreview(text: string, preview?: FetchedPreview, max = MAX_BODY): string {
   if (!preview) return text;
   const { href: u, title: t, description: d } = preview;
@@ -26,7 +26,7 @@ export function withPreview(text: string, preview?: FetchedPreview, max = MAX_BO
   return codePointCount(body) > max ? text : body;
 }
 
-/** The marker always ends the text, whatever stands behind it. */
+/** The text ends at the marker, even if what follows is not a valid preview. */
 export function splitPreview(body: string): { text: string; preview?: LinkPreview } {
   const end = body.lastIndexOf(PREVIEW_MARKER);
   if (end < 0) return { text: body };
@@ -47,7 +47,7 @@ function readPreview(text: string, json: string): LinkPreview | undefined {
   return { ...link, title, ...(description && { description }) };
 }
 
-/** The new body of an edited message, nothing when its text stays. */
+/** The new body of an edited message, or undefined when the text is unchanged. */
 export function editedBody(oldBody: string, newText: string, max = MAX_BODY): string | undefined {
   const old = splitPreview(oldBody);
   const text = newText.trim();
@@ -56,7 +56,7 @@ export function editedBody(oldBody: string, newText: string, max = MAX_BODY): st
   return splitPreview(candidate).preview ? candidate : text;
 }
 
-/** The first link whose page anybody could open; names of local networks tell too much. */
+/** The first link to a public host. Previews of local network pages would leak private details. */
 export function previewTarget(text: string): string | undefined {
   const isPublic = (host: string) => !PRIVATE_HOST.test(host);
   return splitLinks(text).find((segment) => segment.link && isPublic(segment.link.host))?.link

@@ -10,7 +10,7 @@ export const LOCATION_MARKER = bodyMarker('qm-loc');
 const MAX_LABEL = 80;
 const MAP_HOST = 'www.openstreetmap.org';
 
-/** About a metre; the sum brings -0 back to 0. */
+/** Rounds to about a metre. Adding 0 turns -0 into 0. */
 const rounded = (degrees: number) => Math.round(degrees * 100_000) / 100_000 + 0;
 
 function cleanLocation(lat: unknown, lng: unknown, label: unknown): SharedLocation | undefined {

@@ -1,6 +1,6 @@
 /**
- * Things that are no text travel as text: a control character, a word that names the format, and
- * compact JSON. Other clients and stored history hold the same bytes, so none of them may change.
+ * Structured content is sent as text: a control character, the format's name and compact JSON.
+ * Other clients and stored history rely on these exact bytes.
  */
 const MARK = '\u0001';
 
@@ -9,7 +9,7 @@ export const bodyMarker = (word: string) => `${MARK}${word}:`;
 /** Members without a value are left out. */
 export const writeBody = (marker: string, record: object) => marker + JSON.stringify(record);
 
-/** The object behind the marker; nothing for another body, broken JSON or anything but an object. */
+/** Parses the JSON object after the marker. Returns undefined for any other body. */
 export function readBody(marker: string, body: string): Record<string, unknown> | undefined {
   return body.startsWith(marker) ? readRecord(body.slice(marker.length)) : undefined;
 }

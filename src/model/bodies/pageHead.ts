@@ -46,7 +46,9 @@ function find(pattern: RegExp, text: string, from: number): RegExpExecArray | nu
   return pattern.exec(text);
 }
 
-/** An opening without its closing stays, with all that follows. */
+/**
+ * Removes each stretch from an opening to its closing. An unclosed opening and the rest are kept.
+ */
 function without(text: string, opening: RegExp, closing: RegExp): string {
   const kept: string[] = [];
   let from = 0;

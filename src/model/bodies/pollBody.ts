@@ -1,4 +1,4 @@
-/** A poll as its message carries it; the votes lie on the server. */
+/** The body of a poll message. The votes are kept on the server. */
 
 import type { PollSpec } from '#/model/records';
 import { cleanLine } from '#/model/text/cleanText';

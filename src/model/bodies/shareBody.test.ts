@@ -17,7 +17,7 @@ const CONTACT = '\u0001qm-contact:';
 const POLL = '\u0001qm-poll:';
 const STICKER = '\u0001qm-sticker:';
 
-test('bodies have the very bytes that other clients read', () => {
+test('bodies have exactly the bytes that other clients expect', () => {
   expect(encodeLocation({ lat: -6.2, lng: 106.816666, label: ' Front\n gate ' })).toBe(
     `${LOC}{"lat":-6.2,"lng":106.81667,"label":"Front gate"}`,
   );

@@ -1,6 +1,6 @@
 /**
- * Tells bodies that carry a place, a contact, a poll or a sticker from plain text. Whoever reads
- * message bodies asks `shareOf` first; a marker with a bad payload is "invalid", never a text.
+ * Recognises bodies that carry a place, a contact, a poll or a sticker. Code that reads message
+ * bodies calls `shareOf` first. A marker with a bad payload is "invalid" and never shown as text.
  */
 import { t } from '#/i18n/t';
 import type { PollSpec, SharedContact, SharedLocation, StickerRef } from '#/model/records';
@@ -19,7 +19,7 @@ export type SharePayload = Share | { kind: 'invalid' };
 
 const MARKERS = [STICKER_MARKER, POLL_MARKER, LOCATION_MARKER, CONTACT_MARKER];
 
-/** Nothing for a plain text. */
+/** Returns undefined for plain text. */
 export function shareOf(body: string): SharePayload | undefined {
   if (!MARKERS.some((marker) => body.startsWith(marker))) return undefined;
   return decodeShare(body) ?? { kind: 'invalid' };
@@ -36,13 +36,13 @@ function decodeShare(body: string): Share | undefined {
   return contact && { kind: 'contact', contact };
 }
 
-/** What the row of an own message takes from the body that is being sent. */
+/** The fields that the row of an outgoing message takes from its body. */
 export function shareFields(body: string): Share | { kind: 'text' } {
   const share = shareOf(body);
   return share && share.kind !== 'invalid' ? share : { kind: 'text' };
 }
 
-/** The share as plain text: what is copied, searched and reported. Nothing for other bodies. */
+/** The share as plain text, for copying, searching and reporting. Undefined for other bodies. */
 export function shareCopyText(body: string): string | undefined {
   const share = shareOf(body);
   switch (share?.kind) {

@@ -9,13 +9,13 @@ export function voiceName(seconds: number, extension: string): string {
   return `voice-${length}.${extension.replace(/^\./, '').toLowerCase()}`;
 }
 
-/** The length in seconds, or nothing when the name is no voice note's. */
+/** The length in seconds, or undefined when this is not the name of a voice note. */
 export function parseVoiceName(name: string | undefined): number | undefined {
   const seconds = name && VOICE_NAME.exec(name)?.[1];
   return seconds ? Number(seconds) : undefined;
 }
 
-/** "m:ss"; an hour is sixty minutes here. */
+/** Formats as "m:ss". Minutes can exceed 59. */
 export function clock(seconds: number): string {
   const whole = Math.max(0, Math.round(seconds));
   return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;

@@ -1,11 +1,11 @@
 /**
- * Rests the live work while the app is in the background, unless a call needs it. Coming back to
- * the foreground resumes nothing here: the shell does that itself, on every return.
+ * Pauses syncing while the app is in the background, unless a call is active. It doesn't resume it:
+ * the shell does that on every return to the foreground.
  */
 import type { AppState } from '#/platform/appLife.types';
 
 export interface AwayGate {
-  /** To be told whenever the app's state changes and whenever a call begins or ends. */
+  /** Call this whenever the app state changes or a call begins or ends. */
   update(state: AppState, isInCall: boolean): void;
 }
 

@@ -27,7 +27,7 @@ export const TEXT_SIZES: readonly TextSize[] = [
   { id: 'large', px: 17.5 },
 ];
 
-/** The stored choice, or the default when it names nothing that there is. */
+/** The stored choice, or the default when it is unknown. */
 export const wallpaperId = (stored: unknown) =>
   WALLPAPERS.find(({ id }) => id === stored)?.id ?? 'default';
 

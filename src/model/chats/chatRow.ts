@@ -1,6 +1,6 @@
 /**
- * A server conversation as every screen sees it. The fields that the sync engine adds to a row
- * live on from its previous version; everything else is written anew.
+ * Converts a server conversation to the row that screens use. Fields that the sync engine added are
+ * carried over from the previous row; all others are rebuilt.
  */
 import { t } from '#/i18n/t';
 import { dayLabel, hhmm, todayLabel } from '#/model/messages/dayLabels';
@@ -105,7 +105,10 @@ const settingsOf = ({ settings, protect, historyShare, othersOnDevice }: Convers
   storageOverride: settings?.storage ?? null,
 });
 
-/** A chat never changes its kind, so a direct one needs none of `membersOf`, and the other way. */
+/**
+ * Only direct chats have these fields, and only other chats those of `membersOf`. A chat never
+ * changes its kind, so neither needs clearing.
+ */
 const presenceOf = ({ peer }: Parts) => ({
   username: peer?.username ? `@${peer.username}` : undefined,
   blocked: flag(peer?.blocked),
@@ -139,7 +142,7 @@ function membersLabel(chat: Conversation, subscribers: number | undefined): stri
     : t('shared.channel.subscribers', { n: subscribers });
 }
 
-/** The rows already known, their ticks brought up to date; a chat new to us has its last message. */
+/** The known messages with updated read status. A new chat starts with its last message. */
 function messagesOf({ chat, meId, others }: Parts, previous?: ChatRow): MessageRow[] {
   const { last } = chat;
   if (chat.kind === 'space') return [];

@@ -1,7 +1,7 @@
 /** What may be done with a chat and its messages, and where the chat shows. */
 import type { ChatRow, MessageRow } from '#/model/records';
 
-/** Accepted by the server and still there. */
+/** Accepted by the server and not deleted. */
 export const isDelivered = ({ seq, status, deleted }: MessageRow) =>
   Boolean(seq) && !deleted && status !== 'sending' && status !== 'failed';
 
@@ -18,7 +18,7 @@ export const deletesOnDevice = (chat: ChatRow) => Boolean(chat.deviceOnly || cha
 export const isOffList = (chat: ChatRow) =>
   Boolean(chat.hidden || (chat.live && chat.type === 'private' && chat.empty && !chat.pinned));
 
-/** There were messages, and another device has them. */
+/** The chat has messages, but they are stored on another device. */
 export const historyElsewhere = (chat: ChatRow) =>
   Boolean(chat.live && chat.deviceOnly && !chat.empty && chat.loadedSeq) &&
   chat.messages.length === 0;

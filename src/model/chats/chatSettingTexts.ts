@@ -19,7 +19,10 @@ export const retentionGroupAdminHelp = () => t('shared.copy.retentionGroupAdminH
 export const retentionGroupMemberHelp = () => t('shared.copy.retentionGroupMemberHelp');
 export const retentionNote = () => t('shared.copy.retentionNote');
 
-/** Whether messages may vanish by the change. In seconds; 0 keeps them, no value counts as shorter. */
+/**
+ * Whether the change could delete messages. Periods are in seconds, 0 keeps messages for ever, and
+ * a missing value counts as shorter.
+ */
 export function shortensRetention(current: number, next: number | null | undefined): boolean {
   if (next === null || next === undefined) return true;
   return next > 0 && (current === 0 || next < current);

@@ -90,7 +90,7 @@ test.each([
   expect(lastSeenLabel(NOW - ago)).toBe(label);
 });
 
-test('Indonesian writes the day small inside the sentence', () => {
+test('Indonesian writes the day in lower case inside the sentence', () => {
   const day = () => lastSeenLabel(NOW - 15 * 60 * MINUTE);
   expect(day()).toContain('Yesterday');
   setLocale('id');
@@ -103,6 +103,6 @@ test.each([
   [0, 60_050],
   [-1000, 60_050],
   [130 * MINUTE, 50 * MINUTE + 50],
-])('a label of %s ms ago is written anew in %s ms', (ago, wait) => {
+])('a label of %s ms ago is refreshed in %s ms', (ago, wait) => {
   expect(labelRefreshMs(NOW - ago)).toBe(wait);
 });

@@ -1,4 +1,4 @@
-/** The direct chat with a person: finding it, making it once, and what is known of the person. */
+/** Finds or creates the direct chat with a person, and collects what is known about them. */
 import { hueOf } from '#/model/people/hue';
 import { PEOPLE, personName } from '#/model/people/people';
 import type { ChatRow, PhotoRef } from '#/model/records';
@@ -45,7 +45,7 @@ export function profileOf(userId: string, chats: readonly ChatRow[]): PersonProf
   };
 }
 
-/** `pending` is the caller's: two quick taps for one person share one creation. */
+/** The caller keeps `pending`, so that two quick taps on one person create only one chat. */
 export function ensureDirect(
   userId: string,
   chats: readonly ChatRow[],

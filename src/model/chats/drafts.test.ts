@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { createDraftStore, draftLine } from './drafts';
 
-test('typing is silent; publishing, setting and clearing tell once, and only of a change', () => {
+test('typing does not notify; publishing, setting and clearing notify once, and only on a change', () => {
   const drafts = createDraftStore();
   const heard = vi.fn();
   const off = drafts.subscribe(() => off());

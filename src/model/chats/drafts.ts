@@ -1,6 +1,6 @@
 /**
- * What the user typed and has not sent, by chat, for as long as the app runs. Typing stores in
- * silence; lists hear of it when the conversation closes or its message goes out.
+ * Unsent text by chat, kept in memory. Typing doesn't notify listeners; they are notified when the
+ * conversation closes or the message is sent.
  */
 import { useSyncExternalStore } from 'react';
 import { createListeners } from '#/base/listeners';
@@ -26,7 +26,7 @@ export function createDraftStore() {
 
   return {
     get,
-    /** Tells nobody. */
+    /** Stores the text without notifying listeners. */
     put,
     set(chatId: string, text: string) {
       const before = get(chatId);
@@ -47,7 +47,7 @@ export function createDraftStore() {
 
 export const drafts = createDraftStore();
 
-/** How lists write a draft: its first line. */
+/** The first line of a draft, as lists show it. */
 export const draftLine = (text: string) => text.trim().split('\n', 1)[0]!.trim();
 
 export const useDraftsVersion = (): number =>

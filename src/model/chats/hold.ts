@@ -1,8 +1,8 @@
-/** Something to wait on while live work rests: one `release` lets everybody go on. */
+/** A gate that background work waits on while syncing is paused. `release` resumes all waiters. */
 export interface Hold {
   hold(): void;
   release(): void;
-  /** Nothing when there is nothing to wait for. */
+  /** Returns undefined when there is nothing to wait for. */
   wait(): Promise<void> | undefined;
 }
 

@@ -6,7 +6,7 @@ type Protected = Pick<ChatRow, 'protect' | 'type'>;
 export interface ProtectView {
   /** The user's own choice. */
   on: boolean;
-  /** In force. */
+  /** Whether protection applies, whoever turned it on. */
   effective: boolean;
   /** The other person of a direct chat turned it on. */
   byOther: boolean;

@@ -1,4 +1,4 @@
-/** What the user reads when the server refuses a message or to turn encryption on. */
+/** The texts shown when the server refuses a message or a request to turn on encryption. */
 import { t } from '#/i18n/t';
 import { nameOf } from '#/model/people/people';
 
@@ -30,7 +30,7 @@ export function groupE2eeError(error: unknown): string {
   }
 }
 
-/** Nothing when the caller's own failure text says it better. */
+/** Returns no text when the caller's general failure text should be used. */
 export const directE2eeError = (error: unknown) =>
   refusalOf(error).code === 'members_without_keys' ? t('shared.directE2ee.noKeys') : undefined;
 

@@ -1,6 +1,6 @@
 /**
- * What the user reads when the server refuses a change. A caller's own text stands in for every
- * failure but "too many changes", which says how long to wait.
+ * The text shown when the server refuses a change. The caller's text is used for every failure
+ * except "too many changes", which says how long to wait.
  */
 import { t } from '#/i18n/t';
 import { refusalOf } from './refusals';

@@ -1,6 +1,6 @@
 /**
- * Makes a diagram or an SVG from a message fit to be drawn. Whoever sent it is not trusted: nothing
- * in it may load an address, run a script or change how the drawing view works.
+ * Sanitises a diagram or SVG from a message. The sender is not trusted: the source must not load a
+ * URL, run a script or reconfigure the renderer.
  */
 export const MAX_DIAGRAM_LENGTH = 5000;
 export const MAX_FORMULA_LENGTH = 5000;
@@ -21,7 +21,7 @@ const SVG_NAMESPACE = 'http://www.w3.org/2000/svg';
 
 const isHarmless = (source: string) => !FORBIDDEN.some((pattern) => pattern.test(source));
 
-/** The diagram without its settings, nothing when it must not be drawn. */
+/** The diagram without its directives, or undefined when it is not safe to render. */
 export function safeDiagramSource(source: string): string | undefined {
   if (source.length > MAX_DIAGRAM_LENGTH || !isHarmless(source)) return undefined;
   const rest = withoutDirectives(source.replace(FRONT_MATTER, ''));
@@ -41,7 +41,7 @@ function withoutDirectives(source: string): string {
   }
 }
 
-/** The SVG as an address for an image, nothing for another text. */
+/** The SVG as a data URI, or undefined when the text is not an SVG. */
 export function svgDataUri(text: string): string | undefined {
   let at = text.length - text.trimStart().length;
   for (PROLOG.lastIndex = at; PROLOG.test(text); ) at = PROLOG.lastIndex;

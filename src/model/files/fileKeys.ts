@@ -1,7 +1,7 @@
 /** The key of a file name, which decides how the file is shown and coloured. */
 const OWN_NAMES = ['makefile', 'dockerfile', 'gemfile', 'rakefile', 'vagrantfile'];
 
-/** Of files that are source text, in the order of their languages. */
+/** The keys of source code files, ordered by language. */
 export const LANGUAGE_KEYS: readonly string[] = [
   'js mjs cjs jsx ts tsx java kt swift c h cpp hpp cs rs dart go gradle jsonc json5 scala sc',
   'groovy m mm sol proto zig css scss less sass php sql py rb gemfile rakefile vagrantfile sh',
@@ -12,7 +12,7 @@ export const LANGUAGE_KEYS: readonly string[] = [
   'adb ads f f90 f95 for cob cbl asm s',
 ].flatMap((line) => line.split(' '));
 
-/** The name itself for files known by name, else the ending; empty without one. */
+/** The whole name for files such as "makefile", otherwise the extension, which may be empty. */
 export function nameKey(fileName: string): string {
   const name = fileName.slice(fileName.lastIndexOf('/') + 1).toLowerCase();
   if (OWN_NAMES.includes(name)) return name;

@@ -25,7 +25,7 @@ interface Scan {
   at: number;
   isPretty: boolean;
   output: FormattingBuffer;
-  /** What the open objects and arrays end with, the innermost last. */
+  /** The closing brackets of the open objects and arrays, innermost last. */
   closers: string[];
 }
 
@@ -42,7 +42,7 @@ export function formatJson(text: string, mode: FormatMode): FormatResult {
   }
 }
 
-/** A whole value, or the opening of one whose first value comes next. Nothing for a fault. */
+/** Reads a whole value, or the opening of an object or array. Undefined on a syntax error. */
 function readValue(scan: Scan): 'whole' | 'opened' | undefined {
   skipSpace(scan);
   const opener = scan.text[scan.at]!;
@@ -61,7 +61,7 @@ function readValue(scan: Scan): 'whole' | 'opened' | undefined {
   return beginMember(scan) ? 'opened' : undefined;
 }
 
-/** Closes what ends here, up to the next value or the end of the text. Nothing for a fault. */
+/** Reads closing brackets up to the next value or the end. Undefined on a syntax error. */
 function readEnd(scan: Scan): 'next' | 'end' | undefined {
   for (;;) {
     skipSpace(scan);
@@ -108,7 +108,7 @@ function copyTo(scan: Scan, end: number): boolean {
   return true;
 }
 
-/** The place behind the match at `at`, or -1. */
+/** The index after the match at `at`, or -1. */
 function after(pattern: RegExp, text: string, at: number): number {
   pattern.lastIndex = at;
   return pattern.test(text) ? pattern.lastIndex : -1;
@@ -120,7 +120,7 @@ function afterScalar(text: string, at: number): number {
   return after(first === 't' || first === 'f' || first === 'n' ? WORD : NUMBER, text, at);
 }
 
-/** Character by character: one pattern for a whole string gives up on very long ones. */
+/** Scans character by character, because a regular expression overflows on very long strings. */
 function afterString(text: string, from: number): number {
   if (text[from] !== '"') return -1;
   let at = from + 1;

@@ -77,7 +77,7 @@ function copy(node: Node, output: FormattingBuffer) {
   output.append(node.endToken);
 }
 
-/** What stands at the top of the text, or the place of the first fault. */
+/** The top-level nodes, or the index of the first error. */
 function readTree(text: string): Node[] | number {
   const root = nodeAt(0, '');
   const open = [root];

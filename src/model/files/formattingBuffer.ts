@@ -1,6 +1,6 @@
 /**
- * Collects formatted output up to what a preview can show. Past the limits it lets go of all of it
- * and the text is shown as it came; the check of the text goes on regardless.
+ * Collects formatted output up to the preview's limits. Beyond them the output is discarded and the
+ * original text is shown, but validation continues.
  */
 export type FormatMode = 'pretty' | 'compact';
 

@@ -33,7 +33,7 @@ export interface IncomingShare {
   files: SharedFile[];
 }
 
-/** Nothing when nothing usable was shared; each list keeps its first `limit` files. */
+/** Returns no content when nothing usable was shared. Each list keeps its first `limit` files. */
 export function incomingShare(
   content: SharedContent | null | undefined,
   limit: number,

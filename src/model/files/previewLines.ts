@@ -1,6 +1,6 @@
 /**
- * The rows in which a preview shows a text, and the places of a searched word in them. Positions
- * count UTF-16 units of the whole text everywhere, so that rows and finds agree.
+ * Splits a text into preview rows and finds search matches in them. All positions are UTF-16
+ * offsets into the whole text.
  */
 export interface PreviewLine {
   /** Line number and place within the line, as "12:0". */
@@ -63,7 +63,7 @@ function piecesOf(line: string, width: number): string[] {
   return pieces;
 }
 
-/** Where the word stands, in any letter case; the first 1000 places. */
+/** The offsets of the first 1000 case-insensitive matches. */
 export function findAll(text: string, query: string): number[] {
   if (!query) return [];
   const literal = new RegExp(query.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'), 'gi');
@@ -75,7 +75,7 @@ export function findAll(text: string, query: string): number[] {
   return places;
 }
 
-/** Cuts one row at the finds that touch it. */
+/** Splits one row at the matches that overlap it. */
 export function markLine(
   row: PreviewLine,
   finds: readonly number[],
@@ -100,7 +100,7 @@ export function markLine(
   return pieces;
 }
 
-/** The index of the first find behind a place. */
+/** The index of the first match after an offset. */
 function firstFind(finds: readonly number[], place: number): number {
   let low = 0;
   let high = finds.length;

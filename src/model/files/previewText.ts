@@ -16,7 +16,7 @@ export interface PreviewText {
 }
 
 export const MAX_PREVIEW_BYTES = 2 * 1024 * 1024;
-/** Where a zero byte says that a file is no text. */
+/** A zero byte within this many leading bytes marks a file as binary. */
 const ZERO_WINDOW = 8192;
 
 const TEXT_NAMES = words('license licence readme changelog notice authors copying procfile');
@@ -40,14 +40,14 @@ function kindOf(keys: readonly string[], kind: PreviewKind) {
   return keys.map((key) => [key, kind] as const);
 }
 
-/** Nothing for a file that no preview can show. */
+/** Undefined for a file that can't be previewed. */
 export function previewKind(fileName = ''): PreviewKind | undefined {
   const key = nameKey(fileName);
   if (key) return KINDS.get(key);
   return TEXT_NAMES.includes(fileName.toLowerCase()) ? 'text' : undefined;
 }
 
-/** Nothing when the bytes are not text. */
+/** Returns no text for binary data. */
 export function previewText(bytes: Uint8Array, cap = MAX_PREVIEW_BYTES): PreviewText | undefined {
   const truncated = bytes.length > cap;
   const used = truncated ? bytes.subarray(0, cap) : bytes;
@@ -58,7 +58,7 @@ export function previewText(bytes: Uint8Array, cap = MAX_PREVIEW_BYTES): Preview
 const isUtf16 = ([first, second]: Uint8Array) =>
   (first === 0xff && second === 0xfe) || (first === 0xfe && second === 0xff);
 
-/** By hand: the phone's decoder knows UTF-8 only. */
+/** Decoded by hand, because the phone's `TextDecoder` supports only UTF-8. */
 function decodeUtf16(bytes: Uint8Array): string {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const isLittle = bytes[0] === 0xff;

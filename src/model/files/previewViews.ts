@@ -8,7 +8,7 @@ export type PreviewView =
 /** Index of a row that opens a fold, to the first row after the fold. */
 export type FoldMap = ReadonlyMap<number, number>;
 
-/** The first one is shown at first. */
+/** The first view is the default. */
 export function previewViews(fileName: string): PreviewView[] {
   const kind = previewKind(fileName);
   const ends = (...endings: string[]) =>

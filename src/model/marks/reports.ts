@@ -1,4 +1,6 @@
-/** Reporting a person or a message to whoever runs the server: what may be, and what is sent. */
+/**
+ * Reporting a person or a message to the server's operator: what can be reported, and what is sent.
+ */
 
 import { shareCopyText } from '#/model/bodies/shareBody';
 import type { ChatRow, MessageRow } from '#/model/records';

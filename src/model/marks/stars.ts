@@ -1,6 +1,6 @@
 /**
- * The starred messages of an account, kept on this device only: one list in the store's metadata,
- * newest first. Every change reads, changes and writes it in its turn, so that none is lost.
+ * An account's starred messages, stored only on this device as one list, newest first. Changes run
+ * one at a time, so that none is lost.
  */
 import { createSerial } from '#/base/serial';
 import { isDelivered } from '#/model/chats/chatRules';

@@ -12,7 +12,7 @@ import {
 } from './stars';
 
 export interface StarsHandle {
-  /** There is a store to star in. */
+  /** False while there is no store to save stars in. */
   available: boolean;
   stars: readonly Star[];
   isStarred(chatId: string, id: string): boolean;
@@ -24,7 +24,7 @@ export interface StarsHandle {
 
 const NONE: readonly Star[] = [];
 
-/** `receive` takes every list that an operation gives, and its failure. */
+/** `receive` is given the promise of the list that each operation produces. */
 export function createStarsHandle(
   store: StarStore | undefined,
   stars: readonly Star[],
@@ -54,18 +54,20 @@ export function createStarsHandle(
 
 export function useStars(local: StarMeta | null | undefined): StarsHandle {
   const store = useMemo(() => (local ? createStars(local) : undefined), [local]);
-  const [held, setHeld] = useState<{ store?: StarStore; stars: readonly Star[] }>({ stars: NONE });
+  const [loaded, setLoaded] = useState<{ store?: StarStore; stars: readonly Star[] }>({
+    stars: NONE,
+  });
   const receive = useCallback(
     (list: Promise<Star[]>) => {
       // A failed change leaves the list as it was last seen.
-      list.then((stars) => setHeld({ store, stars })).catch(() => {});
+      list.then((stars) => setLoaded({ store, stars })).catch(() => {});
     },
     [store],
   );
   useEffect(() => {
     if (store) receive(store.list());
   }, [store, receive]);
-  // A late list of the account before must not show under this one.
-  const stars = held.store === store ? held.stars : NONE;
+  // A list that arrives late for the previous account must not be shown for this one.
+  const stars = loaded.store === store ? loaded.stars : NONE;
   return useMemo(() => createStarsHandle(store, stars, receive), [store, stars, receive]);
 }

@@ -1,6 +1,6 @@
 /**
- * Which received voice notes were played; the others carry a dot. Everything up to a baseline
- * counts as played, so that neither a first start nor a full list brings old dots back.
+ * Tracks which received voice notes were played; the others show a dot. Notes older than a baseline
+ * time count as played, so old dots don't return on first start or when the list is trimmed.
  */
 import { useSyncExternalStore } from 'react';
 import { createListeners } from '#/base/listeners';
@@ -32,7 +32,7 @@ export function createVoicePlayed() {
     try {
       await store?.write(JSON.stringify({ since, played: [...played.values()] }));
     } catch {
-      // The marks in memory stay right until the app ends.
+      // The marks in memory still apply until the app closes.
     }
   }
 
@@ -79,7 +79,7 @@ function isNote(entry: unknown): entry is PlayedNote {
   return typeof note?.id === 'string' && typeof note.at === 'number';
 }
 
-/** The record of the server that the app is on; another server means a new start of the app. */
+/** The marks for the active server. Switching servers restarts the app. */
 const marks = createVoicePlayed();
 
 export const initVoicePlayed = marks.init;

@@ -1,17 +1,13 @@
 /** How fast voice notes play: one speed for all of them, until the app ends. */
-import { useSyncExternalStore } from 'react';
-import { createListeners } from '#/base/listeners';
+import { createStore, useStore } from '#/base/store';
 
 export const VOICE_SPEEDS = [1, 1.5, 2] as const;
 
-const { subscribe, notify } = createListeners();
-let index = 0;
+const speed = createStore<(typeof VOICE_SPEEDS)[number]>(VOICE_SPEEDS[0]);
 
-export const voiceSpeed = () => VOICE_SPEEDS[index]!;
+export const voiceSpeed = speed.get;
 
-export function nextVoiceSpeed() {
-  index = (index + 1) % VOICE_SPEEDS.length;
-  notify();
-}
+export const nextVoiceSpeed = () =>
+  speed.change((now) => VOICE_SPEEDS[VOICE_SPEEDS.indexOf(now) + 1] ?? VOICE_SPEEDS[0]);
 
-export const useVoiceSpeed = () => useSyncExternalStore(subscribe, voiceSpeed, voiceSpeed);
+export const useVoiceSpeed = () => useStore(speed);

@@ -23,7 +23,7 @@ const local = (...messages: KeptMessage[]) => ({
 const ids = async (sources: SearchSources) =>
   (await findMessages('hi', sources)).map(({ id }) => id);
 
-test('short queries ask nobody, others are trimmed', async () => {
+test('short queries search nothing, and others are trimmed', async () => {
   const ask = vi.fn(server());
   await findMessages(' \u{1f600} ', { server: ask });
   expect(ask).not.toHaveBeenCalled();
@@ -35,7 +35,7 @@ test('short queries ask nobody, others are trimmed', async () => {
   expect(ask).toHaveBeenCalledWith('ab', undefined);
 });
 
-test('both sources join, newest first, the server hit before its local double', async () => {
+test('hits from both sources are merged newest first, and a server hit replaces its local duplicate', async () => {
   const poll = '\u0001qm-poll:{"q":"Lunch","o":["a","b"]}';
   const hits = await findMessages('lu', {
     server: server(message('a', 1), message('b', 5, { body: poll })),
@@ -59,7 +59,7 @@ test('a hit reads like its message, whichever source found it', async () => {
   }
 });
 
-test('server hits that must not show here stay away', async () => {
+test('server hits that this device must not show are left out', async () => {
   const sources = {
     server: server(message('gone', 1), message('old', 2), message('plain', 9)),
     local: local(message('gone', 1)),

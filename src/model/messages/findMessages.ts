@@ -31,7 +31,7 @@ export interface SearchSources {
   };
   /** The ids that were removed on this device only. */
   goneHere?(chatId: string): Promise<ReadonlySet<string>>;
-  /** From where on a chat is encrypted: what the server has behind that is not to be believed. */
+  /** The sequence number from which a chat is encrypted. Plain hits after it are not trusted. */
   readPin?(chatId: string): Promise<number | null | undefined>;
 }
 
@@ -84,7 +84,7 @@ async function shownHits(hits: readonly ServerHit[], { goneHere, readPin }: Sear
   });
 }
 
-/** People read what a message says, not the form in which its body travels. */
+/** Shows the readable text of a message rather than its encoded body. */
 const shownText = (text: string) => shareCopyText(text) ?? splitPreview(text).text;
 
 const serverHit = ({ conversationId, body, id, seq, senderId, createdAt }: ServerHit) => ({

@@ -25,7 +25,7 @@ const TYPES = new Map([
   ['pdf', 'application/pdf'],
 ]);
 
-/** Nothing for what can't be forwarded. */
+/** Returns no plan for a message that can't be forwarded. */
 export function forwardPlan(message: MessageRow): ForwardPlan | undefined {
   const { kind, mediaId, fileName: name = '' } = message;
   if (message.deleted || message.locked || message.op) return undefined;

@@ -21,7 +21,7 @@ const MAX_SNIPPET = 600;
 const LINE_LENGTH = 40;
 const LONG_MESSAGE_LINES = 18;
 
-/** File endings of languages whose name is another one. */
+/** File extensions that differ from the language's name. */
 const ENDINGS = new Map(
   [
     'javascript js, typescript ts, python py, golang go, bash sh, shell sh, zsh sh, kotlin kt',
@@ -41,7 +41,7 @@ export const isDrawing = (code: string, lang = '') =>
 
 export const isFormula = (lang: string | undefined) => lang === 'math' || lang === 'latex';
 
-/** The file that a code block or table becomes when it is opened, nothing for other blocks. */
+/** The file that a code block or table opens as. Other blocks have none. */
 export function blockSource(block: MarkdownBlock | undefined): PreviewSource | undefined {
   if (block?.t === 'table') {
     return { name: 'table.tsv', rows: block.rows.map((row) => row.map(plainInline)) };

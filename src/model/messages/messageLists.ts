@@ -26,7 +26,7 @@ export function daysOf(messages: readonly MessageRow[]): DayMark[] {
   return days.reverse();
 }
 
-/** Newest first; an address that was shared again stands at its newest message. */
+/** Newest first. A link that was shared several times is listed with its newest message. */
 export function linksOf(messages: readonly MessageRow[]): LinkListItem[] {
   const found = new Map<string, LinkListItem>();
   for (let index = messages.length - 1; index >= 0; index--) {

@@ -1,6 +1,6 @@
 /**
- * A server message as every screen sees it. Bad content never fails: each piece that can't be used
- * has a text in its place.
+ * Converts a server message to the row that screens use. It never throws: unusable content is
+ * replaced by a placeholder text.
  */
 import { rememberFileKey } from '#/crypto/fileKeys';
 import { decodeFilePayload, FILE_MARKER } from '#/crypto/filePayload';
@@ -29,12 +29,12 @@ type Content = Pick<
   'kind' | 'text' | 'location' | 'contact' | 'poll' | 'sticker' | 'linkPreview'
 >;
 
-/** A flag of a row: there or absent, never false. */
+/** Row flags are true or absent, never false. */
 export const flag = (value: unknown): true | undefined => (value ? true : undefined);
 
 /**
- * The signed-in user's own message. A post in the name of a channel belongs to everyone who may
- * post there; whoever decides whether a message is incoming asks this.
+ * Whether the signed-in user sent this message. A post in a channel's name counts as sent by
+ * everyone who may post there. Use this to decide whether a message is incoming.
  */
 export function isOwnMessage(message: ServerMessage, meId: string, chat?: Conversation): boolean {
   if (message.senderId === meId) return true;

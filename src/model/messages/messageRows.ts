@@ -1,6 +1,6 @@
 /**
- * The rows of an open conversation: day headings, runs of one sender, quoted messages. A row that
- * comes out as before is the very same object, so that its bubble is not drawn again.
+ * Builds the rows of an open conversation: day headings, runs of one sender and quoted messages. An
+ * unchanged row keeps its identity, so that its bubble doesn't render again.
  */
 import { nameChanges, PEOPLE } from '#/model/people/people';
 import type { MessageRow } from '#/model/records';
@@ -14,7 +14,9 @@ export interface BubbleRow {
   last: boolean;
   /** The quoted message, when it is loaded. */
   replied?: MessageRow;
-  /** Sender and quoted sender; here only so that a new name draws the bubble again. */
+  /**
+   * The names of sender and quoted sender, included only so that a rename renders the bubble again.
+   */
   names: string;
 }
 
@@ -60,8 +62,7 @@ const namesOf = (m: MessageRow, replied: MessageRow | undefined) =>
   `${nameOf(m)}\n${nameOf(replied)}`;
 
 /**
- * Finds an item by id. Most stand where they are expected, so the table of all is only made when
- * one doesn't.
+ * Finds an item by id. Most are at the expected index, so the map is only built on the first miss.
  */
 function indexed<T>(items: readonly T[], idOf: (item: T) => string) {
   let table: Map<string, T> | undefined;

@@ -3,7 +3,7 @@ import type { t as translate } from '#/i18n/t';
 import { refusalOf } from '#/model/chats/refusals';
 import type { ChatRow, MessageRow } from '#/model/records';
 
-/** How many of a chat's polls are followed: the newest. */
+/** Results are fetched only for this many of a chat's newest polls. */
 export const MAX_POLL_IDS = 50;
 
 export interface OwnVote {

@@ -1,4 +1,4 @@
-/** Who has seen a message: read marks, less the ranges that a person skipped. */
+/** Who has read a message, from the read marks and the ranges that each person skipped. */
 import type { ConversationMember, SeqRange } from '#/model/records';
 
 export const hasSeen = (lastReadSeq: number, unseen: SeqRange[] | undefined, seq: number) =>

@@ -1,6 +1,6 @@
 /**
- * The sentence that a system message reads as. Its body is a short code with data behind a colon;
- * whatever this version doesn't know still gives a sentence.
+ * The sentence for a system message. Its body is a short code with data after a colon, and unknown
+ * codes get a generic sentence.
  */
 import { isolate } from '#/i18n/isolate';
 import { t } from '#/i18n/t';
@@ -95,7 +95,7 @@ function historyShared(data: string, who: string, meId: string) {
   return names && t('shared.system.historyShared', { who, n: count || 0, name: names[0]! });
 }
 
-/** Nothing unless every entry is a person. */
+/** Returns no names unless every entry is a valid person. */
 function readNames(json: string, meId: string, meKey: string): string[] | undefined {
   let list: unknown;
   try {

@@ -28,7 +28,7 @@ export function normalizePhone(text: string, country = HOME_COUNTRY): string | u
   if (!PHONE_CHARACTERS.test(written)) return undefined;
   let digits = written.replace(/\D/g, '');
   if (!hasPlus) digits = international(digits, country);
-  // People write the trunk zero behind the country code too.
+  // People also type the trunk zero after the country code.
   if (country === HOME_COUNTRY && digits.startsWith('620')) digits = `62${digits.slice(3)}`;
   return /^[1-9]\d{7,14}$/.test(digits) ? `+${digits}` : undefined;
 }

@@ -1,6 +1,6 @@
 /**
- * Everybody this device has heard of, by user id. Conversations and lookups write here, screens
- * read. Nothing is ever removed: a person who left a group still signs old messages.
+ * All people known to this device, by user id. Conversations and lookups write here, and screens
+ * read. Nobody is removed, because old messages still show the names of former members.
  */
 import { t } from '#/i18n/t';
 import { DEMO_PEOPLE } from '#/model/demo/demoPeople';
@@ -29,7 +29,7 @@ export const PEOPLE: ReadonlyMap<string, PersonEntry> = registry;
 
 let renames = 0;
 
-/** Grows whenever somebody gets another name: while it stands still, no shown name is out of date. */
+/** Counts renames. While it is unchanged, every displayed name is current. */
 export const nameChanges = () => renames;
 
 export function registerPeople(people: readonly KnownPerson[], meId: string) {
@@ -54,7 +54,7 @@ function entryOf({ userId: id, name, role, avatar, username, bio }: KnownPerson)
   };
 }
 
-/** Keeps the name of a person found by a lookup; gives the person back. */
+/** Records the name of a person found by a lookup, and returns the person. */
 export function rememberFound<P extends { id: string; name: string }>(found: P, meId: string): P {
   registerPeople([{ userId: found.id, name: found.name }], meId);
   return found;
@@ -62,7 +62,7 @@ export function rememberFound<P extends { id: string; name: string }>(found: P, 
 
 export const nameOf = (userId: string) => PEOPLE.get(userId)?.name ?? t('shared.who.peer');
 
-/** A name that shows nothing is no name. */
+/** A name without visible characters counts as missing. */
 export const personName = (name: string | undefined) =>
   name && hasVisibleCharacter(name) ? name : t('shared.unnamedUser');
 
@@ -78,6 +78,9 @@ export function initials(name: string): string {
   return WHOLE_WORD_SCRIPTS.test(first) ? first : (first + second).toUpperCase();
 }
 
-/** An unclosed part is matched to the end of its line too, or many of them would take for ever. */
+/**
+ * An unclosed parenthesis matches to the end of the line, or many of them would take quadratic
+ * time.
+ */
 const withoutParentheses = (name: string) =>
   name.replace(/\([^)\n\r]*(\)?)/g, (part, closed?: string) => (closed ? '' : part));

@@ -1,4 +1,4 @@
-/** "last seen …": the line under a person's name, and when it has to be written anew. */
+/** The "last seen …" line under a person's name, and when it must be refreshed. */
 import { useEffect, useReducer } from 'react';
 import { formatClock } from '#/i18n/formats';
 import { getLocale } from '#/i18n/locale';
@@ -35,7 +35,7 @@ export function labelRefreshMs(lastSeenAt: number, now = Date.now()): number {
   return step - (since % step) + 50;
 }
 
-/** The presence line of a screen, which is drawn again whenever the line may read differently. */
+/** The presence line, which renders again whenever its text may have changed. */
 export function usePresenceLabel(row: Seen): string | undefined {
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   const { lastSeenAt } = row;

@@ -31,7 +31,9 @@ export function contrast(a: string, b: string): number {
   return (light + 0.05) / (dark + 0.05);
 }
 
-/** The ink itself where it can be read, else moved towards black or white until it can. */
+/**
+ * The text colour if it has enough contrast, otherwise moved towards black or white until it does.
+ */
 export function readableInk(ink: string, ground: string, minimum = 3, target = 4.5): string {
   if (!COLOR.test(ink) || !COLOR.test(ground) || contrast(ink, ground) >= minimum) return ink;
   const pole = contrast('#ffffff', ground) >= contrast('#000000', ground) ? '#ffffff' : '#000000';
@@ -52,7 +54,7 @@ function mix(from: string, to: string, share: number): string {
   return `#${mixed.join('')}`;
 }
 
-/** Greys are the file's idea of normal text; the app has its own. */
+/** Grey text in a file means ordinary text, for which the app's own colour is used. */
 const isGrey = (color: string) => Math.max(...channels(color)) - Math.min(...channels(color)) < 60;
 
 export function cellLook(row: Row, column: number, ground?: string): CellLook {

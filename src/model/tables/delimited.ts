@@ -33,7 +33,7 @@ export function parseDelimited(
   return table.result(truncated);
 }
 
-/** Reads up to the closing quotation mark; gives the place behind it. */
+/** Reads up to the closing quotation mark and returns the index after it. */
 function quoted(text: string, from: number, table: Rows): number {
   let at = from;
   for (;;) {

@@ -1,6 +1,6 @@
 /**
- * The one table of the app: rows of cell texts. What a reader knows beyond the texts (looks,
- * numbers, links) lies beside the row under the row's own identity, and goes when the row goes.
+ * The app's table model: rows of cell texts. Extra data from a file reader (styles, numbers, links)
+ * is kept in WeakMaps keyed by the row.
  */
 import type { ParsedLink } from '#/model/text/links';
 

@@ -8,7 +8,7 @@ export interface TableSort {
 }
 
 const MIN_WIDTH = 4;
-/** A saved width may hide a text only down to here. */
+/** A saved column width can't make a column with longer text narrower than this. */
 const MIN_SAVED_WIDTH = 14;
 const MEASURED_ROWS = 200;
 
@@ -62,7 +62,7 @@ export function mergeMap(merges: readonly MergedRange[] = [], header = 0) {
   const starts = new Map<string, MergedRange>();
   const covered = new Map<string, MergedRange>();
   for (const merge of merges) {
-    // The header stays in sight while the rows below it move, so nothing may reach across it.
+    // The header is sticky, so no merged range may span both the header and the body.
     const most = merge.row < header ? header - merge.row : merge.row === header ? 1 : merge.rows;
     const range = merge.rows > most ? { ...merge, rows: most } : merge;
     if (range.rows < 2 && range.cols < 2) continue;

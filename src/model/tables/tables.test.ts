@@ -24,7 +24,7 @@ test.each([
   expect(parseDelimited(text)).toEqual({ rows, cut: false });
 });
 
-test('caps hold and are told', () => {
+test('size limits are enforced and reported', () => {
   const wide = parseDelimited(Array(61).fill('x').join(','));
   expect(wide.rows[0]).toHaveLength(60);
   expect(wide.narrow).toBe(true);
@@ -60,7 +60,7 @@ test('bars in code or behind a backslash stay in their cell', () => {
 
 const column = (rows: string[][]) => rows.map((row) => row[0]);
 
-test('numbers sort by value, between nothing and texts', () => {
+test('numbers sort by value, between empty cells and texts', () => {
   const rows = [['h'], ['10'], ['9'], [''], ['abc'], ['a2', 'x'], ['A10', 'x']];
   sortValues.set(rows[1]!, [10]);
   sortValues.set(rows[2]!, [9]);
@@ -121,7 +121,7 @@ test('columns are as wide as their cells, within limits', () => {
   expect(columnWidths([row], 24, [], [2, undefined, 3])).toEqual([10, 13, 14]);
 });
 
-test('texts are always readable on what lies behind them', () => {
+test('text always has enough contrast with its background', () => {
   const look = (style: object, ground?: string) => {
     const row = ['1'];
     cellStyles.set(row, [style]);

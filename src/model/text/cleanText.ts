@@ -1,9 +1,9 @@
 /**
- * Keeps names and one-line texts honest: characters that show nothing, or that turn the reading
- * direction of what follows, must neither pass for a name nor disguise a file's ending.
+ * Cleans names and one-line texts, so that invisible characters can't pass for a name and direction
+ * controls can't disguise a file's extension.
  */
 
-// One list for "is there anything to see"; white space belongs to it.
+// Characters that render as nothing, including white space.
 const INVISIBLE =
   '\\s\\u00ad\\u0600-\\u0605\\u061c\\u06dd\\u070f\\u115f\\u1160\\u180e\\u200b-\\u200f\\u202a-\\u202e' +
   '\\u2060-\\u2064\\u2066-\\u206f\\u2800\\u3164\\ufeff\\uffa0\\ufff9-\\ufffb';
@@ -13,7 +13,7 @@ const VISIBLE_NO_CONTROL = new RegExp(`[^${INVISIBLE}\\p{Cc}]`, 'u');
 const UNSEEN_IN_LINE = /[\p{Cc}\u061c\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufeff]/gu;
 const DIRECTION_MARKS = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
 
-/** Drops a first half of a character that lost its second one. */
+/** Drops a trailing high surrogate whose low surrogate was cut off. */
 export function withoutHalf(text: string): string {
   const last = text.charCodeAt(text.length - 1);
   return last >= 0xd800 && last <= 0xdbff ? text.slice(0, -1) : text;
@@ -30,7 +30,7 @@ export function cleanLine(text: string, max: number): string {
 
 export const cleanFileName = (name: string) => name.replace(DIRECTION_MARKS, '');
 
-/** A control character counts as something to see here; `hasVisibleText` is stricter. */
+/** Control characters count as visible here; `hasVisibleText` is stricter. */
 export const hasVisibleCharacter = (text: string) => VISIBLE.test(text);
 
 export const hasVisibleText = (text: string) => VISIBLE_NO_CONTROL.test(text);

@@ -1,6 +1,6 @@
 /**
- * Formats the selected part of a draft, or takes the format away where it is there already. Marks
- * go around words, never around the blanks beside them: the parser would not take them there.
+ * Toggles formatting on the selected part of a draft. Markers are placed directly around the words,
+ * because the parser ignores markers next to white space.
  */
 export const FORMATS = ['bold', 'italic', 'strike', 'code', 'quote'] as const;
 export type TextFormat = (typeof FORMATS)[number];
@@ -21,7 +21,7 @@ export function formatText(text: string, from: number, to: number, format: TextF
   return format === 'quote' ? quote(text, start, end) : mark(text, start, end, format);
 }
 
-/** Puts `inner` in place of a stretch and selects it, with text around it that is not selected. */
+/** Replaces a range with `inner` and selects it. The text added around it is not selected. */
 function replace(text: string, from: number, to: number, inner: string, before = '', after = '') {
   const start = from + before.length;
   return {
@@ -70,7 +70,7 @@ function mark(text: string, from: number, to: number, format: keyof typeof MARKS
   return replace(text, start, end, lines.join('\n'));
 }
 
-/** A mark reaches no further than its line. */
+/** Emphasis can't span lines, so each line gets its own markers. */
 function markLine(line: string, sign: string): string {
   const words = line.trim();
   return words ? line.replace(words, () => sign + words + sign) : line;

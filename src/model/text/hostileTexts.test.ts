@@ -1,4 +1,4 @@
-/** Anybody can send any text, so no reader of texts may take long over one. */
+/** Anybody can send any text, so every text parser must stay fast on hostile input. */
 import { expect, test } from 'vitest';
 import { splitPreview } from '#/model/bodies/linkPreview';
 import { readPageHead } from '#/model/bodies/pageHead';
@@ -175,16 +175,16 @@ const readers: Record<string, (text: string) => unknown> = {
 const fill = (prefix: string, piece: string, length: number) =>
   (prefix + piece.repeat(Math.ceil(length / piece.length))).slice(0, length);
 
-/** Going over 4,000 characters once for each of them takes longer. */
+/** A quadratic scan of 4,000 characters takes longer than this. */
 const AT_MOST_MS = 8;
 
-test.each(Object.keys(readers))('%s takes any text in its stride', (name) => {
+test.each(Object.keys(readers))('%s stays fast on hostile input', (name) => {
   const read = readers[name]!;
   for (const prefix of PREFIXES) {
     for (const piece of PIECES) {
       const text = fill(prefix, piece, 4000);
       let fastest = Number.POSITIVE_INFINITY;
-      // The best of a few: another process may take the first ones' time.
+      // Take the fastest of several runs, because a busy machine can slow down any single one.
       for (let run = 0; run < 20 && fastest > AT_MOST_MS; run++) {
         const start = performance.now();
         read(text);

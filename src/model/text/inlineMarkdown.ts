@@ -1,6 +1,6 @@
 /**
- * The marks inside a line of message text. Code spans and links are found first and never broken
- * up; emphasis is looked for around them, forwards only, so that no text takes long.
+ * Parses inline formatting. Code spans and links are found first and never split. Emphasis is then
+ * matched around them in one forward scan, so that no input is slow.
  */
 import { type ParsedLink, splitLinks } from './links';
 import { wordAt, wordBefore } from './wordCharacters';
@@ -11,7 +11,7 @@ export type InlineNode =
   | { t: 'link'; v: string; link: ParsedLink }
   | { t: 'bold' | 'italic' | 'strike'; children: InlineNode[] };
 
-/** A stretch that no emphasis mark may stand in. */
+/** A range in which emphasis markers are ignored. */
 interface Span {
   from: number;
   to: number;
@@ -41,10 +41,10 @@ export const plainNodes = (nodes: readonly InlineNode[]): string =>
 interface Scan {
   text: string;
   spans: readonly Span[];
-  /** The first span that does not lie behind the pass. */
+  /** The index of the first span that the scan has not passed yet. */
   next: number;
   lineEnd: number;
-  /** Marks that nothing closes on this line. */
+  /** Styles known to have no closing marker on this line. */
   unclosed: Set<Style>;
 }
 

@@ -33,7 +33,7 @@ test.each([
   expect(linksIn(text)).toEqual([]);
 });
 
-test('the pieces give the text back', () => {
+test('joining the segments gives the original text', () => {
   for (const text of ['', 'plain', 'www.a.id, https://b.id/(x)) and http://%zz', 'https://a.id']) {
     expect(
       splitLinks(text)

@@ -1,6 +1,6 @@
 /**
- * What counts as a link, for everybody: bubbles, previews, link lists and menus must agree on
- * where a link ends and on its normalised address.
+ * Link detection, shared by bubbles, previews, link lists and menus so that they agree on where a
+ * link ends and on its normalised address.
  */
 export interface ParsedLink {
   /** http or https only. */
@@ -38,7 +38,7 @@ function isHost(host: string): boolean {
   return host.split('.').every((label) => LABEL.test(label));
 }
 
-/** Sentence marks and closing brackets without a partner belong to the text around the link. */
+/** Trailing punctuation and unmatched closing brackets are not part of the link. */
 function linkEnd(candidate: string): number {
   const surplus = new Map(
     BRACKETS.map(([open, close]) => [close, count(candidate, close!) - count(candidate, open!)]),

@@ -39,7 +39,7 @@ export const MAX_MARKDOWN_LENGTH = 10_000;
 interface Scan {
   lines: string[];
   hasHeadings: boolean;
-  /** Set once one was opened and never closed: looking again would be in vain. */
+  /** Set after an unclosed fence, because searching for the closing one again would fail too. */
   noFences?: boolean;
   noFormulas?: boolean;
 }
@@ -176,7 +176,7 @@ function quote({ lines }: Scan, at: number): ReturnType<BlockRule> {
 }
 
 interface Item {
-  /** Nothing for a bullet. */
+  /** Undefined for a bullet. */
   number?: number;
   text: string;
   check?: boolean;

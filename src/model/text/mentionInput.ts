@@ -3,7 +3,7 @@ import type { Mentionable } from './mentions';
 
 const MAX_QUERY = 40;
 
-/** Nothing unless the text before the cursor ends in an "@" with the beginning of a name. */
+/** Finds a mention only if the text before the cursor ends in "@" and the start of a name. */
 export function mentionAt(
   text: string,
   cursor: number,

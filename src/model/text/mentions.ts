@@ -1,6 +1,6 @@
 /**
- * Mentions are plain text: "@" and a person's name as it is written. Nothing marks them but the
- * names, so the longest name wins, and a name inside a longer word is none.
+ * A mention is plain text: "@" followed by a person's name. With no markup to delimit it, the
+ * longest matching name wins, and a name that is part of a longer word doesn't count.
  */
 import { t } from '#/i18n/t';
 import { PEOPLE } from '#/model/people/people';
@@ -20,7 +20,7 @@ export interface MentionSpan {
 
 export const MAX_MENTIONS = 20;
 export const MENTION_ALL = '@all';
-/** Both languages, because the writer's is not the reader's. */
+/** Both languages are recognised, because the sender's may differ from the reader's. */
 const EVERYBODY: readonly Mentionable[] = [
   { id: MENTION_ALL, name: 'semua' },
   { id: MENTION_ALL, name: 'all' },
@@ -36,7 +36,7 @@ export const mentionable = (
   ...EVERYBODY,
 ];
 
-/** Whom the composer offers, or for display whom a bubble marks. */
+/** The people that the composer suggests, or that a bubble highlights. */
 export function chatMentionables(
   chat: Pick<ChatRow, 'type' | 'memberIds' | 'selfName' | 'admins'>,
   isDisplay = false,
@@ -115,7 +115,7 @@ function nameAt(text: string, from: number, names: readonly Name[]): Name | unde
   });
 }
 
-/** Everyone who bears a mentioned name; "@all" first. */
+/** The ids of everyone with a mentioned name, "@all" first. */
 export function mentionedIds(text: string, candidates: readonly Mentionable[]): string[] {
   const mentioned = new Set(
     splitMentions(text, candidates)

@@ -51,7 +51,7 @@ test('a call is placed once, however often the request is sent', async () => {
   }
 });
 
-test('an unchanged log is the very same list, until the account is forgotten', async () => {
+test('an unchanged log is the same array, until the account is reset', async () => {
   const { calls, sent } = scripted(200, 304, 200);
   const log = await calls.history('me');
   expect(await calls.history('me')).toBe(log);

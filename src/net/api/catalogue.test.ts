@@ -363,7 +363,7 @@ const everything = {
   token: 't',
 };
 
-test('every operation asks as the server expects', async () => {
+test('every operation sends the request that the server expects', async () => {
   for (const [call, request, body] of cases) {
     const { api, sent } = scripted(everything);
     await call(api);
@@ -444,7 +444,7 @@ test('an id stays one segment of its path', async () => {
   expect(sent).toHaveLength(1);
 });
 
-test('what an answer becomes', async () => {
+test('responses are converted to results', async () => {
   const messages = [{ kind: 'text' }, { kind: 'op' }];
   expect(await scripted({ messages }).api.messages('c')).toEqual([{ kind: 'text' }]);
   expect(await scripted({ messages }).api.spaceEntries('c')).toEqual([{ kind: 'op' }]);

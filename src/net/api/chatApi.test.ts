@@ -50,7 +50,7 @@ test('refusals say how long to wait', async () => {
   expect(refusal.retryAfter).toBeUndefined();
 });
 
-test('an unchanged list is the very same object; a reset forgets it', async () => {
+test('an unchanged list is the same object, until a reset', async () => {
   const { ani, budi, chat } = await pair();
   const list = await ani.chat.list();
   expect(await ani.chat.list()).toBe(list);

@@ -59,7 +59,7 @@ test('a refused token is renewed once in 20 seconds, and the request still fails
 test.each([
   ['a lost connection', { lose: true }, 'NetworkError', 60],
   ['a server in trouble', { status: 503, code: 'unavailable' }, 'ApiError', 1800],
-])('%s is waited out, longer each time, also over a restart', async (_, fault, name, longest) => {
+])('%s is retried with back-off, also across a restart', async (_, fault, name, longest) => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const { store, client } = await restarted();
   await service.control('/fault', { path: '/v1/auth/refresh', times: 99, ...fault });
@@ -80,7 +80,7 @@ test.each([
   expect(await askedFor('/v1/auth/refresh')).toHaveLength(7);
 });
 
-test('a clock that was ahead and is put right stops no renewal', async () => {
+test('correcting a clock that was ahead does not block the refresh', async () => {
   const { store, client } = await restarted();
   const today = Date.now();
   const ahead = today + 300 * 86_400_000;
@@ -154,7 +154,7 @@ test('another sign-in ends the work of the one before, even of the same user', a
   expect(await client.chat.list()).toEqual([]);
 });
 
-test('tokens renewed for somebody who left are signed out, not stored', async () => {
+test('tokens refreshed after a sign-out are revoked, not stored', async () => {
   const { store, client } = await restarted();
   await service.control('/fault', { path: '/v1/auth/refresh', delayMs: 50 });
   const late = client.auth.getAccessToken();
@@ -197,7 +197,7 @@ test('the account and its contacts', async () => {
   expect(await client.auth.user()).toMatchObject({ name: 'Ani' });
 });
 
-test('a store that does not answer is not an empty one', async () => {
+test('an unresponsive store is not treated as empty', async () => {
   const { store } = await restarted();
   const get = store.get;
   store.get = () => Promise.reject(new Error('locked'));

@@ -33,3 +33,6 @@ export const createAuthRequests =
   };
 
 export type SendAuth = ReturnType<typeof createAuthRequests>;
+
+/** The request field for a typed contact: an e-mail address if it has an at sign, else a number. */
+export const contactOf = (text: string) => (text.includes('@') ? { email: text } : { phone: text });

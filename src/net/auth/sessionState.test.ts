@@ -44,7 +44,7 @@ test('nobody looks signed out while the store is read again', async () => {
   ]);
 });
 
-test('who is not to be remembered is signed out by the next start, and not before', async () => {
+test('a user who is not remembered is signed out at the next start, not before', async () => {
   await rememberPrefOf('').set(false);
   const run = sessionStore('');
   expect(await run.get()).toBeNull();

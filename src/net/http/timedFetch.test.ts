@@ -40,7 +40,7 @@ async function settledAfter<T>(work: Promise<T>, ms: number) {
   return Promise.race([outcome, Promise.resolve('waiting' as const)]);
 }
 
-test('the head has 20 seconds, the body another minute', async () => {
+test('the headers time out after 20 seconds, the body after another minute', async () => {
   const read = (transport: Fetch) => fetchT(URL, {}, transport).then((answer) => answer.json());
   expect(await settledAfter(read(slow(19_999, 59_999)), 80_000)).toEqual({ value: {} });
   const timeout = { error: { name: 'TimeoutError', message: 'request timed out' } };
@@ -52,7 +52,7 @@ test('the head has 20 seconds, the body another minute', async () => {
   expect(await settledAfter(longer, 89_999)).toEqual({ value: '{}' });
 });
 
-test('nothing is left behind', async () => {
+test('no timer or listener is left behind', async () => {
   await settledAfter(fetchT(URL, {}, slow(5, 0, '', 204)), 5);
   expect(vi.getTimerCount()).toBe(0);
   const read = fetchT(URL, {}, slow(5)).then((answer) => answer.bytes());

@@ -63,7 +63,7 @@ function memoryStore() {
   return { store, entries, key: () => key };
 }
 
-test('a full account hears so at once until its time is over', async () => {
+test('uploads of a full account fail locally until the wait is over', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const { chat, chatId, upload, asked } = await oneChat();
   const path = `/v1/conversations/${chatId}/media`;
@@ -99,7 +99,7 @@ test('device files go through the native upload, everything else as bytes', asyn
   });
 });
 
-test('an upload counts only with the id of its medium', async () => {
+test('an upload succeeds only if the response has a media id', async () => {
   const api = createChatApi({ baseUrl: BASE, getAccessToken: async () => 't' });
   vi.stubGlobal('fetch', async () => Response.json({}));
   await expect(api.upload('c', PNG, 'a')).rejects.toMatchObject({ name: 'BodyParseError' });
@@ -141,7 +141,7 @@ test('pictures: the address while plain, opened when sealed, from the cache the 
   expect(await chat.isKept('elsewhere')).toBe(false);
 });
 
-test('previews take no more than they may', async () => {
+test('previews download no more than their limit', async () => {
   const { chat, upload } = await oneChat();
   const text = new Uint8Array(5000).fill(65);
   const id = await upload(text, 'a.txt');

@@ -2,35 +2,22 @@
  * Reads media from the local store, else from the encrypted disk cache, else from the server. Files
  * of encrypted chats are decrypted here with the key from their message.
  */
-import { ApiError } from '#/base/errors';
 import { createSerial } from '#/base/serial';
 import { bytesToB64, concatBytes, fromUtf8, utf8 } from '#/crypto/bytes';
 import { fileKeyOf } from '#/crypto/fileKeys';
-import { E2EE_FILE_OVERHEAD, E2EE_MAX_FILE, openFile } from '#/crypto/sealedFile';
+import { openFile } from '#/crypto/sealedFile';
 import { IMAGE_TYPES } from '#/model/chats/limits';
 import type { AccountOperation, AccountRequests, Caller } from '#/net/http/accountRequests';
-import { listIn } from '#/net/http/answers';
-import { linkSignals } from '#/net/http/linkedSignal';
-import { path } from '#/net/http/path';
-import { plainRefusal } from '#/net/http/refusal';
 import type { LocalMedia, MediaApi, MediaCache, MediaSource } from '#/net/types';
 import type { Fetch } from '#/platform/http.types';
+import { type Content, download, mediaPath, previewBytes } from './mediaDownload';
 import { createOpenedImages } from './openedImages';
-import { readPreviewPrefix } from './previewPrefix';
-
-interface Content {
-  type: string;
-  bytes: Uint8Array;
-}
+import { sweepCache } from './sweepCache';
 
 const RAW_MS = 120_000;
 const SHOWN_MS = 90_000;
-const PREVIEW_MS = 60_000;
-const CHECK_AT_ONCE = 500;
 const SWEEP_GAP_MS = 60_000;
 const MAX_TYPE = 200;
-
-const mediaPath = (id: string) => path`/v1/media/${id}`;
 
 const inlineUri = ({ type, bytes }: Content) => `data:${type};base64,${bytesToB64(bytes)}`;
 
@@ -49,15 +36,6 @@ function unpackEntry(entry: Uint8Array | null): Content | null {
 function opened(id: string, content: Content): Content {
   const file = fileKeyOf(id);
   return file ? { type: file.mime, bytes: openFile(content.bytes, file.key) } : content;
-}
-
-async function download(operation: AccountOperation, id: string, timeoutMs: number) {
-  const response = await operation.fetch(mediaPath(id), { timeoutMs });
-  if (!response.ok) throw plainRefusal(response);
-  const bytes = await response.bytes();
-  operation.check();
-  const type = response.headers.get('Content-Type')?.split(';')[0]?.trim();
-  return { type: fileKeyOf(id)?.mime ?? (type || 'application/octet-stream'), bytes };
 }
 
 export function createMediaReads(baseUrl: string, { scope }: AccountRequests, stream?: Fetch) {
@@ -100,65 +78,8 @@ export function createMediaReads(baseUrl: string, { scope }: AccountRequests, st
     return { uri: baseUrl + mediaPath(id), headers: { Authorization: `Bearer ${token}` } };
   }
 
-  /** At most `limit` + 1 bytes as the server has them; null for a longer file that must be whole. */
-  async function readStart(operation: AccountOperation, id: string, limit: number, whole: boolean) {
-    const transfer = linkSignals(operation.signal);
-    const timer = setTimeout(
-      () => transfer.abort(new Error('preview download timed out')),
-      PREVIEW_MS,
-    );
-    try {
-      const response = await operation.fetch(mediaPath(id), {
-        headers: { Range: `bytes=0-${limit}` },
-        signal: transfer.signal,
-        transport: stream,
-      });
-      if (!response.ok) throw plainRefusal(response);
-      return await readPreviewPrefix(response, limit + 1, transfer.signal, whole);
-    } finally {
-      clearTimeout(timer);
-      transfer.close();
-      transfer.abort(undefined);
-    }
-  }
-
-  async function previewOf(
-    operation: AccountOperation,
-    id: string,
-    limit: number,
-    prefixAllowed: boolean,
-  ): Promise<Uint8Array | null> {
-    let bytes = (await kept(id))?.bytes ?? null;
-    operation.check();
-    if (!bytes) {
-      const file = fileKeyOf(id);
-      // An encrypted file can only be decrypted in full.
-      const most = prefixAllowed ? E2EE_MAX_FILE : Math.min(limit, E2EE_MAX_FILE);
-      const budget = file ? most + E2EE_FILE_OVERHEAD : limit;
-      bytes = await readStart(operation, id, budget, Boolean(file) || !prefixAllowed);
-      operation.check();
-      if (bytes && file) bytes = openFile(bytes, file.key);
-    }
-    if (!bytes || (!prefixAllowed && bytes.length > limit)) return null;
-    return bytes.subarray(0, limit + 1);
-  }
-
-  async function sweep({ json }: Caller) {
-    if (!cache) return;
-    const swept = cache;
-    try {
-      const ids = await swept.ids();
-      for (let at = 0; at < ids.length; at += CHECK_AT_ONCE) {
-        const batch = ids.slice(at, at + CHECK_AT_ONCE);
-        const answer = await json('POST', '/v1/media/check', { body: { ids: batch } });
-        const served = new Set(listIn<string>(answer, 'ids'));
-        const lost = batch.filter((id) => !served.has(id));
-        if (lost.length > 0) await swept.remove(lost);
-      }
-    } catch (error) {
-      // The sweep is best effort; the next one finds the same entries again.
-      if (error instanceof ApiError && error.status === 404) await swept.clear().catch(() => {});
-    }
+  async function sweep(caller: Caller) {
+    if (cache) await sweepCache(caller, cache);
   }
 
   // Entries that can't be deleted are encrypted, and the next clear or sweep removes them.
@@ -199,7 +120,10 @@ export function createMediaReads(baseUrl: string, { scope }: AccountRequests, st
       cachedMediaSource: images.get,
       forgetMediaSource: images.forget,
       mediaPreviewBytes: async (id, limit, prefixAllowed, signal) =>
-        caller.run(signal, (operation) => previewOf(operation, id, limit, prefixAllowed)),
+        caller.run(signal, async (operation) => {
+          const stored = (await kept(id))?.bytes;
+          return previewBytes(operation, id, { limit, prefixAllowed, stored, stream });
+        }),
       async isKept(id) {
         try {
           return local?.hasMedia ? await local.hasMedia(id) : Boolean(await kept(id));

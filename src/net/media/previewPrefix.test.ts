@@ -28,7 +28,7 @@ async function read({ status = 200, range, length, pieces }: Served, limit: numb
 
 const part = (range: string, pieces: number[]): Served => ({ status: 206, range, pieces });
 
-test('at most the limit, and all of what was promised', async () => {
+test('reads at most the limit, and all of the announced length', async () => {
   expect(await read(part('bytes 0-1023/5000', [1000, 24]), 1024)).toBe(1024);
   expect(await read(part('bytes 0-1023/5000', [1024]), 1024, true)).toBeNull();
   expect(await read(part('bytes 0-99/100', [100]), 1024)).toBe(100);
@@ -38,7 +38,7 @@ test('at most the limit, and all of what was promised', async () => {
   expect(await read({ pieces: [] }, 100)).toBe(0);
 });
 
-test('answers that are not what they say', async () => {
+test('responses that contradict their headers', async () => {
   await expect(read(part('bytes 0-99/100', [80]), 1024)).rejects.toThrow('Incomplete preview body');
   await expect(read(part('bytes 0-49/100', [50]), 1024)).rejects.toThrow(
     'Incomplete preview range',

@@ -42,9 +42,9 @@ async function collect(
   limit: number,
 ) {
   let buffer = new Uint8Array(firstBuffer);
-  let held = 0;
+  let filled = 0;
   let emptyChunks = 0;
-  while (held < limit) {
+  while (filled < limit) {
     const { done, value } = await next();
     if (done) break;
     if (value.length === 0) {
@@ -53,17 +53,17 @@ async function collect(
       continue;
     }
     emptyChunks = 0;
-    const taken = value.subarray(0, limit - held);
-    const needed = held + taken.length;
+    const taken = value.subarray(0, limit - filled);
+    const needed = filled + taken.length;
     if (needed > buffer.length) {
       const larger = new Uint8Array(Math.min(limit, Math.max(buffer.length * 2, needed)));
-      larger.set(buffer.subarray(0, held));
+      larger.set(buffer.subarray(0, filled));
       buffer = larger;
     }
-    buffer.set(taken, held);
-    held = needed;
+    buffer.set(taken, filled);
+    filled = needed;
   }
-  return buffer.subarray(0, held);
+  return buffer.subarray(0, filled);
 }
 
 /** Null when `wholeOnly` is asked for and the body has `limit` bytes or more. */

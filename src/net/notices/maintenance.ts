@@ -2,7 +2,8 @@
  * Detects server maintenance from the responses, and polls every 15 seconds while it lasts.
  * Requests keep failing with 503 meanwhile, and the user stays signed in.
  */
-import { createListeners, type Off } from '#/base/listeners';
+import type { Off } from '#/base/listeners';
+import { createStore } from '#/base/store';
 import { http } from '#/platform/http';
 
 export interface MaintenanceState {
@@ -29,18 +30,17 @@ interface Probe {
 }
 
 const OFF: MaintenanceState = { on: false, notice: '' };
-let state = OFF;
+const state = createStore(OFF);
 /** Incremented on every change, so that responses to older requests are ignored. */
 let revision = 0;
 let probeUrl: string | undefined;
 let probe: Probe | undefined;
 let nextProbeAt = 0;
 let timer: ReturnType<typeof setInterval> | undefined;
-const listeners = createListeners();
 const ignored = new Set<string>();
 
-export const getMaintenance = (): MaintenanceState => state;
-export const onMaintenance = (listener: () => void): Off => listeners.subscribe(listener);
+export const getMaintenance = state.get;
+export const onMaintenance = state.subscribe;
 export const maintenanceRevision = (): number => revision;
 
 /** Answers of a server that is being left must not put the active one into maintenance. */
@@ -64,17 +64,17 @@ function dropProbe() {
 }
 
 function setState(next: MaintenanceState) {
-  if (next.on === state.on && next.notice === state.notice) return;
+  const previous = state.get();
+  if (next.on === previous.on && next.notice === previous.notice) return;
   revision += 1;
   dropProbe();
-  if (!(state.on && next.on)) nextProbeAt = 0;
-  state = next;
+  if (!(previous.on && next.on)) nextProbeAt = 0;
   if (next.on) timer ??= setInterval(checkMaintenance, MAINTENANCE_CHECK_MS);
   else {
     clearInterval(timer);
     timer = undefined;
   }
-  listeners.notify();
+  state.set(next);
 }
 
 export function noteResponse(url: string, response: Answer, sentAtRevision = revision): void {
@@ -92,7 +92,7 @@ export function noteResponse(url: string, response: Answer, sentAtRevision = rev
       probeUrl = itsProbeUrl;
     }
     setState({ on: true, notice: decodeNotice(notice) });
-  } else if (state.on && response.status < 500 && itsProbeUrl === probeUrl) {
+  } else if (state.get().on && response.status < 500 && itsProbeUrl === probeUrl) {
     setState(OFF);
   }
 }
@@ -105,7 +105,7 @@ async function ask(url: string, controller: AbortController) {
     if (!controller.signal.aborted && url === probeUrl) noteResponse(url, response, askedAt);
     await response.body?.cancel();
   } catch {
-    // Still down.
+    // The server is still unreachable, and the next poll asks again.
   } finally {
     clearTimeout(limit);
   }
@@ -113,7 +113,7 @@ async function ask(url: string, controller: AbortController) {
 
 /** Asks now, unless that is under way or was done less than five seconds ago. Never fails. */
 export async function checkMaintenance(): Promise<void> {
-  if (!state.on || !probeUrl) return;
+  if (!state.get().on || !probeUrl) return;
   if (!probe) {
     if (Date.now() < nextProbeAt) return;
     nextProbeAt = Date.now() + MAINTENANCE_MIN_GAP_MS;
@@ -123,7 +123,7 @@ export async function checkMaintenance(): Promise<void> {
       done: ask(probeUrl, controller).then(() => {
         if (probe !== started) return;
         probe = undefined;
-        nextProbeAt = state.on ? Date.now() + MAINTENANCE_MIN_GAP_MS : 0;
+        nextProbeAt = state.get().on ? Date.now() + MAINTENANCE_MIN_GAP_MS : 0;
       }),
     };
     probe = started;

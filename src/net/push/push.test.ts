@@ -136,7 +136,7 @@ test('waits longer after each failure, then for the user to come back', async ()
   stop();
 });
 
-test('notifications say nothing while the app can be locked', async () => {
+test('notifications show no content while the app lock is enabled', async () => {
   const { push, asked, server } = phone();
   expect(await push.setNotifShow({ sender: true, content: true })).toBe(true);
   expect(asked.at(-1)).toBe(registered('one', { sender: true, content: true }));

@@ -8,7 +8,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('blocks and what they say', () => {
+test('blocks are parsed into events', () => {
   const cases: [block: string, event: StreamEvent | 'bye' | null][] = [
     ['event: ready\ndata: {"callHistory":true}', 'ready_history'],
     ['event: ready\ndata: {"callHistory":1}', 'ready'],
@@ -72,7 +72,7 @@ function streamed(fetch: Fetch) {
 
 const utf8 = (text: string) => new TextEncoder().encode(text);
 
-test('a character cut in two arrives whole; nothing comes after the good-bye', async () => {
+test('a character split across chunks arrives whole, and nothing is delivered after bye', async () => {
   vi.useFakeTimers();
   const bytes = utf8('event: conv\ndata: {"c":"é"}\n\nevent: bye\n\nevent: sync\n\n');
   const cut = bytes.indexOf(0xc3) + 1;
@@ -83,7 +83,7 @@ test('a character cut in two arrives whole; nothing comes after the good-bye', a
   expect(vi.getTimerCount()).toBe(0);
 });
 
-test('silence ends the stream after 45 seconds, signs of life keep it', async () => {
+test('the stream ends after 45 idle seconds, and heartbeats keep it open', async () => {
   vi.useFakeTimers();
   const ping = utf8(': ping\n\n');
   const { done } = streamed(sending([ping, ping, ping], 44_000));
@@ -101,7 +101,7 @@ test('silence ends the stream after 45 seconds, signs of life keep it', async ()
   expect(await silent.done).toBe('stream unanswered');
 });
 
-test('a refusal that never ends, and a block that never does, end the stream', async () => {
+test('a stalled error response or an endless block ends the stream', async () => {
   vi.useFakeTimers();
   const stalled = streamed(async (_url, init) => {
     const body = new ReadableStream({

@@ -41,7 +41,7 @@ test('a wake during a long pass is not lost when that pass plans nothing', async
   expect(starts).toHaveLength(2);
 });
 
-test('holds', async () => {
+test('holds delay the next pass', async () => {
   const { loop, starts } = recorded(0);
   loop.holdUntil(Date.now() + 10_000);
   loop.holdUntil(Number.POSITIVE_INFINITY);
@@ -65,7 +65,7 @@ test('a clock set back by a day costs no more than the gap', async () => {
   expect(readWait({ notBefore: 0, lastRun: Date.now() + 86_400_000 })).toBe(1000);
 });
 
-test('a pass without a next one rests until woken; a stopped loop plans nothing', async () => {
+test('a loop without a next pass waits to be woken, and a stopped loop schedules nothing', async () => {
   const { loop, starts } = recorded(100);
   loop.arm(-5);
   await vi.advanceTimersByTimeAsync(60_000);

@@ -1,11 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { androidDeviceLabel, type DeviceFacts } from '#/net/auth/deviceLabel';
-import { avatarUrl } from '#/net/media/avatarUrl';
-import { leaveWarning, setScheduledOnDevice } from '#/net/servers/leaveWarning';
 import type { Announcement } from '#/net/types';
 import { createAnnouncementBoard } from './announcementBoard';
 import { parseClosed, readAnnouncements, visibleAnnouncements } from './announcements';
-import { newSignIns } from './signInAlerts';
 
 afterEach(() => {
   vi.useRealTimers();
@@ -31,7 +27,7 @@ test('which announcements show, and in which order', () => {
   expect(parseClosed('broken')).toEqual([]);
 });
 
-test('the board reads at most once a minute and forgets what the server forgot', async () => {
+test('announcements load at most once a minute, and dismissed ids that the server dropped are forgotten', async () => {
   vi.useFakeTimers({ now: Date.parse('2025-01-05T00:00:00Z') });
   let stored: string | null = '["gone","a"]';
   let isVisible = true;
@@ -66,39 +62,4 @@ test('the board reads at most once a minute and forgets what the server forgot',
   expect(load).toHaveBeenCalledTimes(2);
   stop();
   expect(vi.getTimerCount()).toBe(0);
-});
-
-test('new sign-ins are those of other devices since the last look', () => {
-  const of = (id: string, current = false) => ({ id, current, device: id });
-  const sessions = [of('a'), of('b'), of('me', true)];
-  expect(newSignIns(sessions, undefined).fresh).toEqual([]);
-  expect(newSignIns(sessions, ['a'])).toEqual({ fresh: [sessions[1]], seen: ['a', 'b', 'me'] });
-});
-
-test('the name of this phone', () => {
-  const maker = { brand: 'Acme', modelName: 'Nine', modelId: 'AC-9', designName: 'nine_g' };
-  const cases: [DeviceFacts, string][] = [
-    [{ ...maker, deviceName: " Ani's phone " }, "Ani's phone"],
-    [{ ...maker, deviceName: 'qcom-1' }, 'Acme Nine'],
-    [{ ...maker, deviceName: 'Bluetooth' }, 'Acme Nine'],
-    [{ ...maker, deviceName: 'ac-9' }, 'Acme Nine'],
-    [{ ...maker, deviceName: 'xKqRtBnWvZ' }, 'Acme Nine'],
-    [{ ...maker, modelName: 'ACME Ten' }, 'ACME Ten'],
-    [{ deviceName: 'qcom-1' }, 'qcom-1'],
-    [{}, 'Android'],
-  ];
-  for (const [facts, label] of cases) expect(androidDeviceLabel(facts)).toBe(label);
-});
-
-test('addresses of pictures, and what leaving costs', () => {
-  const base = 'https://a.example';
-  expect(avatarUrl(base, { user: 'a/b', id: 'x/y' })).toBe(`${base}/v1/users/a%2Fb/avatar?v=x%2Fy`);
-  expect(avatarUrl(base, { user: 'c1', id: 'x', chat: true })).toContain('/v1/conversations/c1/');
-  // This is called during rendering, so it must not throw for any id.
-  expect(avatarUrl(base, { user: '', id: '\ud83d' })).toContain('/avatar?v=');
-  expect(leaveWarning(false, false)).toBe('');
-  setScheduledOnDevice(2);
-  const all = leaveWarning(true, true);
-  expect(all).toContain('(2)');
-  expect(all.startsWith(leaveWarning(true, true, true))).toBe(true);
 });
