@@ -2,17 +2,19 @@
  * One open conversation. The shell keys it by the chat's id, so that another chat starts afresh;
  * what isn't drawing lives in `chatView.ts`.
  */
+
 import { useEffect, useMemo, useState } from 'react';
-import { Keyboard, KeyboardAvoidingView, StyleSheet } from 'react-native';
+import { Keyboard } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { holdSecure } from '#/lock/appLock';
 import { wallpaperColor } from '#/model/chats/chatLooks';
 import { isProtected } from '#/model/chats/protection';
 import { NoticeBar } from '#/ui/feedback/NoticeBar';
 import { chatBack, useBackHolder } from '#/ui/frame/backHolder';
-import { useBarOffset } from '#/ui/frame/barOffset';
+import { KeyboardSafe } from '#/ui/frame/KeyboardSafe';
 import { useWallpaperPref } from '#/ui/prefs/wallpaperPref';
 import { useTheme } from '#/ui/theme/theme';
+import { space } from '#/ui/theme/tokens';
 import { useChatState } from './chatState';
 import { type ChatView, createChatView } from './chatView';
 import { BottomArea } from './composer/BottomArea';
@@ -35,13 +37,10 @@ export function ChatScreen(inputs: ChatScreenProps) {
   const { c, name } = useTheme();
   const wallpaper = wallpaperColor(useWallpaperPref(), name);
   const { bottom, left, right } = useSafeAreaInsets();
-  const offset = useBarOffset() - Math.max(bottom - 12, 0);
   return (
-    <KeyboardAvoidingView
-      behavior="padding"
-      keyboardVerticalOffset={offset}
+    <KeyboardSafe
+      coverable={Math.max(bottom - space.md, 0)}
       style={[
-        styles.screen,
         {
           paddingLeft: left,
           paddingRight: right,
@@ -61,7 +60,7 @@ export function ChatScreen(inputs: ChatScreenProps) {
       />
       <ChatSheets view={view} inputs={inputs} />
       <BottomArea view={view} inputs={inputs} />
-    </KeyboardAvoidingView>
+    </KeyboardSafe>
   );
 }
 
@@ -137,5 +136,3 @@ function Top({ view, inputs }: { view: ChatView; inputs: ChatScreenProps }) {
     </HeaderBlock>
   );
 }
-
-const styles = StyleSheet.create({ screen: { flex: 1 } });

@@ -2,6 +2,7 @@
  * One chat in the list. It is drawn again only when one of its inputs is another object, so
  * callers hand every row the same functions for as long as they live.
  */
+
 import { memo, useMemo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
@@ -9,11 +10,14 @@ import type { ChatRow, MessageStatus } from '#/model/records';
 import { AppText } from '#/ui/controls/AppText';
 import { Icon, type IconName } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
+import { CountBadge } from '#/ui/feedback/Badge';
 import { AVATAR_SIZE, rowStyles } from '#/ui/frame/listLayout';
 import type { SheetAction } from '#/ui/overlays/MessageSheet';
 import { Avatar } from '#/ui/pictures/Avatar';
+import { SpaceAvatar } from '#/ui/pictures/SpaceAvatar';
 import { useTheme } from '#/ui/theme/theme';
 import type { ColorToken } from '#/ui/theme/tokens';
+import { space } from '#/ui/theme/tokens';
 import { type RowLine, rowLine, spokenRow } from './rowLine';
 
 export interface ConversationRowProps {
@@ -30,11 +34,10 @@ export interface ConversationRowProps {
   actionsOf?(chat: ChatRow): readonly SheetAction[];
 }
 
-/** The phone's word for it, and the browser's. */
-const OPEN = { 'aria-selected': true, 'aria-current': true };
+/** The phone calls the open row selected; browsers don't allow that on a button. */
+const OPEN = { accessibilityState: { selected: true }, 'aria-current': true };
 
 const MENU_AFTER_MS = 350;
-const BADGE_CAP = 99;
 
 export const ConversationRow = memo(function ConversationRow(props: ConversationRowProps) {
   const { chat, draft, height, isOpen, onOpen, onMenu, actionsOf } = props;
@@ -57,13 +60,17 @@ export const ConversationRow = memo(function ConversationRow(props: Conversation
       {...(isOpen && OPEN)}
       style={[rowStyles.row, { height }, isOpen && { backgroundColor: c['accent-soft'] }]}
     >
-      <Avatar
-        name={chat.name}
-        hue={chat.hue}
-        size={AVATAR_SIZE}
-        online={chat.online}
-        photo={chat.photo}
-      />
+      {chat.type === 'space' ? (
+        <SpaceAvatar type={chat.spaceType} hue={chat.hue} size={AVATAR_SIZE} />
+      ) : (
+        <Avatar
+          name={chat.name}
+          hue={chat.hue}
+          size={AVATAR_SIZE}
+          online={chat.online}
+          photo={chat.photo}
+        />
+      )}
       <View style={rowStyles.texts}>
         <View style={styles.line}>
           <AppText size="lead" weight="600" numberOfLines={1} style={styles.fill}>
@@ -116,28 +123,13 @@ function Marks({ chat: { pinned, muted, unread } }: { chat: ChatRow }) {
     <>
       {pinned && unread === 0 && <Icon name="pin" size={16} color={c['fg-3']} />}
       {muted && <Icon name="bellOff" size={16} color={c['fg-3']} />}
-      {unread > 0 && (
-        <View style={[styles.badge, { backgroundColor: c[muted ? 'fg-3' : 'accent'] }]}>
-          <AppText size="caption" weight="700" cap="chrome" tone="accent-fg" style={styles.count}>
-            {unread > BADGE_CAP ? `${BADGE_CAP}+` : unread}
-          </AppText>
-        </View>
-      )}
+      <CountBadge count={unread} muted={muted} />
     </>
   );
 }
 
 const styles = StyleSheet.create({
-  line: { flexDirection: 'row', alignItems: 'center', gap: 8 },
-  preview: { flex: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: 4 },
+  line: { flexDirection: 'row', alignItems: 'center', gap: space.sm },
+  preview: { flex: 1, minWidth: 0, flexDirection: 'row', alignItems: 'center', gap: space.xs },
   fill: { flex: 1 },
-  badge: {
-    minWidth: 20,
-    minHeight: 20,
-    paddingHorizontal: 6,
-    borderRadius: 10,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
-  count: { fontVariant: ['tabular-nums'] },
 });

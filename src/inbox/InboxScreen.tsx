@@ -12,10 +12,10 @@ import { NoticeBar } from '#/ui/feedback/NoticeBar';
 import { OfflineNotice } from '#/ui/feedback/OfflineNotice';
 import { SearchField } from '#/ui/fields/SearchField';
 import { inboxBack, useBackHolder } from '#/ui/frame/backHolder';
+import { aboveList } from '#/ui/frame/listLayout';
 import { Screen } from '#/ui/frame/Screen';
 import { usePaneShown } from '#/ui/frame/TabPane';
 import { MessageSheet } from '#/ui/overlays/MessageSheet';
-import { GUTTER } from '#/ui/theme/tokens';
 import { ChatList } from './ChatList';
 import { CreateMenu } from './CreateMenu';
 import { type Filter, listedChats } from './chatLists';
@@ -55,7 +55,7 @@ export function InboxScreen(props: InboxScreenProps) {
       }
     >
       {demo && <DemoBar onExit={demo.onExit} />}
-      <View style={styles.search}>
+      <View style={aboveList}>
         <SearchField
           ref={field}
           value={search}
@@ -157,6 +157,5 @@ function RowMenu({ chat, actionsOf, onClose }: RowMenuProps) {
 }
 
 const styles = StyleSheet.create({
-  search: { paddingHorizontal: GUTTER, paddingBottom: 10 },
   list: { flex: 1 },
 });

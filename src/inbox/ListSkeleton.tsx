@@ -1,11 +1,10 @@
-/** Stands where the chats will be while the first of them are fetched. */
+/** Placeholder rows for the first load of the chat list. */
 
-import { useEffect, useState } from 'react';
-import { Animated, StyleSheet, View } from 'react-native';
-import { AVATAR_SIZE, useRowHeight } from '#/ui/frame/listLayout';
-import { nativeDriver } from '#/ui/theme/nativeDriver';
-import { useReducedMotion, useTheme } from '#/ui/theme/theme';
-import { GUTTER } from '#/ui/theme/tokens';
+import { View } from 'react-native';
+import { Skeleton, SkeletonBlock } from '#/ui/feedback/Skeleton';
+import { AVATAR_SIZE, rowStyles, useRowHeight } from '#/ui/frame/listLayout';
+import { AVATAR_CORNER } from '#/ui/pictures/Avatar';
+import { space } from '#/ui/theme/tokens';
 
 /** Widths of the name and of the line below it, in percent. */
 const ROWS = [
@@ -17,52 +16,23 @@ const ROWS = [
   [48, 40],
 ] as const;
 
-const FAINT = 0.45;
-const HALF_PULSE_MS = 800;
-
-function usePulse(): Animated.Value {
-  const isStill = useReducedMotion();
-  const [opacity] = useState(() => new Animated.Value(1));
-  useEffect(() => {
-    if (isStill) return undefined;
-    const to = (toValue: number) =>
-      Animated.timing(opacity, {
-        toValue,
-        duration: HALF_PULSE_MS,
-        useNativeDriver: nativeDriver,
-      });
-    const pulse = Animated.loop(Animated.sequence([to(FAINT), to(1)]));
-    pulse.start();
-    return () => {
-      pulse.stop();
-      opacity.setValue(1);
-    };
-  }, [isStill, opacity]);
-  return opacity;
-}
-
 export function ListSkeleton({ label }: { label: string }) {
-  const { c } = useTheme();
   const height = useRowHeight();
-  const shade = { backgroundColor: c['surface-3'] };
   return (
-    <Animated.View accessible aria-busy aria-label={label} style={{ opacity: usePulse() }}>
+    <Skeleton label={label}>
       {ROWS.map(([name, line]) => (
-        <View key={name} style={[styles.row, { height }]}>
-          <View style={[styles.avatar, shade]} />
-          <View style={styles.texts}>
-            <View style={[styles.bar, shade, { width: `${name}%` }]} />
-            <View style={[styles.bar, shade, { width: `${line}%` }]} />
+        <View key={name} style={[rowStyles.row, { height }]}>
+          <SkeletonBlock
+            width={AVATAR_SIZE}
+            height={AVATAR_SIZE}
+            corner={AVATAR_SIZE * AVATAR_CORNER}
+          />
+          <View style={[rowStyles.texts, { gap: space.sm }]}>
+            <SkeletonBlock width={`${name}%`} />
+            <SkeletonBlock width={`${line}%`} />
           </View>
         </View>
       ))}
-    </Animated.View>
+    </Skeleton>
   );
 }
-
-const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingHorizontal: GUTTER },
-  avatar: { width: AVATAR_SIZE, height: AVATAR_SIZE, borderRadius: AVATAR_SIZE * 0.34 },
-  texts: { flex: 1, gap: 10 },
-  bar: { height: 11, borderRadius: 6 },
-});

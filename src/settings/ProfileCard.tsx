@@ -1,10 +1,13 @@
 /** Who is signed in. */
+
 import { StyleSheet, View } from 'react-native';
 import { formatPhone } from '#/model/people/contactInput';
 import { AppText } from '#/ui/controls/AppText';
+import { Card } from '#/ui/layout/Card';
+import { Row } from '#/ui/layout/stacks';
 import { Avatar } from '#/ui/pictures/Avatar';
 import { useMyPhoto } from '#/ui/pictures/photoSource';
-import { SectionCard } from './Section';
+import { space } from '#/ui/theme/tokens';
 
 export interface Profile {
   name: string;
@@ -18,8 +21,8 @@ export function ProfileCard({ profile, phone }: { profile: Profile; phone?: stri
   const photo = useMyPhoto();
   const { name, username, hue } = profile;
   return (
-    <SectionCard>
-      <View style={styles.row}>
+    <Card>
+      <Row gap="lg">
         <Avatar name={name} hue={hue} size={56} photo={photo} />
         <View style={styles.texts}>
           <AppText size="title" weight="700" numberOfLines={1}>
@@ -36,12 +39,11 @@ export function ProfileCard({ profile, phone }: { profile: Profile; phone?: stri
             </AppText>
           )}
         </View>
-      </View>
-    </SectionCard>
+      </Row>
+    </Card>
   );
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 14, padding: 14 },
-  texts: { flex: 1, gap: 2 },
+  texts: { flex: 1, gap: space.xxs },
 });

@@ -1,21 +1,19 @@
 /** The settings tab: who is signed in, how the app looks and speaks, and the way out. */
+
 import { useState } from 'react';
-import { ScrollView, StyleSheet, View } from 'react-native';
-import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useT } from '#/i18n/t';
 import { forgetAppLock } from '#/lock/appLock';
 import { hasOtherSession } from '#/net/servers/serverMarks';
 import { AppText } from '#/ui/controls/AppText';
 import { Button } from '#/ui/controls/Button';
-import { Icon } from '#/ui/controls/Icon';
-import { Spinner } from '#/ui/controls/Spinner';
-import { Tap } from '#/ui/controls/Tap';
+import { Body } from '#/ui/frame/Body';
 import { Screen } from '#/ui/frame/Screen';
+import { Card } from '#/ui/layout/Card';
+import { ListRow } from '#/ui/layout/ListRow';
+import { RowGroup } from '#/ui/layout/RowGroup';
 import { confirmAsk } from '#/ui/overlays/dialogs';
-import { useTheme } from '#/ui/theme/theme';
 import { LanguageSection } from './LanguageSection';
 import { type Profile, ProfileCard } from './ProfileCard';
-import { Section, SectionCard } from './Section';
 import { ServerSettings } from './servers/ServerSettings';
 import { useServerPicker } from './servers/serverPicker';
 import { ThemeSection } from './ThemeSection';
@@ -31,17 +29,16 @@ export interface SettingsScreenProps {
 
 export function SettingsScreen({ profile, phone, onLogout, onExitDemo }: SettingsScreenProps) {
   const t = useT();
-  const { bottom } = useSafeAreaInsets();
   return (
     <Screen title={t('mob.settings.title')}>
-      <ScrollView contentContainerStyle={[styles.content, { paddingBottom: bottom + 24 }]}>
+      <Body gap="xl" contentContainerStyle={{ paddingTop: 0 }}>
         <ProfileCard profile={profile} phone={phone} />
         <ThemeSection />
         <LanguageSection />
         <Servers />
         {phone !== undefined && <SignOut onLogout={onLogout} />}
         {onExitDemo && <DemoNote onExitDemo={onExitDemo} />}
-      </ScrollView>
+      </Body>
     </Screen>
   );
 }
@@ -51,15 +48,14 @@ function Servers() {
   const isOffered = useServerPicker();
   if (!isOffered) return null;
   return (
-    <Section isBare title={t('mob.settings.server')}>
+    <RowGroup bare title={t('mob.settings.server')}>
       <ServerSettings />
-    </Section>
+    </RowGroup>
   );
 }
 
 function SignOut({ onLogout }: Pick<SettingsScreenProps, 'onLogout'>) {
   const t = useT();
-  const { c } = useTheme();
   /** The server is told first, which takes a moment. */
   const [isLeaving, setLeaving] = useState(false);
   async function ask() {
@@ -72,44 +68,26 @@ function SignOut({ onLogout }: Pick<SettingsScreenProps, 'onLogout'>) {
     setLeaving(false);
   }
   return (
-    <Section title={t('mob.settings.account')}>
-      <Tap
-        role="button"
-        aria-busy={isLeaving}
-        disabled={isLeaving}
+    <RowGroup title={t('mob.settings.account')}>
+      <ListRow
+        icon="logout"
+        tone="danger"
+        title={t('mob.settings.logout')}
+        busy={isLeaving}
         onPress={ask}
-        style={styles.signOut}
-      >
-        {isLeaving ? (
-          <Spinner size={22} color={c.danger} />
-        ) : (
-          <Icon name="logout" color={c.danger} />
-        )}
-        <AppText size="input" weight="600" tone="danger">
-          {t('mob.settings.logout')}
-        </AppText>
-      </Tap>
-    </Section>
+      />
+    </RowGroup>
   );
 }
 
 function DemoNote({ onExitDemo }: { onExitDemo(): void }) {
   const t = useT();
   return (
-    <SectionCard>
-      <View style={styles.demo}>
-        <AppText size="body" tone="fg-2" cap="none" style={styles.note}>
-          {t('mob.settings.demoNote')}
-        </AppText>
-        <Button label={t('mob.settings.demoSignIn')} onPress={onExitDemo} />
-      </View>
-    </SectionCard>
+    <Card>
+      <AppText tone="fg-2" cap="none">
+        {t('mob.settings.demoNote')}
+      </AppText>
+      <Button label={t('mob.settings.demoSignIn')} onPress={onExitDemo} />
+    </Card>
   );
 }
-
-const styles = StyleSheet.create({
-  content: { paddingHorizontal: 16, gap: 22 },
-  signOut: { minHeight: 52, flexDirection: 'row', alignItems: 'center', gap: 12, padding: 14 },
-  demo: { gap: 14, padding: 16 },
-  note: { lineHeight: 21 },
-});

@@ -2,11 +2,10 @@
  * The signed-in app, or the demo: bars above, the list with its tabs, the open chat beside it or, on
  * a phone, over it, and whatever covers both.
  */
-import { useEffect, useState } from 'react';
+import { useEffect } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useAccount } from '#/app/account/useAccount';
 import { useAppLocked } from '#/lock/appLock';
-import { BarOffsetContext } from '#/ui/frame/barOffset';
 import { splitLayout } from '#/ui/frame/splitLayout';
 import { useTheme } from '#/ui/theme/theme';
 import { DetailPane } from './DetailPane';
@@ -28,21 +27,18 @@ export function MainScreen() {
   const chat = useOpenChat();
   const bars = useTopBars(split, chat);
   const hasBars = bars.length > 0;
-  const [barHeight, setBarHeight] = useState(0);
   const isCovered = !split && chat !== undefined;
   return (
-    <BarOffsetContext.Provider value={hasBars ? barHeight : 0}>
-      <View style={[styles.screen, { backgroundColor: c.surface }]}>
-        {hasBars && <TopBars bars={bars} onHeight={setBarHeight} />}
-        <PaneInsets without="top" when={hasBars}>
-          <View style={styles.panes}>
-            <ListPane isCovered={isCovered} width={split ? listWidth : undefined} />
-            {(split || chat) && <DetailPane chat={chat} split={split} />}
-          </View>
-        </PaneInsets>
-        {eachFeature(features, ({ Overlay }) => Overlay && <Overlay />)}
-      </View>
-    </BarOffsetContext.Provider>
+    <View style={[styles.screen, { backgroundColor: c.surface }]}>
+      {hasBars && <TopBars bars={bars} />}
+      <PaneInsets without="top" when={hasBars}>
+        <View role="main" style={styles.panes}>
+          <ListPane isCovered={isCovered} width={split ? listWidth : undefined} />
+          {(split || chat) && <DetailPane chat={chat} split={split} />}
+        </View>
+      </PaneInsets>
+      {eachFeature(features, ({ Overlay }) => Overlay && <Overlay />)}
+    </View>
   );
 }
 

@@ -19,13 +19,9 @@ export function useTopBars(isSplit: boolean, chat: ChatRow | undefined): Bar[] {
   return [...bars, useConnectionBar(isSplit, chat)].filter((bar) => bar !== undefined);
 }
 
-export function TopBars({ bars, onHeight }: { bars: Bar[]; onHeight(height: number): void }) {
+export function TopBars({ bars }: { bars: Bar[] }) {
   const { top } = useSafeAreaInsets();
-  return createElement(
-    View,
-    { onLayout: ({ nativeEvent }) => onHeight(nativeEvent.layout.height) },
-    ...bars.map((bar, index) => bar(index === 0 ? top : 0)),
-  );
+  return createElement(View, null, ...bars.map((bar, index) => bar(index === 0 ? top : 0)));
 }
 
 const listShowsState = (tab: TabId, isLive: boolean) =>

@@ -2,8 +2,9 @@
  * The screen of everybody who isn't signed in. It keeps nothing once it closes: whoever signs out
  * gets a fresh one.
  */
+
 import { useEffect } from 'react';
-import { KeyboardAvoidingView, ScrollView, StyleSheet, View } from 'react-native';
+import { ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useStore } from '#/base/store';
 import { useT } from '#/i18n/t';
@@ -12,7 +13,9 @@ import { appLife } from '#/platform/appLife';
 import { ServerChip } from '#/settings/servers/ServerChip';
 import { useServerPicker } from '#/settings/servers/serverPicker';
 import { AppText } from '#/ui/controls/AppText';
+import { KeyboardSafe } from '#/ui/frame/KeyboardSafe';
 import { Logo } from '#/ui/pictures/Logo';
+import { space } from '#/ui/theme/tokens';
 import { CodeStep } from './CodeStep';
 import { ContactStep } from './ContactStep';
 import { NameStep } from './NameStep';
@@ -38,30 +41,36 @@ const STEPS = {
   name: { title: 'mob.auth.titleName', Step: NameStep },
 } as const;
 
-const PADDING = 24;
+const PADDING = space.xl;
+
+/** About the height of the tallest step. Centring each step by its own would move the logo. */
+const CONTENT_HEIGHT = 640;
 
 export function AuthScreen({ onDone, onDemo, initialStep }: AuthScreenProps) {
   const t = useT();
   const insets = useSafeAreaInsets();
+  const { height } = useWindowDimensions();
+  const top = Math.max(insets.top + PADDING, (height - CONTENT_HEIGHT) / 2);
   const signIn = useSignIn(onDone, initialStep);
   const state = useStore(signIn.state);
   const { scrollProps, ...inView } = useFieldInView(state.message);
   useEffect(() => appLife.onBack(signIn.back), [signIn]);
   const { title, Step } = STEPS[state.step];
   return (
-    <KeyboardAvoidingView behavior="padding" style={styles.screen}>
+    <KeyboardSafe>
       <ScrollView
         {...scrollProps}
+        role="main"
         keyboardShouldPersistTaps="handled"
         contentContainerStyle={[
           styles.column,
-          { paddingTop: insets.top + PADDING, paddingBottom: insets.bottom + PADDING },
+          { paddingTop: top, paddingBottom: insets.bottom + PADDING },
         ]}
       >
         <View style={styles.logo}>
           <Logo size={72} />
         </View>
-        <AppText role="heading" size={24} weight="700" style={styles.title}>
+        <AppText heading={1} size={24} weight="700" style={styles.title}>
           {t(title)}
         </AppText>
         <AppText size="input" tone="fg-2" cap="none" style={styles.intro}>
@@ -71,7 +80,7 @@ export function AuthScreen({ onDone, onDemo, initialStep }: AuthScreenProps) {
         {state.offersDemo && <TextLink label={t('mob.auth.demo')} onPress={onDemo} />}
         {state.step === 'phone' && <ServerChoice />}
       </ScrollView>
-    </KeyboardAvoidingView>
+    </KeyboardSafe>
   );
 }
 
@@ -92,14 +101,13 @@ function ServerChoice() {
 }
 
 const styles = StyleSheet.create({
-  screen: { flex: 1 },
-  column: { flexGrow: 1, justifyContent: 'center', paddingHorizontal: PADDING },
+  column: { flexGrow: 1, paddingHorizontal: PADDING },
   logo: { alignItems: 'center' },
-  title: { marginTop: 18, textAlign: 'center' },
+  title: { marginTop: space.lg, textAlign: 'center' },
   intro: {
     maxWidth: 340,
-    marginTop: 8,
-    marginBottom: 12,
+    marginTop: space.sm,
+    marginBottom: space.md,
     alignSelf: 'center',
     textAlign: 'center',
   },

@@ -1,10 +1,12 @@
 /** The code that was sent. Its last digit sends it; a refused one is replaced by typing on. */
+
 import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, type TextInput } from 'react-native';
 import { useT } from '#/i18n/t';
 import { ServerWarning } from '#/settings/servers/ServerWarning';
 import { FieldLabel } from '#/ui/fields/FieldLabel';
 import { TextField } from '#/ui/fields/TextField';
+import { space } from '#/ui/theme/tokens';
 import { CODE_LENGTH, canVerifyCode } from './signInState';
 import { countdownText } from './signInTexts';
 import { FieldArea, MainButton, type StepProps, TextLink } from './stepParts';
@@ -26,7 +28,7 @@ export function CodeStep({ signIn, state, inView }: StepProps) {
     <>
       <ServerWarning about="code" />
       <FieldArea inView={inView} message={message}>
-        <FieldLabel top={8}>{t('mob.auth.codeLabel')}</FieldLabel>
+        <FieldLabel top={space.sm}>{t('mob.auth.codeLabel')}</FieldLabel>
         <TextField
           ref={field}
           autoFocus
@@ -73,7 +75,7 @@ const SPACING = 10;
 const styles = StyleSheet.create({
   digits: {
     // The space behind the last digit would push them off the centre.
-    paddingLeft: 14 + SPACING,
+    paddingLeft: space.md + SPACING,
     fontSize: 28,
     fontWeight: '600',
     letterSpacing: SPACING,

@@ -1,10 +1,12 @@
 /** What one agrees to by signing in, with links to the pages. */
+
 import { StyleSheet } from 'react-native';
 import { useLocale } from '#/i18n/locale';
 import { useT } from '#/i18n/t';
 import { AppText } from '#/ui/controls/AppText';
 import { consentParts, legalUrls } from '#/ui/links/legalLinks';
 import { openPage } from '#/ui/links/links';
+import { space } from '#/ui/theme/tokens';
 
 const LABELS = { terms: 'web.onb.set.about.tos', privacy: 'web.onb.set.about.privacy' } as const;
 
@@ -38,5 +40,5 @@ export function ConsentLine() {
 }
 
 const styles = StyleSheet.create({
-  line: { marginTop: 14, textAlign: 'center' },
+  line: { marginTop: space.lg, textAlign: 'center' },
 });

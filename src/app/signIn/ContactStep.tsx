@@ -1,13 +1,14 @@
 /** The first step: where the code should go. */
+
 import { StyleSheet } from 'react-native';
 import { useT } from '#/i18n/t';
+import { Checkbox } from '#/ui/choices/Checkbox';
 import { AppText } from '#/ui/controls/AppText';
 import { TextField, type TextFieldProps } from '#/ui/fields/TextField';
-import { fontSize } from '#/ui/theme/tokens';
+import { fontSize, space } from '#/ui/theme/tokens';
 import { ChannelChoice } from './ChannelChoice';
 import { ConsentLine } from './ConsentLine';
 import { ContactTabs } from './ContactTabs';
-import { RememberCheckbox } from './RememberCheckbox';
 import { canSendCode, channelOf, channelsOf, lacksChannel } from './signInState';
 import { FieldArea, MainButton, type StepProps } from './stepParts';
 
@@ -60,10 +61,12 @@ export function ContactStep({ signIn, state, inView }: StepProps) {
           onChoose={signIn.chooseChannel}
         />
       )}
-      <RememberCheckbox
-        isOn={state.isRemembered}
+      <Checkbox
+        label={t('shared.remember.label')}
+        help={t(state.isRemembered ? 'shared.remember.hintOn' : 'shared.remember.hintOffApp')}
+        checked={state.isRemembered}
         disabled={state.isRememberBusy}
-        onToggle={signIn.toggleRemembered}
+        onChange={() => signIn.toggleRemembered()}
       />
       {lacksChannel(state) && (
         <AppText size="small" tone="danger" cap="none" style={styles.unavailable}>
@@ -84,5 +87,5 @@ export function ContactStep({ signIn, state, inView }: StepProps) {
 
 const styles = StyleSheet.create({
   input: { fontSize: fontSize.title },
-  unavailable: { marginTop: 8 },
+  unavailable: { marginTop: space.sm },
 });

@@ -1,4 +1,5 @@
 /** The extra password of an account with two-step verification. */
+
 import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, type TextInput } from 'react-native';
 import { useT } from '#/i18n/t';
@@ -6,6 +7,7 @@ import { ServerWarning } from '#/settings/servers/ServerWarning';
 import { AppText } from '#/ui/controls/AppText';
 import { IconButton } from '#/ui/controls/IconButton';
 import { TextField } from '#/ui/fields/TextField';
+import { space } from '#/ui/theme/tokens';
 import { canSendPassword, PASSWORD_MAX } from './signInState';
 import { FieldArea, MainButton, type StepProps, TextLink } from './stepParts';
 
@@ -61,5 +63,5 @@ export function PasswordStep({ signIn, state, inView }: StepProps) {
 }
 
 const styles = StyleSheet.create({
-  hint: { marginTop: 16, marginBottom: 6, textAlign: 'center' },
+  hint: { marginTop: space.lg, marginBottom: space.sm, textAlign: 'center' },
 });

@@ -1,11 +1,12 @@
 /** What the steps of the sign-in screen have in common. */
+
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { AppText } from '#/ui/controls/AppText';
 import { Button, type ButtonProps } from '#/ui/controls/Button';
-import { Tap } from '#/ui/controls/Tap';
-import { useTheme } from '#/ui/theme/theme';
-import { radius } from '#/ui/theme/tokens';
+import type { TextButtonProps } from '#/ui/controls/TextButton';
+import { TextButton } from '#/ui/controls/TextButton';
+import { ErrorText, Muted } from '#/ui/controls/texts';
+import { space } from '#/ui/theme/tokens';
 import type { SignIn } from './signIn';
 import type { SignInMessage, SignInState } from './signInState';
 import type { FieldInView } from './useFieldInView';
@@ -30,20 +31,8 @@ export function FieldArea({ inView, message, hint, children }: FieldAreaProps) {
     <View onLayout={inView.onFieldLayout} style={styles.field}>
       {children}
       <View style={styles.line}>
-        {!message && !!hint && (
-          <AppText size="small" tone="fg-3">
-            {hint}
-          </AppText>
-        )}
-        <AppText
-          size="small"
-          tone="danger"
-          role={message && 'alert'}
-          aria-live="polite"
-          style={!message && styles.none}
-        >
-          {message?.text}
-        </AppText>
+        {!message && !!hint && <Muted>{hint}</Muted>}
+        <ErrorText>{message?.text}</ErrorText>
       </View>
     </View>
   );
@@ -57,46 +46,12 @@ export function MainButton({ inView, ...button }: ButtonProps & { inView: FieldI
   );
 }
 
-export interface TextLinkProps {
-  label: string;
-  onPress(): void;
-  disabled?: boolean;
-}
-
-/** A quiet way out of a step. */
-export function TextLink({ label, onPress, disabled }: TextLinkProps) {
-  const { c } = useTheme();
-  return (
-    <Tap
-      role="button"
-      aria-disabled={!!disabled}
-      disabled={disabled}
-      onPress={onPress}
-      style={styles.link}
-    >
-      <AppText
-        size="body"
-        weight="500"
-        style={[styles.linkText, { color: disabled ? c['fg-3'] : c.accent }]}
-      >
-        {label}
-      </AppText>
-    </Tap>
-  );
-}
+/** A secondary action below the main button. */
+export const TextLink = (props: TextButtonProps) => <TextButton {...props} style={styles.link} />;
 
 const styles = StyleSheet.create({
-  field: { marginTop: 12 },
-  line: { minHeight: 18, marginTop: 8, paddingHorizontal: 2 },
-  none: { height: 0 },
-  button: { marginTop: 16 },
-  link: {
-    minHeight: 44,
-    alignSelf: 'center',
-    justifyContent: 'center',
-    paddingHorizontal: 16,
-    borderRadius: radius.md,
-    overflow: 'hidden',
-  },
-  linkText: { textAlign: 'center', fontVariant: ['tabular-nums'] },
+  field: { marginTop: space.md },
+  line: { minHeight: 18, marginTop: space.sm, paddingHorizontal: space.xxs },
+  button: { marginTop: space.lg },
+  link: { alignSelf: 'center' },
 });

@@ -1,4 +1,5 @@
 /** Says above every screen that the server is being maintained. The screens go on working below. */
+
 import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -8,11 +9,10 @@ import { checkMaintenance, getMaintenance } from '#/net/notices/maintenance';
 import { useMaintenance } from '#/net/notices/useMaintenance';
 import { AppText } from '#/ui/controls/AppText';
 import { Icon } from '#/ui/controls/Icon';
-import { Spinner } from '#/ui/controls/Spinner';
-import { Tap } from '#/ui/controls/Tap';
+import { TextButton } from '#/ui/controls/TextButton';
 import { toast } from '#/ui/overlays/toast';
 import { useTheme } from '#/ui/theme/theme';
-import { alpha, radius } from '#/ui/theme/tokens';
+import { alpha, GUTTER, space } from '#/ui/theme/tokens';
 
 export function MaintenanceFrame({ children }: { children: ReactNode }) {
   const { on, notice } = useMaintenance();
@@ -37,9 +37,9 @@ function Banner({ notice }: { notice: string }) {
           styles.banner,
           {
             backgroundColor: alpha(c.warn, 0.15),
-            paddingTop: top + 8,
-            paddingLeft: left + 16,
-            paddingRight: right + 8,
+            paddingTop: top + space.sm,
+            paddingLeft: left + GUTTER,
+            paddingRight: right + space.xs,
           },
         ]}
       >
@@ -60,7 +60,6 @@ function Banner({ notice }: { notice: string }) {
 
 function CheckButton() {
   const t = useT();
-  const { c } = useTheme();
   const [isChecking, setChecking] = useState(false);
   async function check() {
     setChecking(true);
@@ -69,37 +68,18 @@ function CheckButton() {
     if (getMaintenance().on) toast(t('mob.maintenance.stillOn'));
   }
   return (
-    <Tap
-      role="button"
-      aria-label={t('shared.maintenance.check')}
-      aria-busy={isChecking}
-      aria-disabled={isChecking}
-      disabled={isChecking}
+    <TextButton
+      size="small"
+      tone="warn-fg"
+      label={t('shared.maintenance.check')}
+      busy={isChecking}
       onPress={check}
-      style={styles.check}
-    >
-      {isChecking ? (
-        <Spinner size={18} color={c['warn-fg']} />
-      ) : (
-        <AppText size="small" weight="700" tone="warn-fg">
-          {t('shared.maintenance.check')}
-        </AppText>
-      )}
-    </Tap>
+    />
   );
 }
 
 const styles = StyleSheet.create({
   frame: { flex: 1 },
-  banner: { flexDirection: 'row', alignItems: 'center', gap: 12, paddingBottom: 8 },
-  texts: { flex: 1, gap: 1 },
-  check: {
-    minHeight: 44,
-    minWidth: 64,
-    paddingHorizontal: 10,
-    borderRadius: radius.md,
-    overflow: 'hidden',
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
+  banner: { flexDirection: 'row', alignItems: 'center', gap: space.md, paddingBottom: space.sm },
+  texts: { flex: 1, gap: space.xxs },
 });

@@ -2,10 +2,11 @@
  * What a second window of the same browser shows until the first has closed. Nothing that is kept
  * can be read yet, so the language and the colours are the browser's.
  */
+
 import { StyleSheet, Text, View } from 'react-native';
 import { detectLocale } from '#/i18n/locale';
 import { appearance } from '#/platform/appearance';
-import { colors, fontSize } from '#/ui/theme/tokens';
+import { colors, fontSize, space } from '#/ui/theme/tokens';
 
 const TEXTS = {
   en: {
@@ -32,7 +33,13 @@ export function OtherWindow() {
 }
 
 const styles = StyleSheet.create({
-  screen: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 8, padding: 24 },
+  screen: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: space.sm,
+    padding: space.xl,
+  },
   title: { fontSize: fontSize.heading, fontWeight: '600', textAlign: 'center' },
   body: { maxWidth: 360, fontSize: fontSize.input, lineHeight: 22, textAlign: 'center' },
 });

@@ -1,4 +1,5 @@
 /** Stands in for the whole app when a screen fails to draw, and leads back. */
+
 import { Component, type ReactNode } from 'react';
 import { Pressable, StatusBar, StyleSheet, Text, View } from 'react-native';
 import { BUILT_IN, SCOPE } from '#/base/serverList';
@@ -6,7 +7,7 @@ import { t } from '#/i18n/t';
 import { escapeToBuiltIn } from '#/net/servers/serverSwitch';
 import { appearance } from '#/platform/appearance';
 import { appLife } from '#/platform/appLife';
-import { colors, fontSize, radius } from '#/ui/theme/tokens';
+import { colors, fontSize, radius, space } from '#/ui/theme/tokens';
 
 export class RootBoundary extends Component<{ children: ReactNode }, { hasFailed: boolean }> {
   override state = { hasFailed: false };
@@ -61,15 +62,21 @@ function Crashed() {
 }
 
 const styles = StyleSheet.create({
-  screen: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 14, padding: 24 },
+  screen: {
+    flex: 1,
+    alignItems: 'center',
+    justifyContent: 'center',
+    gap: space.lg,
+    padding: space.xl,
+  },
   title: { fontSize: fontSize.heading, fontWeight: '600', textAlign: 'center' },
   body: { maxWidth: 360, fontSize: fontSize.input, lineHeight: 22, textAlign: 'center' },
   button: {
     minHeight: 46,
     minWidth: 200,
-    marginTop: 6,
-    paddingHorizontal: 20,
-    paddingVertical: 10,
+    marginTop: space.sm,
+    paddingHorizontal: space.xl,
+    paddingVertical: space.sm,
     borderWidth: 1,
     borderRadius: radius.md,
     overflow: 'hidden',

@@ -2,6 +2,7 @@
  * One message of the open conversation. It draws and reports; what a press does is its owner's
  * matter. A kind of message that has no card of its own yet shows the line that lists show.
  */
+
 import { Animated, StyleSheet, View } from 'react-native';
 import { bubbleKeys } from '#/chat/list/messageKeys';
 import { ReplyMark } from '#/chat/list/ReplyMark';
@@ -13,6 +14,7 @@ import type { MessageRow } from '#/model/records';
 import { haptics } from '#/platform/haptics';
 import { useHold } from '#/ui/controls/hold';
 import { useTheme } from '#/ui/theme/theme';
+import { space } from '#/ui/theme/tokens';
 import { BubbleHead } from './BubbleHead';
 import { BubbleText } from './BubbleText';
 import { BUBBLE_SIDE, BUBBLE_TOP, bubbleLook, REACTION_ROOM } from './bubbleLook';
@@ -101,6 +103,6 @@ const styles = StyleSheet.create({
   // Touches belong to the gestures: a browser would begin to select the text.
   mine: { ...bubble, alignSelf: 'flex-end', userSelect: 'none' },
   theirs: { ...bubble, alignSelf: 'flex-start', userSelect: 'none' },
-  bare: { paddingHorizontal: 2 },
+  bare: { paddingHorizontal: space.xxs },
   reacted: { paddingBottom: BUBBLE_TOP + REACTION_ROOM },
 });

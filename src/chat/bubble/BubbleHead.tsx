@@ -1,4 +1,5 @@
 /** What stands above the text of a message: who wrote it, where it comes from, what it answers. */
+
 import { StyleSheet, View } from 'react-native';
 import type { BubbleProps } from '#/chat/types';
 import { useT } from '#/i18n/t';
@@ -8,6 +9,7 @@ import { HOLD_MS } from '#/ui/controls/hold';
 import { Icon } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
 import { useTheme } from '#/ui/theme/theme';
+import { radius, space } from '#/ui/theme/tokens';
 import { type BubbleLook, nameColor } from './bubbleLook';
 import { isNamed, senderOf } from './bubbleWords';
 import { ReplyQuote, UnknownReply } from './ReplyQuote';
@@ -75,7 +77,7 @@ function ForwardMark({ from, look }: { from?: string; look: BubbleLook }) {
 }
 
 const styles = StyleSheet.create({
-  name: { alignSelf: 'flex-start', maxWidth: '100%', borderRadius: 6, overflow: 'hidden' },
-  forwarded: { flexDirection: 'row', alignItems: 'center', gap: 4 },
+  name: { alignSelf: 'flex-start', maxWidth: '100%', borderRadius: radius.xs, overflow: 'hidden' },
+  forwarded: { flexDirection: 'row', alignItems: 'center', gap: space.xs },
   italic: { fontStyle: 'italic' },
 });

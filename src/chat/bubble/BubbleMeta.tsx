@@ -2,11 +2,12 @@
  * The small line of a bubble: star, "edited", the time, and how far an own message has come. It
  * stands behind the last words of the text where there is room, else below them.
  */
+
 import { StyleSheet, Text, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import type { MessageRow } from '#/model/records';
 import { Icon } from '#/ui/controls/Icon';
-import { FONT_CAP, fontSize } from '#/ui/theme/tokens';
+import { FONT_CAP, fontSize, space } from '#/ui/theme/tokens';
 import { BUBBLE_SIDE, REACTION_ROOM } from './bubbleLook';
 import { StatusMark } from './StatusMark';
 
@@ -65,9 +66,9 @@ export function metaRoom(
   return ` ${NO_BREAK_SPACE.repeat(Math.ceil(px / (size * SPACE_WIDTH)))}`;
 }
 
-const line = { flexDirection: 'row', alignItems: 'center', gap: 4 } as const;
+const line = { flexDirection: 'row', alignItems: 'center', gap: space.xs } as const;
 const styles = StyleSheet.create({
-  below: { ...line, alignSelf: 'flex-end', marginTop: 2 },
+  below: { ...line, alignSelf: 'flex-end', marginTop: space.xxs },
   inText: { ...line, position: 'absolute', right: BUBBLE_SIDE, bottom: 6 },
   raised: { bottom: 6 + REACTION_ROOM },
   time: { fontSize: fontSize.caption, lineHeight: 16, fontVariant: ['tabular-nums'] },

@@ -1,10 +1,13 @@
 /** The reactions to a message, each with its number; they hang over the bubble's lower edge. */
+
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import type { Reactions } from '#/model/records';
 import { AppText } from '#/ui/controls/AppText';
+import { selectedState } from '#/ui/controls/selectedState';
 import { Tap } from '#/ui/controls/Tap';
 import { useTheme } from '#/ui/theme/theme';
+import { radius, space } from '#/ui/theme/tokens';
 
 /** How far the row reaches over the bubble. */
 export const REACTION_OVERLAP = 12;
@@ -46,11 +49,11 @@ function ReactionChip({ emoji, count, isMine, onReact }: ReactionChipProps) {
   const { c } = useTheme();
   const look = isMine
     ? { backgroundColor: c['accent-soft'], borderColor: c.accent }
-    : { backgroundColor: c.surface, borderColor: c.line };
+    : { backgroundColor: c.raised, borderColor: c.divider };
   return (
     <Tap
       role="button"
-      aria-selected={isMine}
+      {...selectedState(isMine)}
       aria-label={t('mob.bubble.reactionCount', { emoji, count })}
       disabled={!onReact}
       onPress={() => onReact?.(emoji)}
@@ -77,19 +80,19 @@ const styles = StyleSheet.create({
   row: {
     flexDirection: 'row',
     flexWrap: 'wrap',
-    gap: 4,
+    gap: space.xs,
     marginTop: -REACTION_OVERLAP,
-    paddingLeft: 8,
+    paddingLeft: space.sm,
     paddingRight: 56,
   },
   chip: {
     flexDirection: 'row',
     alignItems: 'center',
-    gap: 4,
+    gap: space.xs,
     height: 26,
-    paddingHorizontal: 8,
+    paddingHorizontal: space.sm,
     borderWidth: 1,
-    borderRadius: 13,
+    borderRadius: radius.pill,
     overflow: 'hidden',
   },
   count: { fontVariant: ['tabular-nums'] },

@@ -1,4 +1,5 @@
 /** The message that this one replies to, in two lines above the text; a tap goes there. */
+
 import { StyleSheet, View } from 'react-native';
 import type { RowSummary } from '#/chat/types';
 import { useT } from '#/i18n/t';
@@ -8,6 +9,7 @@ import { cut } from '#/model/text/cleanText';
 import { AppText } from '#/ui/controls/AppText';
 import { HOLD_MS } from '#/ui/controls/hold';
 import { Tap } from '#/ui/controls/Tap';
+import { radius, space } from '#/ui/theme/tokens';
 import type { BubbleLook } from './bubbleLook';
 import { senderOf } from './bubbleWords';
 
@@ -76,12 +78,12 @@ export function UnknownReply({ look, onReveal }: UnknownReplyProps) {
 const styles = StyleSheet.create({
   quote: {
     borderLeftWidth: 3,
-    borderRadius: 8,
+    borderRadius: radius.sm,
     overflow: 'hidden',
-    paddingVertical: 4,
-    paddingLeft: 8,
+    paddingVertical: space.xs,
+    paddingLeft: space.sm,
     paddingRight: 10,
-    marginTop: 2,
+    marginTop: space.xxs,
     marginBottom: 5,
   },
   unknown: { fontStyle: 'italic' },

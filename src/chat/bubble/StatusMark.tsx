@@ -1,11 +1,12 @@
 /** How far an own message has come: a clock, ticks, or what went wrong and can be pressed. */
+
 import { StyleSheet, Text, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import type { MessageRow, MessageStatus } from '#/model/records';
 import { Icon, type IconProps } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
 import { useTheme } from '#/ui/theme/theme';
-import { FONT_CAP, fontSize } from '#/ui/theme/tokens';
+import { FONT_CAP, fontSize, radius, space } from '#/ui/theme/tokens';
 import { statusText } from './bubbleWords';
 
 const MARKS: Partial<Record<MessageStatus, IconProps>> = {
@@ -87,17 +88,17 @@ const styles = StyleSheet.create({
   pill: {
     flexDirection: 'row',
     alignItems: 'center',
-    gap: 4,
+    gap: space.xs,
     height: 22,
-    paddingHorizontal: 8,
-    borderRadius: 11,
+    paddingHorizontal: space.sm,
+    borderRadius: radius.md,
     overflow: 'hidden',
   },
   pillText: { fontSize: fontSize.caption, lineHeight: 16, fontWeight: '600' },
   badge: {
     width: 20,
     height: 20,
-    borderRadius: 10,
+    borderRadius: radius.md,
     alignItems: 'center',
     justifyContent: 'center',
     overflow: 'hidden',

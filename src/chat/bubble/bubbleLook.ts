@@ -25,7 +25,7 @@ function createLook({ c }: Theme, mine: boolean) {
     /** Another message of the same sender stands above. */
     joined: { [joint]: TIGHT },
     quote: {
-      backgroundColor: mine ? alpha('#ffffff', 0.14) : c['surface-2'],
+      backgroundColor: mine ? alpha('#ffffff', 0.14) : c.control,
       borderLeftColor: mine ? alpha(ink, 0.7) : c.accent,
     },
     quoteName: { color: mine ? ink : c.accent },

@@ -1,4 +1,5 @@
 /** Below the messages: the composer, or the reason why the user can't write. */
+
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -9,9 +10,10 @@ import { useT } from '#/i18n/t';
 import { isChannelReader } from '#/model/chats/channels';
 import { saveFailedText } from '#/model/chats/saveFailedText';
 import { AppText } from '#/ui/controls/AppText';
-import { Tap } from '#/ui/controls/Tap';
+import { TextButton } from '#/ui/controls/TextButton';
 import { Alert } from '#/ui/overlays/dialogs';
 import { useTheme } from '#/ui/theme/theme';
+import { radius, space } from '#/ui/theme/tokens';
 import { Composer } from './Composer';
 import { LengthRow } from './ComposerBars';
 
@@ -23,7 +25,7 @@ interface BottomProps {
 export function BottomArea(props: BottomProps) {
   const { bottom } = useSafeAreaInsets();
   return (
-    <View style={[styles.area, { paddingBottom: Math.max(bottom, 12) }]}>
+    <View style={[styles.area, { paddingBottom: Math.max(bottom, space.md) }]}>
       <View style={styles.column}>{noticeFor(props.inputs) ?? <Writing {...props} />}</View>
     </View>
   );
@@ -96,7 +98,7 @@ function NoticeCard({ text, action, isAnnounced }: NoticeCardProps) {
       aria-live={isAnnounced ? 'polite' : undefined}
       style={[
         styles.card,
-        { backgroundColor: c.surface, borderColor: c.line },
+        { backgroundColor: c.surface, borderColor: c.divider },
         action && styles.withAction,
       ]}
     >
@@ -104,33 +106,26 @@ function NoticeCard({ text, action, isAnnounced }: NoticeCardProps) {
         {text}
       </AppText>
       {action && (
-        <Tap role="button" onPress={action.onPress} style={styles.action}>
-          <AppText size="body" weight="600" tone={action.danger ? 'danger' : 'accent'}>
-            {action.label}
-          </AppText>
-        </Tap>
+        <TextButton
+          label={action.label}
+          tone={action.danger ? 'danger' : 'accent'}
+          onPress={action.onPress}
+        />
       )}
     </View>
   );
 }
 
 const styles = StyleSheet.create({
-  area: { alignItems: 'center', paddingHorizontal: 12, paddingTop: 4 },
+  area: { alignItems: 'center', paddingHorizontal: space.md, paddingTop: space.xs },
   column: { width: '100%', maxWidth: 896 },
   card: {
     alignItems: 'center',
-    gap: 2,
-    padding: 14,
+    gap: space.xxs,
+    padding: space.lg,
     borderWidth: StyleSheet.hairlineWidth,
-    borderRadius: 18,
+    borderRadius: radius.lg,
   },
-  withAction: { paddingBottom: 4 },
+  withAction: { paddingBottom: space.xs },
   text: { textAlign: 'center' },
-  action: {
-    minHeight: 44,
-    justifyContent: 'center',
-    paddingHorizontal: 18,
-    borderRadius: 22,
-    overflow: 'hidden',
-  },
 });

@@ -1,4 +1,5 @@
 /** Where a message is written. It alone is drawn again while one types. */
+
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useChatState } from '#/chat/chatState';
@@ -10,10 +11,12 @@ import { keepFocus } from '#/ui/controls/keepFocus';
 import { Tap } from '#/ui/controls/Tap';
 import { GrowingField } from '#/ui/fields/GrowingField';
 import { useTheme } from '#/ui/theme/theme';
-import { FONT_CAP, fontSize } from '#/ui/theme/tokens';
+import { FONT_CAP, fontSize, radius, space, TOUCH } from '#/ui/theme/tokens';
 import { TargetBar } from './ComposerBars';
 import { canSend } from './composing';
 import { MentionList } from './MentionList';
+
+const LINE_HEIGHT = 22;
 
 export function Composer({ view }: { view: ChatView }) {
   const t = useT();
@@ -51,7 +54,7 @@ export function Composer({ view }: { view: ChatView }) {
             selectionColor={c.accent}
             keyboardAppearance={name}
             maxFontSizeMultiplier={FONT_CAP.ui}
-            minHeight={44}
+            minHeight={TOUCH}
             maxHeight={120}
             style={[styles.field, { color: c.fg }]}
           />
@@ -78,7 +81,7 @@ function SendButton({ view: { state, composing } }: { view: ChatView }) {
       disabled={!isReady}
       onPress={composing.send}
       hitSlop={4}
-      style={[styles.send, { backgroundColor: isReady ? c.accent : c['surface-3'] }]}
+      style={[styles.send, { backgroundColor: isReady ? c.accent : c.control }]}
     >
       <Icon name="arrowUp" size={20} stroke={2.2} color={isReady ? c['accent-fg'] : c['fg-3']} />
     </Tap>
@@ -86,22 +89,22 @@ function SendButton({ view: { state, composing } }: { view: ChatView }) {
 }
 
 const styles = StyleSheet.create({
-  card: { borderWidth: 1, borderRadius: 23 },
+  card: { borderWidth: 1, borderRadius: radius.xl },
   row: { flexDirection: 'row', alignItems: 'flex-end' },
   field: {
     flex: 1,
     minWidth: 0,
-    paddingLeft: 16,
-    paddingRight: 8,
-    paddingVertical: 11,
+    paddingLeft: space.lg,
+    paddingRight: space.sm,
+    paddingVertical: (TOUCH - LINE_HEIGHT) / 2,
     fontSize: fontSize.lead,
-    lineHeight: 22,
+    lineHeight: LINE_HEIGHT,
   },
   send: {
     width: 36,
     height: 36,
-    margin: 4,
-    borderRadius: 18,
+    margin: space.xs,
+    borderRadius: radius.pill,
     overflow: 'hidden',
     alignItems: 'center',
     justifyContent: 'center',

@@ -1,4 +1,5 @@
 /** What stands above the text field: the message that is answered or edited, and the counter. */
+
 import { StyleSheet, View } from 'react-native';
 import { useChatState } from '#/chat/chatState';
 import type { ChatView } from '#/chat/chatView';
@@ -9,8 +10,9 @@ import { authorOf, previewOf } from '#/model/messages/previewOf';
 import { AppText } from '#/ui/controls/AppText';
 import { Icon, type IconName } from '#/ui/controls/Icon';
 import { IconButton } from '#/ui/controls/IconButton';
-import { Tap } from '#/ui/controls/Tap';
+import { TextButton } from '#/ui/controls/TextButton';
 import { useTheme } from '#/ui/theme/theme';
+import { space } from '#/ui/theme/tokens';
 import { shownLength } from './composing';
 
 export function TargetBar({ view: { state, composing, props } }: { view: ChatView }) {
@@ -77,11 +79,11 @@ export function LengthRow({ view, inputs }: { view: ChatView; inputs: ChatScreen
   return (
     <View style={styles.length}>
       {isTooLong && !isEditing && inputs.onSendText && (
-        <Tap role="button" onPress={view.composing.sendAsFile} style={styles.asFile}>
-          <AppText size="small" tone="accent" weight="600">
-            {t('shared.preview.asFile')}
-          </AppText>
-        </Tap>
+        <TextButton
+          size="small"
+          label={t('shared.preview.asFile')}
+          onPress={view.composing.sendAsFile}
+        />
       )}
       <AppText
         size="small"
@@ -104,26 +106,19 @@ const styles = StyleSheet.create({
   bar: {
     flexDirection: 'row',
     alignItems: 'center',
-    gap: 10,
-    paddingLeft: 16,
-    paddingRight: 2,
-    paddingTop: 4,
+    gap: space.md,
+    paddingLeft: space.lg,
+    paddingRight: space.xxs,
+    paddingTop: space.xs,
   },
   lines: { flex: 1, minWidth: 0 },
   length: {
     flexDirection: 'row',
     alignItems: 'center',
     justifyContent: 'flex-end',
-    gap: 8,
+    gap: space.sm,
     minHeight: 28,
-    paddingHorizontal: 12,
-  },
-  asFile: {
-    minHeight: 44,
-    justifyContent: 'center',
-    paddingHorizontal: 12,
-    borderRadius: 22,
-    overflow: 'hidden',
+    paddingHorizontal: space.md,
   },
   count: { fontVariant: ['tabular-nums'] },
 });

@@ -1,4 +1,5 @@
 /** The members whose names fit the "@" that is being typed. */
+
 import { ScrollView, StyleSheet } from 'react-native';
 import { useChatState } from '#/chat/chatState';
 import type { ChatView } from '#/chat/chatView';
@@ -7,6 +8,7 @@ import { AppText } from '#/ui/controls/AppText';
 import { keepFocus } from '#/ui/controls/keepFocus';
 import { Tap } from '#/ui/controls/Tap';
 import { useTheme } from '#/ui/theme/theme';
+import { radius, space } from '#/ui/theme/tokens';
 import { suggestionsFor } from './composing';
 
 export function MentionList({ view: { state, composing, props } }: { view: ChatView }) {
@@ -18,7 +20,7 @@ export function MentionList({ view: { state, composing, props } }: { view: ChatV
   if (people.length === 0) return null;
   return (
     <ScrollView
-      role="list"
+      role="group"
       aria-label={t('shared.mention.list')}
       keyboardShouldPersistTaps="always"
       style={[styles.list, { backgroundColor: c.surface, borderColor: c['line-strong'] }]}
@@ -42,9 +44,9 @@ const styles = StyleSheet.create({
   list: {
     flexGrow: 0,
     maxHeight: 176,
-    marginBottom: 6,
+    marginBottom: space.sm,
     borderWidth: StyleSheet.hairlineWidth,
-    borderRadius: 16,
+    borderRadius: radius.lg,
   },
-  person: { minHeight: 44, justifyContent: 'center', paddingHorizontal: 16 },
+  person: { minHeight: 44, justifyContent: 'center', paddingHorizontal: space.lg },
 });

@@ -1,4 +1,5 @@
 /** The top of a conversation: who it is with and how they are, or what is selected. */
+
 import type { ReactNode } from 'react';
 import { Keyboard, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -14,6 +15,7 @@ import { IconButton } from '#/ui/controls/IconButton';
 import { Tap } from '#/ui/controls/Tap';
 import { Avatar } from '#/ui/pictures/Avatar';
 import { useTheme } from '#/ui/theme/theme';
+import { radius, space } from '#/ui/theme/tokens';
 import { profileTarget } from './profileTarget';
 
 /** The block above the messages; `children` are the bars below its first row. */
@@ -128,19 +130,19 @@ const styles = StyleSheet.create({
     minHeight: 60,
     flexDirection: 'row',
     alignItems: 'center',
-    paddingHorizontal: 4,
-    paddingVertical: 6,
+    paddingHorizontal: space.xs,
+    paddingVertical: space.xs,
   },
   title: {
     flex: 1,
     minWidth: 0,
     minHeight: 44,
     justifyContent: 'center',
-    marginLeft: 4,
-    paddingHorizontal: 8,
-    borderRadius: 10,
+    marginLeft: space.xs,
+    paddingHorizontal: space.sm,
+    borderRadius: radius.md,
     overflow: 'hidden',
   },
-  nameRow: { flexDirection: 'row', alignItems: 'center', gap: 4 },
+  nameRow: { flexDirection: 'row', alignItems: 'center', gap: space.xs },
   name: { flexShrink: 1 },
 });

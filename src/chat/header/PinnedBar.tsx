@@ -1,4 +1,5 @@
 /** The pinned message: a tap goes there, a long press unpins it for everyone. */
+
 import { StyleSheet, View } from 'react-native';
 import type { ChatView } from '#/chat/chatView';
 import type { ChatScreenProps } from '#/chat/types';
@@ -9,6 +10,7 @@ import { Icon } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
 import { confirmAsk } from '#/ui/overlays/dialogs';
 import { useTheme } from '#/ui/theme/theme';
+import { space } from '#/ui/theme/tokens';
 
 export function PinnedBar({ view, inputs }: { view: ChatView; inputs: ChatScreenProps }) {
   const t = useT();
@@ -59,9 +61,9 @@ const styles = StyleSheet.create({
     minHeight: 52,
     flexDirection: 'row',
     alignItems: 'center',
-    gap: 12,
-    paddingHorizontal: 18,
-    paddingVertical: 7,
+    gap: space.md,
+    paddingHorizontal: space.lg,
+    paddingVertical: space.sm,
     borderTopWidth: StyleSheet.hairlineWidth,
   },
   lines: { flex: 1, minWidth: 0 },

@@ -1,4 +1,5 @@
 /** In place of the header while messages are selected. */
+
 import { StyleSheet, View } from 'react-native';
 import type { ChatView } from '#/chat/chatView';
 import { copyToClipboard } from '#/chat/menus/messageActions';
@@ -8,6 +9,7 @@ import { forwardPlan } from '#/model/messages/forwarding';
 import type { MessageRow } from '#/model/records';
 import { AppText } from '#/ui/controls/AppText';
 import { IconButton } from '#/ui/controls/IconButton';
+import { space } from '#/ui/theme/tokens';
 
 /** The texts of the selected messages, in the order of the chat. */
 export function selectionText(messages: readonly MessageRow[], picked: readonly string[]): string {
@@ -55,8 +57,8 @@ const styles = StyleSheet.create({
     minHeight: 60,
     flexDirection: 'row',
     alignItems: 'center',
-    paddingHorizontal: 4,
-    paddingVertical: 6,
+    paddingHorizontal: space.xs,
+    paddingVertical: space.xs,
   },
-  count: { flex: 1, marginLeft: 8 },
+  count: { flex: 1, marginLeft: space.sm },
 });

@@ -2,6 +2,7 @@
  * One row of the message list: the unread divider and the day above a message, the message, and in
  * selection mode its check box. It is drawn again only when one of its own inputs changes.
  */
+
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Bubble } from '#/chat/bubble/Bubble';
@@ -14,6 +15,7 @@ import type { MessageRow } from '#/model/records';
 import { Icon } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
 import { useTheme } from '#/ui/theme/theme';
+import { radius, space } from '#/ui/theme/tokens';
 import { messageRow } from './messageKeys';
 import { DayChip, SystemNotice, UnreadDivider } from './rowMarks';
 
@@ -114,11 +116,11 @@ function PickBox({ message, isPicked, onToggle }: PickBoxProps) {
 
 const styles = StyleSheet.create({
   indented: { paddingLeft: 36 },
-  pick: { ...StyleSheet.absoluteFill, justifyContent: 'center', paddingLeft: 12 },
+  pick: { ...StyleSheet.absoluteFill, justifyContent: 'center', paddingLeft: space.md },
   box: {
     width: 22,
     height: 22,
-    borderRadius: 11,
+    borderRadius: radius.md,
     borderWidth: 2,
     alignItems: 'center',
     justifyContent: 'center',

@@ -2,6 +2,7 @@
  * The loaded messages, newest at the bottom. The list is drawn upside down: offset 0 is its newest
  * end, where older pages that arrive at the other end move nothing.
  */
+
 import { memo, useCallback, useEffect, useMemo, useRef } from 'react';
 import {
   FlatList,
@@ -24,7 +25,8 @@ import { appLife } from '#/platform/appLife';
 import { Icon } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
 import { useTheme } from '#/ui/theme/theme';
-import { EmptyState } from './EmptyChat';
+import { radius, space } from '#/ui/theme/tokens';
+import { EmptyChat } from './EmptyChat';
 import { FIRST_ROWS } from './listPosition';
 import { listTouch } from './listTouch';
 import { MessageItem, type RowAbilities } from './MessageItem';
@@ -125,7 +127,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
   if (rows.length === 0) {
     return (
       <View style={styles.fill}>
-        <EmptyState chat={chat} onGetHistory={onGetHistory} />
+        <EmptyChat chat={chat} onGetHistory={onGetHistory} />
       </View>
     );
   }
@@ -181,7 +183,7 @@ function ToLatest({ onPress }: { onPress(): void }) {
       role="button"
       aria-label={t('web.chat.scrollLatest')}
       onPress={onPress}
-      style={[styles.latest, { backgroundColor: c.surface, borderColor: c.line }]}
+      style={[styles.latest, { backgroundColor: c.raised, borderColor: c.divider }]}
     >
       <Icon name="arrowDown" size={20} color={c['fg-2']} />
     </Tap>
@@ -190,14 +192,14 @@ function ToLatest({ onPress }: { onPress(): void }) {
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
-  content: { width: '100%', maxWidth: 920, alignSelf: 'center', paddingVertical: 8 },
+  content: { width: '100%', maxWidth: 920, alignSelf: 'center', paddingVertical: space.sm },
   latest: {
     position: 'absolute',
     right: 16,
     bottom: 12,
     width: 40,
     height: 40,
-    borderRadius: 20,
+    borderRadius: radius.pill,
     borderWidth: StyleSheet.hairlineWidth,
     overflow: 'hidden',
     alignItems: 'center',

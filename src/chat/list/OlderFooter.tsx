@@ -1,10 +1,10 @@
 /** The oldest end of a list that may have older messages: loading, waiting, or failed. */
+
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
-import { AppText } from '#/ui/controls/AppText';
 import { Spinner } from '#/ui/controls/Spinner';
-import { Tap } from '#/ui/controls/Tap';
+import { TextButton } from '#/ui/controls/TextButton';
 
 /** Most answers come sooner, and a spinner would only flicker. */
 const QUIET_MS = 600;
@@ -19,13 +19,7 @@ export function OlderFooter({ loading, needsRetry, onRetry }: OlderFooterProps) 
   const t = useT();
   return (
     <View style={styles.footer}>
-      {needsRetry && (
-        <Tap role="button" onPress={onRetry} style={styles.retry}>
-          <AppText size="ui" tone="accent" weight="600">
-            {t('shared.historySend.retry')}
-          </AppText>
-        </Tap>
-      )}
+      {needsRetry && <TextButton label={t('shared.historySend.retry')} onPress={onRetry} />}
       {loading && !needsRetry && (
         <View accessible role="progressbar" aria-label={t('mob.chat.loadingOlder')}>
           <Spinner />
@@ -47,11 +41,4 @@ export function FirstPageFooter() {
 
 const styles = StyleSheet.create({
   footer: { height: 44, alignItems: 'center', justifyContent: 'center' },
-  retry: {
-    height: 44,
-    justifyContent: 'center',
-    paddingHorizontal: 20,
-    borderRadius: 22,
-    overflow: 'hidden',
-  },
 });

@@ -1,7 +1,9 @@
 /** The arrow that comes out from under a message while it is swiped to reply. */
+
 import { Animated, StyleSheet } from 'react-native';
 import { Icon } from '#/ui/controls/Icon';
 import { useTheme } from '#/ui/theme/theme';
+import { radius } from '#/ui/theme/tokens';
 
 const FULL_AT = 44;
 
@@ -32,7 +34,7 @@ const styles = StyleSheet.create({
     marginTop: -16,
     width: 32,
     height: 32,
-    borderRadius: 16,
+    borderRadius: radius.lg,
     alignItems: 'center',
     justifyContent: 'center',
   },

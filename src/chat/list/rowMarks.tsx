@@ -1,21 +1,22 @@
 /** What stands between messages: days, the unread divider, notices of the system. */
+
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { AppText } from '#/ui/controls/AppText';
 import { useTheme } from '#/ui/theme/theme';
-import { alpha } from '#/ui/theme/tokens';
+import { alpha, radius, space } from '#/ui/theme/tokens';
 
 /** On a fill of its own, because any wallpaper may lie behind it. */
 function Pill({ text, isHeading }: { text: string; isHeading?: boolean }) {
   const { c } = useTheme();
   return (
     <View style={[styles.centred, !isHeading && styles.notice]}>
-      <View style={[styles.pill, { backgroundColor: alpha(c.surface, 0.85) }]}>
+      <View style={[styles.pill, { backgroundColor: alpha(c.raised, 0.9) }]}>
         <AppText
           size="meta"
           tone="fg-2"
           weight={isHeading ? '500' : undefined}
-          role={isHeading ? 'heading' : undefined}
+          heading={isHeading ? 2 : undefined}
           style={styles.text}
         >
           {text}
@@ -35,7 +36,7 @@ export function UnreadDivider({ count }: { count: number }) {
   const text = t('web.chat.unreadDivider', { count });
   const line = <View style={[styles.line, { backgroundColor: alpha(c.accent, 0.3) }]} />;
   return (
-    <View accessible aria-label={text} style={styles.divider}>
+    <View accessible role="separator" aria-label={text} style={styles.divider}>
       {line}
       <View style={[styles.pill, { backgroundColor: c['accent-soft'] }]}>
         <AppText size="meta" tone="accent" weight="600">
@@ -48,18 +49,23 @@ export function UnreadDivider({ count }: { count: number }) {
 }
 
 const styles = StyleSheet.create({
-  centred: { alignItems: 'center', marginTop: 14, marginBottom: 4, paddingHorizontal: 32 },
+  centred: {
+    alignItems: 'center',
+    marginTop: space.lg,
+    marginBottom: space.xs,
+    paddingHorizontal: space.xxl,
+  },
   // Several often follow one another.
-  notice: { marginTop: 8, marginBottom: 2 },
-  pill: { borderRadius: 14, paddingHorizontal: 12, paddingVertical: 4 },
+  notice: { marginTop: space.sm, marginBottom: space.xxs },
+  pill: { borderRadius: radius.lg, paddingHorizontal: space.md, paddingVertical: space.xs },
   text: { textAlign: 'center' },
   divider: {
     flexDirection: 'row',
     alignItems: 'center',
-    gap: 10,
-    marginTop: 14,
-    marginBottom: 4,
-    paddingHorizontal: 14,
+    gap: space.md,
+    marginTop: space.lg,
+    marginBottom: space.xs,
+    paddingHorizontal: space.lg,
   },
   line: { flex: 1, height: 1 },
 });

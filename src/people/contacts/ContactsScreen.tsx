@@ -10,6 +10,7 @@ import { FindByPhone } from '#/people/search/FindByPhone';
 import type { ContactsScreenProps } from '#/people/types';
 import { AppText } from '#/ui/controls/AppText';
 import { Tile } from '#/ui/controls/Tile';
+import { EmptyText } from '#/ui/feedback/EmptyState';
 import { OfflineNotice } from '#/ui/feedback/OfflineNotice';
 import { useRowHeight } from '#/ui/frame/listLayout';
 import { Screen } from '#/ui/frame/Screen';
@@ -34,7 +35,7 @@ export function ContactsScreen(props: ContactsScreenProps) {
         stickySectionHeadersEnabled={false}
         ListHeaderComponent={live || sync ? <Header {...props} /> : undefined}
         ListEmptyComponent={
-          <Nobody text={t(live ? 'mob.contacts.emptyFind' : 'mob.contacts.empty')} />
+          <EmptyText>{t(live ? 'mob.contacts.emptyFind' : 'mob.contacts.empty')}</EmptyText>
         }
         keyboardShouldPersistTaps="handled"
         keyboardDismissMode="on-drag"
@@ -84,28 +85,21 @@ function Tiles(props: ContactsScreenProps) {
 function Letter({ letter }: { letter?: string }) {
   if (!letter) return <View style={styles.gap} />;
   return (
-    <AppText role="heading" size="small" weight="600" tone="fg-3" style={styles.letter}>
+    <AppText heading={2} size="small" weight="600" tone="fg-3" style={styles.letter}>
       {letter}
     </AppText>
   );
 }
 
-const Nobody = ({ text }: { text: string }) => (
-  <AppText size="input" tone="fg-2" cap="none" style={styles.nobody}>
-    {text}
-  </AppText>
-);
-
 const styles = StyleSheet.create({
   tiles: {
     flexDirection: 'row',
     flexWrap: 'wrap',
-    gap: 10,
+    gap: space.md,
     paddingHorizontal: GUTTER,
-    paddingTop: 4,
-    paddingBottom: 8,
+    paddingTop: space.xs,
+    paddingBottom: space.sm,
   },
   gap: { height: 4 },
-  letter: { paddingHorizontal: GUTTER, paddingTop: 14, paddingBottom: 4 },
-  nobody: { textAlign: 'center', paddingHorizontal: 32, paddingVertical: 40, lineHeight: 22 },
+  letter: { paddingHorizontal: GUTTER, paddingTop: space.lg, paddingBottom: space.xs },
 });

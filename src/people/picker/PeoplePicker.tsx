@@ -9,12 +9,12 @@ import { hueOf } from '#/model/people/hue';
 import type { Person } from '#/model/people/person';
 import { usePersonSearch } from '#/people/search/usePersonSearch';
 import type { LookupUser } from '#/people/types';
-import { AppText } from '#/ui/controls/AppText';
-import { Tap } from '#/ui/controls/Tap';
+import { ErrorText } from '#/ui/controls/texts';
+import { EmptyText } from '#/ui/feedback/EmptyState';
 import { SearchButton } from '#/ui/fields/SearchButton';
 import { TextField } from '#/ui/fields/TextField';
-import { Avatar } from '#/ui/pictures/Avatar';
-import { GUTTER } from '#/ui/theme/tokens';
+import { PersonRow } from '#/ui/layout/PersonRow';
+import { GUTTER, space } from '#/ui/theme/tokens';
 import { offeredPeople } from './pickablePeople';
 
 export interface PeoplePickerProps {
@@ -61,13 +61,7 @@ export function PeoplePicker({ people, exclude, lookup, onPick }: PeoplePickerPr
             ) : undefined
           }
         />
-        <View aria-live="polite">
-          {error && (
-            <AppText size="small" tone="danger" cap="none" style={styles.error}>
-              {error}
-            </AppText>
-          )}
-        </View>
+        <ErrorText>{error}</ErrorText>
       </View>
       <FlatList
         data={shown}
@@ -81,11 +75,7 @@ export function PeoplePicker({ people, exclude, lookup, onPick }: PeoplePickerPr
             }}
           />
         )}
-        ListEmptyComponent={
-          <AppText tone="fg-2" cap="none" style={styles.nobody}>
-            {t('mob.people.empty')}
-          </AppText>
-        }
+        ListEmptyComponent={<EmptyText>{t('mob.people.empty')}</EmptyText>}
         keyboardShouldPersistTaps="handled"
         style={styles.list}
       />
@@ -99,30 +89,8 @@ const personOf = ({ id, name }: { id: string; name: string }, fallback: string):
   hue: hueOf(id),
 });
 
-function PersonRow({ person: { name, hue, photo }, onPress }: { person: Person; onPress(): void }) {
-  return (
-    <Tap role="button" aria-label={name} onPress={onPress} style={styles.row}>
-      <Avatar name={name} hue={hue} size={40} photo={photo} />
-      <AppText size="lead" numberOfLines={1} style={styles.name}>
-        {name}
-      </AppText>
-    </Tap>
-  );
-}
-
 const styles = StyleSheet.create({
   picker: { flexGrow: 1, flexShrink: 1, minHeight: 0 },
-  field: { paddingHorizontal: GUTTER, paddingBottom: 8 },
-  error: { paddingTop: 6 },
+  field: { gap: space.xs, paddingHorizontal: GUTTER, paddingBottom: space.sm },
   list: { flexGrow: 1, flexShrink: 1 },
-  nobody: { textAlign: 'center', paddingHorizontal: 32, paddingVertical: 24, lineHeight: 20 },
-  row: {
-    minHeight: 56,
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 12,
-    paddingHorizontal: GUTTER,
-    paddingVertical: 8,
-  },
-  name: { flex: 1 },
 });

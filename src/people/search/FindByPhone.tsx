@@ -4,10 +4,10 @@ import { useEffect, useRef } from 'react';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import type { ContactsScreenProps } from '#/people/types';
-import { AppText } from '#/ui/controls/AppText';
+import { ErrorText, Label } from '#/ui/controls/texts';
 import { SearchButton } from '#/ui/fields/SearchButton';
 import { TextField } from '#/ui/fields/TextField';
-import { GUTTER } from '#/ui/theme/tokens';
+import { GUTTER, space } from '#/ui/theme/tokens';
 import { FoundPerson } from './FoundPerson';
 import { usePersonSearch } from './usePersonSearch';
 
@@ -28,9 +28,7 @@ export function FindByPhone({ live, onOpen, focus }: FindByPhoneProps) {
   };
   return (
     <View style={styles.block}>
-      <AppText size="small" weight="500" tone="fg-2">
-        {t('mob.contacts.findBy')}
-      </AppText>
+      <Label>{t('mob.contacts.findBy')}</Label>
       <TextField
         ref={field}
         value={text}
@@ -53,13 +51,7 @@ export function FindByPhone({ live, onOpen, focus }: FindByPhoneProps) {
           />
         }
       />
-      <View aria-live="polite">
-        {error && (
-          <AppText size="small" tone="danger" cap="none">
-            {error}
-          </AppText>
-        )}
-      </View>
+      <ErrorText>{error}</ErrorText>
       {found && (
         <FoundPerson
           {...found}
@@ -88,5 +80,10 @@ function useFocusOnArrival(focus: boolean | undefined, isReady: boolean) {
 }
 
 const styles = StyleSheet.create({
-  block: { gap: 8, paddingHorizontal: GUTTER, paddingTop: 4, paddingBottom: 8 },
+  block: {
+    gap: space.sm,
+    paddingHorizontal: GUTTER,
+    paddingTop: space.xs,
+    paddingBottom: space.sm,
+  },
 });

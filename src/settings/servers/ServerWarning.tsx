@@ -1,12 +1,14 @@
 /** Says on an added server, before a secret is typed, that its safety depends on who runs it. */
+
 import { StyleSheet, View } from 'react-native';
 import { SERVER } from '#/base/serverList';
 import { useT } from '#/i18n/t';
 import { serverHost } from '#/net/servers/serverAddress';
 import { AppText } from '#/ui/controls/AppText';
 import { Icon } from '#/ui/controls/Icon';
+import { Card } from '#/ui/layout/Card';
 import { useTheme } from '#/ui/theme/theme';
-import { radius } from '#/ui/theme/tokens';
+import { space } from '#/ui/theme/tokens';
 
 export interface ServerWarningProps {
   /** What is about to be typed; `link`: the code for another contact of the account. */
@@ -19,7 +21,7 @@ export function ServerWarning({ about }: ServerWarningProps) {
   if (!SERVER) return null;
   const secret = about === 'password' ? 'shared.server.selfPassword' : 'shared.server.selfCode';
   return (
-    <View style={[styles.box, { borderColor: c.line, backgroundColor: c['surface-2'] }]}>
+    <Card style={styles.box}>
       <View style={styles.row}>
         <Icon name="info" size={18} color={c.accent} />
         <AppText weight="600" style={styles.text}>
@@ -39,12 +41,12 @@ export function ServerWarning({ about }: ServerWarningProps) {
           </AppText>
         </View>
       ))}
-    </View>
+    </Card>
   );
 }
 
 const styles = StyleSheet.create({
-  box: { marginTop: 16, padding: 14, gap: 6, borderWidth: 1, borderRadius: radius.md },
-  row: { flexDirection: 'row', gap: 8 },
+  box: { marginTop: space.lg, gap: space.xs },
+  row: { flexDirection: 'row', gap: space.sm },
   text: { flex: 1 },
 });

@@ -7,7 +7,7 @@ import { useTheme } from '#/ui/theme/theme';
 import { radius, space } from '#/ui/theme/tokens';
 
 export interface SegmentedProps<V> {
-  options: readonly { value: V; label: string; icon?: IconName }[];
+  options: readonly { value: V; label: string; icon?: IconName; disabled?: boolean }[];
   value: V | undefined;
   onChange(value: V): void;
   /** Names the group for screen readers. */
@@ -30,10 +30,11 @@ export function Segmented<V>({
     <View
       role={tabs ? 'tablist' : 'radiogroup'}
       aria-label={label}
-      style={[styles.track, { backgroundColor: c['surface-3'] }, disabled && styles.dimmed]}
+      style={[styles.track, { backgroundColor: c['surface-3'] }]}
     >
       {options.map((option) => {
         const isOn = option.value === value;
+        const isOff = !!(disabled || option.disabled);
         const tone = isOn ? 'fg' : 'fg-2';
         return (
           <Tap
@@ -41,11 +42,15 @@ export function Segmented<V>({
             role={tabs ? 'tab' : 'radio'}
             aria-label={option.label}
             {...(tabs ? { 'aria-selected': isOn } : { 'aria-checked': isOn })}
-            aria-disabled={!!disabled}
-            disabled={disabled}
+            aria-disabled={isOff}
+            disabled={isOff}
             hitSlop={space.xxs}
             onPress={() => onChange(option.value)}
-            style={[styles.segment, isOn && [styles.raised, { backgroundColor: c.raised }]]}
+            style={[
+              styles.segment,
+              isOff && styles.dimmed,
+              isOn && [styles.raised, { backgroundColor: c.raised }],
+            ]}
           >
             {option.icon && <Icon name={option.icon} size={18} color={c[tone]} />}
             <AppText weight="600" tone={tone} style={styles.label}>
@@ -62,6 +67,7 @@ const styles = StyleSheet.create({
   track: { flexDirection: 'row', flexWrap: 'wrap', padding: space.xs, borderRadius: radius.md },
   segment: {
     flexGrow: 1,
+    minWidth: 88,
     maxWidth: '100%',
     minHeight: 40,
     flexDirection: 'row',

@@ -9,7 +9,7 @@ import { radius, space } from '#/ui/theme/tokens';
 
 export interface EmptyStateProps {
   icon: IconName;
-  title: string;
+  title?: string;
   hint?: string;
   action?: { label: string; onPress(): void };
   /** Further buttons, below the action. */
@@ -24,9 +24,11 @@ export function EmptyState({ icon, title, hint, action, children }: EmptyStatePr
       <View style={[styles.tile, { backgroundColor: c['accent-soft'] }]}>
         <Icon name={icon} size={28} color={c.accent} />
       </View>
-      <AppText heading={2} size="title" weight="600" style={styles.text}>
-        {title}
-      </AppText>
+      {!!title && (
+        <AppText heading={2} size="title" weight="600" style={styles.text}>
+          {title}
+        </AppText>
+      )}
       {!!hint && (
         <AppText tone="fg-2" cap="none" style={styles.text}>
           {hint}

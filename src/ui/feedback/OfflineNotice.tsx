@@ -1,16 +1,16 @@
-/** How a list says that it may not be up to date. */
+/** Tells above a list that it may be out of date. */
 
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { AppText } from '#/ui/controls/AppText';
-import { Icon } from '#/ui/controls/Icon';
 import { Spinner } from '#/ui/controls/Spinner';
-import { Tap } from '#/ui/controls/Tap';
+import { aboveList } from '#/ui/frame/listLayout';
 import { useTheme } from '#/ui/theme/theme';
-import { GUTTER, radius } from '#/ui/theme/tokens';
+import { space } from '#/ui/theme/tokens';
+import { Notice } from './Notice';
 
-/** Missing while all is well: "first" until the first contact, "offline" while there is none. */
+/** "first" until the first contact, "offline" while there is none. */
 export type SyncState = 'first' | 'offline';
 
 export interface OfflineNoticeProps {
@@ -21,7 +21,7 @@ export interface OfflineNoticeProps {
 export const OfflineNotice = ({ state, onRetry }: OfflineNoticeProps) =>
   state === 'first' ? <Waiting /> : <Offline onRetry={onRetry} />;
 
-/** Every start passes through this state, mostly too quickly to be worth moving the list for. */
+/** Every start passes through this state, usually so briefly that the notice would only flicker. */
 const QUIET_MS = 1000;
 
 function Waiting() {
@@ -34,7 +34,7 @@ function Waiting() {
   }, []);
   if (!isShown) return null;
   return (
-    <View role="alert" aria-live="polite" style={[styles.bar, styles.waiting]}>
+    <View role="alert" aria-live="polite" style={[aboveList, styles.waiting]}>
       <Spinner size={16} color={c['fg-3']} />
       <AppText size="small" tone="fg-2" style={styles.fill}>
         {t('mob.net.waiting')}
@@ -45,47 +45,20 @@ function Waiting() {
 
 function Offline({ onRetry }: Pick<OfflineNoticeProps, 'onRetry'>) {
   const t = useT();
-  const { c } = useTheme();
   return (
-    <View
+    <Notice
       role="alert"
-      aria-live="polite"
-      style={[styles.bar, styles.offline, { backgroundColor: c['surface-2'] }]}
+      tone="neutral"
+      icon="wifiOff"
+      action={onRetry && { label: t('mob.common.retry'), onPress: onRetry }}
+      style={aboveList}
     >
-      <View style={styles.icon}>
-        <Icon name="wifiOff" size={18} color={c['warn-fg']} />
-      </View>
-      <View style={styles.fill}>
-        <AppText size="small" tone="fg-2" cap="none" style={styles.text}>
-          {t('mob.inbox.offline')}
-        </AppText>
-        {onRetry && (
-          <Tap role="button" onPress={onRetry} hitSlop={6} style={styles.retry}>
-            <AppText size="small" weight="600" tone="accent">
-              {t('mob.common.retry')}
-            </AppText>
-          </Tap>
-        )}
-      </View>
-    </View>
+      {t('mob.inbox.offline')}
+    </Notice>
   );
 }
 
 const styles = StyleSheet.create({
-  bar: { flexDirection: 'row', gap: 10, marginHorizontal: GUTTER, marginBottom: 8 },
-  waiting: { alignItems: 'center', paddingVertical: 4 },
-  offline: { paddingHorizontal: 14, borderRadius: radius.md },
+  waiting: { flexDirection: 'row', alignItems: 'center', gap: space.sm, paddingVertical: space.xs },
   fill: { flex: 1 },
-  icon: { paddingTop: 11 },
-  text: { paddingTop: 10, paddingBottom: 2 },
-  retry: {
-    alignSelf: 'flex-start',
-    minHeight: 34,
-    marginLeft: -8,
-    marginBottom: 4,
-    paddingHorizontal: 8,
-    borderRadius: radius.sm,
-    overflow: 'hidden',
-    justifyContent: 'center',
-  },
 });

@@ -1,11 +1,12 @@
 /** The button inside a field that asks the server; filled as soon as there is something to ask. */
+
 import { StyleSheet } from 'react-native';
 import { useT } from '#/i18n/t';
 import { Icon } from '#/ui/controls/Icon';
 import { Spinner } from '#/ui/controls/Spinner';
 import { Tap } from '#/ui/controls/Tap';
 import { useTheme } from '#/ui/theme/theme';
-import { radius } from '#/ui/theme/tokens';
+import { radius, space } from '#/ui/theme/tokens';
 
 export interface SearchButtonProps {
   canSearch: boolean;
@@ -44,7 +45,7 @@ const styles = StyleSheet.create({
   button: {
     width: 44,
     height: 40,
-    marginRight: 4,
+    marginRight: space.xs,
     borderRadius: radius.sm + 1,
     overflow: 'hidden',
     alignItems: 'center',

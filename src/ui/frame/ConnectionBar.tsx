@@ -1,13 +1,14 @@
-/** The bar above the app that says how the connection stands. */
+/** The bar above the app that shows the state of the connection. */
+
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { AppText } from '#/ui/controls/AppText';
 import { Icon } from '#/ui/controls/Icon';
 import { Spinner } from '#/ui/controls/Spinner';
-import { Tap } from '#/ui/controls/Tap';
+import { TextButton } from '#/ui/controls/TextButton';
 import { useTheme } from '#/ui/theme/theme';
-import { alpha, type ColorToken, type Palette, radius } from '#/ui/theme/tokens';
+import { alpha, type ColorToken, GUTTER, type Palette, space } from '#/ui/theme/tokens';
 import type { ConnectionNotice } from './connectionState';
 
 interface Look {
@@ -66,8 +67,8 @@ export function ConnectionBar({ state, top, left, right, onRetry }: ConnectionBa
             backgroundColor: fill,
             minHeight: 40 + top,
             paddingTop: top,
-            paddingLeft: left + 16,
-            paddingRight: right + (canRetry ? 4 : 16),
+            paddingLeft: left + GUTTER,
+            paddingRight: right + (canRetry ? space.xs : GUTTER),
           },
         ]}
       >
@@ -76,11 +77,7 @@ export function ConnectionBar({ state, top, left, right, onRetry }: ConnectionBa
           {t(text)}
         </AppText>
         {canRetry && (
-          <Tap role="button" onPress={onRetry} style={styles.retry}>
-            <AppText size="small" weight="700" tone={ink}>
-              {t('mob.common.retry')}
-            </AppText>
-          </Tap>
+          <TextButton size="small" tone={ink} label={t('mob.common.retry')} onPress={onRetry} />
         )}
       </View>
     </View>
@@ -88,14 +85,7 @@ export function ConnectionBar({ state, top, left, right, onRetry }: ConnectionBa
 }
 
 const styles = StyleSheet.create({
-  row: { flexDirection: 'row', alignItems: 'center', gap: 10 },
+  row: { flexDirection: 'row', alignItems: 'center', gap: space.md },
   mark: { width: 18, alignItems: 'center' },
-  text: { flex: 1, paddingVertical: 10 },
-  retry: {
-    minHeight: 44,
-    paddingHorizontal: 12,
-    borderRadius: radius.md,
-    overflow: 'hidden',
-    justifyContent: 'center',
-  },
+  text: { flex: 1, paddingVertical: space.sm },
 });

@@ -1,12 +1,14 @@
-/** The tabs that there are, in one fixed order, with the number of unread chats. */
+/** The bottom tab bar, in a fixed order, with the number of unread chats. */
+
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useT } from '#/i18n/t';
 import { AppText } from '#/ui/controls/AppText';
 import { Icon, type IconName } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
+import { CountBadge } from '#/ui/feedback/Badge';
 import { useTheme } from '#/ui/theme/theme';
-import { radius } from '#/ui/theme/tokens';
+import { radius, space } from '#/ui/theme/tokens';
 
 export type TabId = 'chats' | 'calls' | 'spaces' | 'contacts' | 'settings';
 
@@ -19,8 +21,6 @@ const TABS: readonly { id: TabId; label: string; icon: IconName }[] = [
   { id: 'contacts', label: 'mob.tab.contacts', icon: 'people' },
   { id: 'settings', label: 'mob.tab.settings', icon: 'gear' },
 ];
-
-const BADGE_CAP = 99;
 
 export interface TabBarProps {
   tab: TabId;
@@ -35,65 +35,56 @@ export function TabBar({ tab, onTab, unread, tabs }: TabBarProps) {
   const { c } = useTheme();
   const insets = useSafeAreaInsets();
   return (
-    <View
-      role="tablist"
-      style={[
-        styles.bar,
-        {
-          backgroundColor: c.surface,
-          borderTopColor: c.line,
-          paddingBottom: insets.bottom,
-          paddingLeft: insets.left + 6,
-          paddingRight: insets.right + 6,
-        },
-      ]}
-    >
-      {TABS.filter(({ id }) => tabs.includes(id)).map(({ id, label, icon }) => {
-        const selected = id === tab;
-        const count = id === 'chats' ? unread : 0;
-        const name = t(label);
-        return (
-          <Tap
-            key={id}
-            role="tab"
-            aria-selected={selected}
-            aria-label={count > 0 ? t('mob.tab.unreadLabel', { label: name, count }) : name}
-            onPress={() => onTab(id)}
-            style={styles.tab}
-          >
-            <View>
-              <Icon
-                name={icon}
-                color={c[selected ? 'accent' : 'fg-3']}
-                stroke={selected ? 2.2 : 1.8}
-              />
-              {count > 0 && <UnreadBadge count={count} />}
-            </View>
-            <AppText
-              size={11}
-              cap="chrome"
-              weight={selected ? '600' : '500'}
-              tone={selected ? 'accent' : 'fg-3'}
-              numberOfLines={1}
-              adjustsFontSizeToFit
-              minimumFontScale={0.8}
+    <View role="navigation">
+      <View
+        role="tablist"
+        style={[
+          styles.bar,
+          {
+            backgroundColor: c.surface,
+            borderTopColor: c.line,
+            paddingBottom: insets.bottom,
+            paddingLeft: insets.left + space.xs,
+            paddingRight: insets.right + space.xs,
+          },
+        ]}
+      >
+        {TABS.filter(({ id }) => tabs.includes(id)).map(({ id, label, icon }) => {
+          const selected = id === tab;
+          const count = id === 'chats' ? unread : 0;
+          const name = t(label);
+          return (
+            <Tap
+              key={id}
+              role="tab"
+              aria-selected={selected}
+              aria-label={count > 0 ? t('mob.tab.unreadLabel', { label: name, count }) : name}
+              onPress={() => onTab(id)}
+              style={styles.tab}
             >
-              {name}
-            </AppText>
-          </Tap>
-        );
-      })}
-    </View>
-  );
-}
-
-function UnreadBadge({ count }: { count: number }) {
-  const { c } = useTheme();
-  return (
-    <View style={[styles.badge, { backgroundColor: c.accent, borderColor: c.surface }]}>
-      <AppText size="micro" weight="700" cap="chrome" tone="accent-fg" style={styles.count}>
-        {count > BADGE_CAP ? `${BADGE_CAP}+` : count}
-      </AppText>
+              <View>
+                <Icon
+                  name={icon}
+                  color={c[selected ? 'accent' : 'fg-3']}
+                  stroke={selected ? 2.2 : 1.8}
+                />
+                <CountBadge count={count} style={[styles.badge, { borderColor: c.surface }]} />
+              </View>
+              <AppText
+                size={11}
+                cap="chrome"
+                weight={selected ? '600' : '500'}
+                tone={selected ? 'accent' : 'fg-3'}
+                numberOfLines={1}
+                adjustsFontSizeToFit
+                minimumFontScale={0.8}
+              >
+                {name}
+              </AppText>
+            </Tap>
+          );
+        })}
+      </View>
     </View>
   );
 }
@@ -105,21 +96,9 @@ const styles = StyleSheet.create({
     minHeight: TAB_BAR_MIN_HEIGHT,
     alignItems: 'center',
     justifyContent: 'center',
-    gap: 3,
+    gap: space.xs,
     borderRadius: radius.md,
     overflow: 'hidden',
   },
-  badge: {
-    position: 'absolute',
-    left: 12,
-    top: -7,
-    minWidth: 20,
-    minHeight: 20,
-    paddingHorizontal: 4,
-    borderWidth: 1.5,
-    borderRadius: 10,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
-  count: { lineHeight: 14, fontVariant: ['tabular-nums'] },
+  badge: { position: 'absolute', left: space.md, top: -space.sm, borderWidth: 1.5 },
 });

@@ -20,6 +20,9 @@ export function useRowHeight(): number {
 /** Under the pointer a row shows as a rounded area that reaches beyond its content. */
 const ROW_MARGIN = space.sm;
 
+/** The margins of a notice or a search field above a list. */
+export const aboveList = { marginHorizontal: GUTTER, marginBottom: space.sm };
+
 export const rowStyles = StyleSheet.create({
   row: {
     flexDirection: 'row',

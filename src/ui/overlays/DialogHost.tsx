@@ -1,10 +1,11 @@
 /** Draws the oldest waiting dialog. The app's frame mounts it once. */
+
 import { useSyncExternalStore } from 'react';
 import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { AppText } from '#/ui/controls/AppText';
 import { useTheme } from '#/ui/theme/theme';
-import { radius } from '#/ui/theme/tokens';
+import { radius, space } from '#/ui/theme/tokens';
 import { AppModal, overWindow } from './AppModal';
 import { CallLayer } from './callCovering';
 import { dialogLayout, isCancelable, lookColors } from './dialogLayout';
@@ -32,12 +33,11 @@ function Dialog({ dialog }: { dialog: QueuedDialog }) {
       <View style={styles.window}>
         <View
           role="alert"
-          aria-modal
           accessibilityViewIsModal
-          style={[styles.card, { backgroundColor: c.surface, borderColor: c.line }]}
+          style={[styles.card, { backgroundColor: c.surface, borderColor: c.divider }]}
         >
           <ScrollView style={styles.texts} contentContainerStyle={styles.textsInside}>
-            <AppText role="heading" size={17.5} weight="700">
+            <AppText heading={2} size={17.5} weight="700">
               {dialog.title}
             </AppText>
             {!!dialog.message && (
@@ -48,7 +48,7 @@ function Dialog({ dialog }: { dialog: QueuedDialog }) {
           </ScrollView>
           <DialogButtons dialog={dialog} />
         </View>
-        {/* Behind the card, yet last in order, so that keyboards begin at the buttons. */}
+        {/* Last in the tree, though drawn behind the card, so that the focus starts on a button. */}
         <Pressable
           accessible={false}
           aria-hidden
@@ -65,7 +65,7 @@ function DialogButtons({ dialog }: { dialog: QueuedDialog }) {
   const t = useT();
   const { c } = useTheme();
   const { stacked, buttons } = dialogLayout(dialog.buttons);
-  // A keyboard begins at the first one: of a column that is the lowest, which changes nothing.
+  // The focus starts on the first button; in a column that should be Cancel, at the bottom.
   const inFocusOrder = stacked ? [...buttons].reverse() : buttons;
   return (
     <View style={[styles.buttons, stacked ? styles.column : styles.row]}>
@@ -98,7 +98,7 @@ const styles = StyleSheet.create({
     flex: 1,
     alignItems: 'center',
     justifyContent: 'center',
-    padding: 20,
+    padding: space.xl,
     backgroundColor: 'rgba(8,10,20,0.55)',
   },
   beside: StyleSheet.absoluteFill,
@@ -113,15 +113,15 @@ const styles = StyleSheet.create({
     boxShadow: '0 16px 48px rgba(8,10,20,0.28)',
   },
   texts: { flexGrow: 0, flexShrink: 1 },
-  textsInside: { paddingHorizontal: 22, paddingTop: 22, paddingBottom: 4 },
-  message: { marginTop: 8, lineHeight: 21 },
-  buttons: { padding: 16, paddingTop: 18, gap: 8 },
+  textsInside: { paddingHorizontal: space.xl, paddingTop: space.xl, paddingBottom: space.xs },
+  message: { marginTop: space.sm, lineHeight: 21 },
+  buttons: { padding: space.lg, paddingTop: space.lg, gap: space.sm },
   row: { flexDirection: 'row', justifyContent: 'flex-end', flexWrap: 'wrap' },
   column: { flexDirection: 'column-reverse' },
   button: {
     minHeight: 44,
-    paddingHorizontal: 16,
-    paddingVertical: 10,
+    paddingHorizontal: space.lg,
+    paddingVertical: space.sm,
     borderRadius: radius.md,
     alignItems: 'center',
     justifyContent: 'center',

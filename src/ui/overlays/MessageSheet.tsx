@@ -2,6 +2,7 @@
  * The action sheet of a message, a chat row or a menu. Every way out goes through `onClose`; an
  * action that opens another sheet hands that step to `afterSheet`.
  */
+
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { AppText } from '#/ui/controls/AppText';
@@ -10,6 +11,7 @@ import { Tap } from '#/ui/controls/Tap';
 import { WhileSeen } from '#/ui/frame/TabPane';
 import { useWindowInsets } from '#/ui/frame/WindowInsets';
 import { useTheme } from '#/ui/theme/theme';
+import { GUTTER, radius, space } from '#/ui/theme/tokens';
 import { AppModal, overWindow } from './AppModal';
 import { SheetBackdrop, SheetPanel, SheetTitle, sheetPanelStyle } from './SheetPanel';
 
@@ -47,15 +49,20 @@ export function MessageSheet(props: MessageSheetProps) {
   const { bottom } = useWindowInsets();
   const close = closeLabel ?? t('mob.sheet.closeMenu');
   return (
-    <AppModal {...overWindow} aria-label={title} visible={visible} onRequestClose={onClose}>
+    <AppModal
+      {...overWindow}
+      aria-label={title || t('mob.chat.menu')}
+      visible={visible}
+      onRequestClose={onClose}
+    >
       {/* Callers drop the actions as they close it; the sheet keeps them while it fades. */}
       <WhileSeen seen={visible}>
         <SheetBackdrop onDismiss={onClose} label={close}>
           <SheetPanel
             onClose={onClose}
             closeLabel={close}
-            headerInset={8}
-            heading={title ? <SheetTitle inset={10}>{title}</SheetTitle> : undefined}
+            headerInset={space.xs}
+            heading={title ? <SheetTitle inset={GUTTER - space.xs}>{title}</SheetTitle> : undefined}
             style={sheetPanelStyle(c, bottom)}
           >
             {showReactions && (
@@ -80,7 +87,7 @@ function Reactions({ onPick }: { onPick(emoji: string): void }) {
   const t = useT();
   const { c } = useTheme();
   return (
-    <View style={[styles.reactions, { borderBottomColor: c.line }]}>
+    <View style={[styles.reactions, { borderBottomColor: c.divider }]}>
       {QUICK_REACTIONS.map((emoji) => (
         <Tap
           key={emoji}
@@ -113,7 +120,7 @@ function Actions({ actions, onClose }: Pick<MessageSheetProps, 'actions' | 'onCl
           onClose();
           action.onPress();
         }}
-        style={[styles.action, divided && { borderTopWidth: 1, borderTopColor: c.line }]}
+        style={[styles.action, divided && { borderTopWidth: 1, borderTopColor: c.divider }]}
       >
         {withIcons && (
           <View style={styles.icon}>
@@ -134,15 +141,15 @@ const styles = StyleSheet.create({
   reactions: {
     flexDirection: 'row',
     justifyContent: 'space-evenly',
-    paddingHorizontal: 8,
-    paddingBottom: 10,
-    marginBottom: 4,
+    paddingHorizontal: space.sm,
+    paddingBottom: space.md,
+    marginBottom: space.xs,
     borderBottomWidth: 1,
   },
   reaction: {
     width: 48,
     height: 48,
-    borderRadius: 24,
+    borderRadius: radius.pill,
     overflow: 'hidden',
     alignItems: 'center',
     justifyContent: 'center',
@@ -153,9 +160,9 @@ const styles = StyleSheet.create({
     minHeight: 52,
     flexDirection: 'row',
     alignItems: 'center',
-    gap: 16,
-    paddingHorizontal: 20,
-    paddingVertical: 10,
+    gap: space.lg,
+    paddingHorizontal: GUTTER,
+    paddingVertical: space.sm,
   },
   icon: { width: 20 },
   label: { flex: 1 },

@@ -137,7 +137,7 @@ const styles = StyleSheet.create({
     overflow: 'hidden',
   },
   grabStrip: { height: 14, alignItems: 'center', justifyContent: 'flex-end' },
-  grabBar: { width: 36, height: 4, borderRadius: 2 },
+  grabBar: { width: 36, height: 4, borderRadius: radius.pill },
   headerRow: { minHeight: 44, flexDirection: 'row', alignItems: 'center' },
   heading: { flex: 1 },
 });

@@ -1,4 +1,4 @@
-/** How the buttons of a dialog stand and look. */
+/** The arrangement and the colours of a dialog's buttons. */
 import type { AlertButton } from 'react-native';
 import type { ColorToken } from '#/ui/theme/tokens';
 
@@ -7,7 +7,7 @@ const LONG_LABEL = 14;
 export type DialogLook = 'neutral' | 'soft' | 'destructive' | 'primary';
 
 export const lookColors: Readonly<Record<DialogLook, { fill: ColorToken; ink: ColorToken }>> = {
-  neutral: { fill: 'surface-2', ink: 'fg' },
+  neutral: { fill: 'control', ink: 'fg' },
   soft: { fill: 'accent-soft', ink: 'accent' },
   destructive: { fill: 'danger', ink: 'danger-fg' },
   primary: { fill: 'accent', ink: 'accent-fg' },

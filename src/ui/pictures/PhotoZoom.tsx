@@ -1,4 +1,5 @@
 /** One profile picture over the whole screen; a tap anywhere closes it. */
+
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import type { PhotoRef } from '#/model/records';
@@ -7,7 +8,7 @@ import { Icon } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
 import { useWindowInsets } from '#/ui/frame/WindowInsets';
 import { AppModal, overWindow } from '#/ui/overlays/AppModal';
-import { alpha } from '#/ui/theme/tokens';
+import { alpha, radius, space } from '#/ui/theme/tokens';
 import { Avatar } from './Avatar';
 import { usePhotoSource } from './photoSource';
 import { TokenImage } from './TokenImage';
@@ -79,14 +80,14 @@ function Zoomed({ target, onClose }: { target: ZoomTarget; onClose(): void }) {
 
 const styles = StyleSheet.create({
   fill: { flex: 1, backgroundColor: '#000000' },
-  backdrop: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16 },
-  name: { color: '#ffffff', textAlign: 'center', paddingHorizontal: 24 },
+  backdrop: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: space.lg },
+  name: { color: '#ffffff', textAlign: 'center', paddingHorizontal: space.xl },
   close: {
     position: 'absolute',
     right: 12,
     width: 44,
     height: 44,
-    borderRadius: 22,
+    borderRadius: radius.xl,
     overflow: 'hidden',
     alignItems: 'center',
     justifyContent: 'center',

@@ -1,10 +1,11 @@
 /** A small button inside a message text, in the colour of the text's links. */
+
 import { StyleSheet, Text } from 'react-native';
 import { Icon, type IconName } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
-import { FONT_CAP, fontSize, radius } from '#/ui/theme/tokens';
+import { FONT_CAP, fontSize, radius, space } from '#/ui/theme/tokens';
 
-export interface TextButtonProps {
+export interface BlockButtonProps {
   label: string;
   color: string;
   onPress(): void;
@@ -13,7 +14,7 @@ export interface TextButtonProps {
   fill?: string;
 }
 
-export function BlockButton({ label, color, onPress, icon, fill }: TextButtonProps) {
+export function BlockButton({ label, color, onPress, icon, fill }: BlockButtonProps) {
   return (
     <Tap
       role="button"
@@ -39,6 +40,6 @@ const styles = StyleSheet.create({
     borderRadius: radius.sm,
     overflow: 'hidden',
   },
-  filled: { paddingHorizontal: 12, paddingVertical: 6, borderRadius: 15 },
+  filled: { paddingHorizontal: space.md, paddingVertical: 6, borderRadius: radius.lg },
   label: { fontSize: fontSize.meta, lineHeight: 18, fontWeight: '600' },
 });

@@ -1,9 +1,11 @@
 /** A block of code in a message: a snippet that opens as a file, or the whole text. */
+
 import { StyleSheet, Text, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { codeOpens, snippetOf } from '#/model/messages/messageBlocks';
 import { clipboard } from '#/platform/clipboard';
 import { toast } from '#/ui/overlays/toast';
+import { space } from '#/ui/theme/tokens';
 import { BlockButton } from './BlockButton';
 import { drawingKey } from './drawingKey';
 import type { TextLook } from './textLook';
@@ -58,6 +60,6 @@ export function CodeBlock({ code, lang, look, locked, onOpen, onDraw }: CodeBloc
 }
 
 const styles = StyleSheet.create({
-  buttons: { flexDirection: 'row', flexWrap: 'wrap', columnGap: 16, rowGap: 6 },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', columnGap: space.lg, rowGap: 6 },
   copy: { marginLeft: 'auto' },
 });

@@ -1,8 +1,10 @@
 /** Cuts a long text after fifteen lines and lets the reader unfold it. */
+
 import { type ReactNode, useRef, useState } from 'react';
 import { type LayoutChangeEvent, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { Tap } from '#/ui/controls/Tap';
+import { radius, space } from '#/ui/theme/tokens';
 import { FOLDED_LINES, type TextLook } from './textLook';
 
 export interface FoldedTextProps {
@@ -42,7 +44,7 @@ export function FoldedText({ look, onGrow, children }: FoldedTextProps) {
 }
 
 const styles = StyleSheet.create({
-  whole: { gap: 4 },
+  whole: { gap: space.xs },
   text: { overflow: 'hidden' },
-  more: { alignSelf: 'flex-start', borderRadius: 6, overflow: 'hidden' },
+  more: { alignSelf: 'flex-start', borderRadius: radius.xs, overflow: 'hidden' },
 });

@@ -1,10 +1,12 @@
 /** A table in a message: its first rows and a button for all of them, or the whole table. */
+
 import { useMemo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { SNIPPET_ROWS } from '#/model/messages/messageBlocks';
 import { columnWidths } from '#/model/tables/tableView';
 import { parseInline } from '#/model/text/inlineMarkdown';
+import { space } from '#/ui/theme/tokens';
 import { BlockButton } from './BlockButton';
 import { type TextSetting, textRun } from './inlineText';
 import { Sideways } from './Sideways';
@@ -67,4 +69,4 @@ function gridOf(rows: string[][], size: number, isCut: boolean) {
   }));
 }
 
-const styles = StyleSheet.create({ table: { gap: 4 } });
+const styles = StyleSheet.create({ table: { gap: space.xs } });

@@ -2,6 +2,7 @@
  * The text of a message, or of a document, as formatted blocks. It only shows and reports: whoever
  * draws it parses the text and opens what is pressed. A block is named by its place in the list.
  */
+
 import { createElement, type ReactNode } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { t } from '#/i18n/t';
@@ -10,6 +11,7 @@ import type { ListBlock, MarkdownBlock } from '#/model/text/markdown';
 import type { Mentionable } from '#/model/text/mentions';
 import { Icon } from '#/ui/controls/Icon';
 import { useTheme } from '#/ui/theme/theme';
+import { space } from '#/ui/theme/tokens';
 import { CodeBlock } from './CodeBlock';
 import { FoldedText } from './FoldedText';
 import { type TextSetting, textRun } from './inlineText';
@@ -132,8 +134,8 @@ function marker({ ordered, start, checks }: ListBlock, index: number, look: Text
 }
 
 const styles = StyleSheet.create({
-  all: { gap: 4 },
-  list: { gap: 2 },
+  all: { gap: space.xs },
+  list: { gap: space.xxs },
   item: { flexDirection: 'row', gap: 6 },
   itemText: { flexShrink: 1 },
 });

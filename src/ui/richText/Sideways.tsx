@@ -4,6 +4,7 @@
  */
 import { type ReactNode, useRef } from 'react';
 import { type LayoutChangeEvent, ScrollView, StyleSheet } from 'react-native';
+import { hasKeyboard } from '#/platform/hasKeyboard';
 
 export interface SidewaysProps {
   onHold?(isHeld: boolean): void;
@@ -17,6 +18,8 @@ export function Sideways({ onHold, children }: SidewaysProps) {
     <ScrollView
       horizontal
       nestedScrollEnabled
+      // Lets the arrow keys scroll it in a browser. On the phone it would only be a useless stop.
+      tabIndex={hasKeyboard() ? 0 : undefined}
       style={styles.scroller}
       onLayout={({ nativeEvent }: LayoutChangeEvent) => {
         width.seen = nativeEvent.layout.width;

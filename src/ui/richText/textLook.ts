@@ -2,11 +2,11 @@
  * The styles of message text. They are made once for each theme, side and size, because a thousand
  * rows share them.
  */
+
 import { StyleSheet } from 'react-native';
 import type { Theme } from '#/ui/theme/theme';
-import { alpha, radius } from '#/ui/theme/tokens';
+import { alpha, MONO, radius, space } from '#/ui/theme/tokens';
 
-const MONO = 'monospace';
 export const FOLDED_LINES = 15;
 /** The width of a letter in a table cell, as a part of the font size. */
 const CELL_LETTER = 0.58;
@@ -18,11 +18,16 @@ export const lineHeightOf = (size: number) => Math.round(size * 1.4);
 export const columnPx = (characters: number, size: number) =>
   Math.round(characters * (size - 2) * CELL_LETTER) + 2 * CELL_PADDING;
 
-function createLook({ c }: Theme, mine: boolean, size: number) {
+function createLook(theme: Theme, mine: boolean, size: number) {
+  const { c } = theme;
   const ink = c[mine ? 'bubble-out-fg' : 'bubble-in-fg'];
   const linkInk = mine ? c['bubble-out-fg'] : c.accent;
-  const tint = mine ? alpha('#000000', 0.2) : c['surface-3'];
-  const edge = mine ? alpha(c['bubble-out-fg'], 0.3) : c.line;
+  const tint = mine ? alpha('#000000', 0.2) : c.control;
+  const edge = mine
+    ? alpha(c['bubble-out-fg'], 0.3)
+    : theme.name === 'dark'
+      ? c['field-line']
+      : c['line-strong'];
   const lineHeight = lineHeightOf(size);
   const codeSize = size - 2.5;
   const styles = StyleSheet.create({
@@ -38,14 +43,14 @@ function createLook({ c }: Theme, mine: boolean, size: number) {
       borderLeftWidth: 3,
       borderLeftColor: mine ? alpha(c['bubble-out-fg'], 0.6) : c.accent,
       borderRadius: 2,
-      paddingLeft: 8,
+      paddingLeft: space.sm,
       opacity: 0.9,
     },
     code: {
       backgroundColor: tint,
-      borderRadius: 10,
+      borderRadius: radius.md,
       paddingHorizontal: 10,
-      paddingVertical: 8,
+      paddingVertical: space.sm,
       gap: 6,
     },
     codeText: {
@@ -68,7 +73,7 @@ function createLook({ c }: Theme, mine: boolean, size: number) {
       borderBottomWidth: 1,
       borderColor: edge,
       paddingHorizontal: CELL_PADDING,
-      paddingVertical: 4,
+      paddingVertical: space.xs,
     },
     cellText: { color: ink, fontSize: size - 2, lineHeight: lineHeightOf(size - 2) },
     headText: {
