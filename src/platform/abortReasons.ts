@@ -1,8 +1,7 @@
 /**
- * React Native's abort signals forget why they were aborted. With this they keep the reason, as a
- * browser's do: requests tell a time-out from a change of account by it.
+ * React Native's abort signals drop the abort reason, which requests need to tell a timeout from a
+ * change of account. This patches the class to keep it, unless it does so already.
  */
-/** Changes nothing where reasons are kept already. */
 export function keepAbortReasons(controllerClass: typeof AbortController): void {
   const probe = new controllerClass();
   probe.abort('probe');

@@ -1,11 +1,11 @@
-/** Screen readers speak what changes inside a live region; this one is not seen. */
+/** Announcements in the browser go through a visually hidden live region. */
 import type { Announce } from './announce.types';
 
 const STYLE = 'position:absolute;width:1px;height:1px;overflow:hidden;clip-path:inset(50%)';
 
 let region: HTMLElement | null = null;
 
-function place(): HTMLElement {
+function createRegion(): HTMLElement {
   const made = document.createElement('div');
   made.setAttribute('aria-live', 'polite');
   made.style.cssText = STYLE;
@@ -15,8 +15,8 @@ function place(): HTMLElement {
 
 export const announce: Announce = (text) => {
   if (typeof document === 'undefined') return;
-  region ??= place();
-  // Emptied first: the same text twice in a row is no change.
+  region ??= createRegion();
+  // Clear it first, or the same text twice in a row would be spoken only once.
   region.textContent = '';
   setTimeout(() => {
     region!.textContent = text;

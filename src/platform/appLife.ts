@@ -1,4 +1,4 @@
-/** The app's life on the phone. */
+/** The app's lifecycle on the phone. */
 import { reloadAppAsync } from 'expo';
 import { BackgroundTaskResult, registerTaskAsync } from 'expo-background-task';
 import * as SplashScreen from 'expo-splash-screen';
@@ -7,16 +7,17 @@ import { type AppStateStatus, BackHandler, Linking, AppState as System } from 'r
 import type { AppLife, AppState } from './appLife.types';
 import { sql } from './sql';
 
-const ignore = () => {};
+/** The splash screen calls reject only when it is gone already. */
+const ignoreMissingSplash = () => {};
 const CLOSING_MS = 2000;
 
 /**
- * The process goes on, and so do connections that nobody closed: one left within a transaction
- * would keep the restarted app from writing.
+ * A reload keeps the native process and its SQL connections. They are closed first, because one
+ * left inside a transaction would block every write of the restarted app.
  */
 async function reload(reason: string) {
-  const closed = sql.closeAll().catch(ignore);
-  await Promise.race([closed, new Promise((resolve) => setTimeout(resolve, CLOSING_MS))]);
+  const timeout = new Promise((resolve) => setTimeout(resolve, CLOSING_MS));
+  await Promise.race([sql.closeAll(), timeout]);
   await reloadAppAsync(reason);
 }
 
@@ -42,17 +43,17 @@ export const appLife: AppLife = {
     const subscription = Linking.addEventListener('url', ({ url }) => listener(url));
     return () => subscription.remove();
   },
-  reload: (reason) => void reload(reason).catch(ignore),
+  reload: (reason) => void reload(reason).catch((error) => console.warn('Reload failed', error)),
   registerTask(name, run) {
     defineTask(name, async () => {
       await run();
       return BackgroundTaskResult.Success;
     });
-    registerTaskAsync(name).catch(ignore);
+    registerTaskAsync(name).catch((error) => console.warn(`Task ${name} is not registered`, error));
   },
   splash: {
-    hold: () => void SplashScreen.preventAutoHideAsync().catch(ignore),
-    hide: () => void SplashScreen.hideAsync().catch(ignore),
+    hold: () => void SplashScreen.preventAutoHideAsync().catch(ignoreMissingSplash),
+    hide: () => void SplashScreen.hideAsync().catch(ignoreMissingSplash),
   },
   onBack(handler) {
     const subscription = BackHandler.addEventListener('hardwareBackPress', handler);

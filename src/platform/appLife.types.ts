@@ -1,4 +1,6 @@
-/** The life of the app: foreground and background, links, restarts, background tasks, back. */
+/**
+ * The app's lifecycle: foreground and background, links, restarts, background tasks, back button.
+ */
 export type AppState = 'active' | 'inactive' | 'background';
 export type Off = () => void;
 

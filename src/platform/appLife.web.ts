@@ -1,6 +1,6 @@
 /**
- * The app's life in a browser tab. A hidden tab is the background; `#/join/…` behind the address is
- * the link that the phone gets as `quelmor://join/…`; Escape and the browser's back are one button.
+ * The app's lifecycle in a browser tab. A hidden tab counts as the background, the fragment
+ * `#/join/…` stands for the link `quelmor://join/…`, and Escape and history act as the back button.
  */
 import type { AppLife, AppState } from './appLife.types';
 import { createBackButton } from './backButton.web';
@@ -11,7 +11,7 @@ const { document, location, window } = globalThis as Partial<typeof globalThis>;
 
 const stateNow = (): AppState => (document?.visibilityState === 'hidden' ? 'background' : 'active');
 
-/** Takes the link out of the address, or a reload would bring it again. */
+/** Removes the link from the address, so that a reload doesn't open it again. */
 function takeLink(): string | null {
   const [, path] = /^#\/(join\/.+)$/.exec(location?.hash ?? '') ?? [];
   if (!path) return null;

@@ -1,4 +1,4 @@
-/** Light or dark and less movement, as the phone says. */
+/** The phone's colour scheme and reduced-motion setting. */
 import { AccessibilityInfo, Appearance as System } from 'react-native';
 import type { Appearance, ColorScheme } from './appearance.types';
 
@@ -14,6 +14,7 @@ function setReduced(value: boolean) {
 }
 
 AccessibilityInfo.addEventListener('reduceMotionChanged', setReduced);
+// If the setting can't be read, animations stay on.
 AccessibilityInfo.isReduceMotionEnabled().then(setReduced, () => {});
 
 export const appearance: Appearance = {

@@ -1,6 +1,6 @@
 /**
- * Light or dark, and whether the user wants less movement. Both answer at once, so that the first
- * frame is drawn in the right colours; a late answer of the device reaches the listeners.
+ * The colour scheme and the reduced-motion setting. Both are read synchronously, so that the first
+ * frame has the right colours; listeners are notified if the device reports a value later.
  */
 import type { Off } from './appLife.types';
 

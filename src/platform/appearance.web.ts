@@ -1,4 +1,7 @@
-/** Light or dark and less movement, as the browser says; the app's own choice goes over it. */
+/**
+ * The browser's colour scheme and reduced-motion setting. The app's own choice overrides the
+ * scheme.
+ */
 import type { Appearance, ColorScheme } from './appearance.types';
 
 /** Node, where unit tests run, has no page. */
@@ -14,7 +17,7 @@ let shown = schemeNow();
 
 function update() {
   const scheme = schemeNow();
-  // The browser draws its own parts, scroll bars among them, by this.
+  // This also colours the browser's own controls, such as scroll bars.
   if (document) document.documentElement.style.colorScheme = scheme;
   if (scheme === shown) return;
   shown = scheme;

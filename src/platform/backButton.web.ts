@@ -1,33 +1,34 @@
 /**
- * The phone's back button in a browser: Escape, and the browser's own back. The page keeps one
- * history entry in front of its first, so that going back reaches the app before it leaves.
+ * Maps Escape and the browser's back button to the phone's back button. The page pushes one extra
+ * history entry, so that going back reaches the app's handlers before it leaves the page.
  */
 import type { Off } from './appLife.types';
 
-const GROUND = 'ground';
-const APP = 'app';
-/** Long enough for the browser to leave the page where there was one before it. */
+const BASE_ENTRY = 'base';
+const APP_ENTRY = 'app';
+/** Time for the browser to leave the page, if there is a previous one. */
 const LEAVE_MS = 1000;
 
 export function createBackButton(page: Window | undefined) {
   const handlers: (() => boolean)[] = [];
 
   const press = () => [...handlers].reverse().some((handler) => handler());
-  const stepIn = () => page?.history.pushState(APP, '');
+  const pushAppEntry = () => page?.history.pushState(APP_ENTRY, '');
 
   function start() {
     if (!page) return;
-    if (page.history.state !== APP) {
-      page.history.replaceState(GROUND, '');
-      stepIn();
+    if (page.history.state !== APP_ENTRY) {
+      page.history.replaceState(BASE_ENTRY, '');
+      pushAppEntry();
     }
     page.addEventListener('popstate', ({ state }) => {
-      if (state !== GROUND) return;
-      if (press()) return stepIn();
+      if (state !== BASE_ENTRY) return;
+      if (press()) return pushAppEntry();
       page.history.back();
-      setTimeout(stepIn, LEAVE_MS);
+      setTimeout(pushAppEntry, LEAVE_MS);
     });
-    // On release, like the dialogs of react-native-web: they keep the key from reaching the window.
+    // Listens for keyup like the modals of react-native-web, so that an open modal gets the key
+    // first.
     page.addEventListener('keyup', (event) => {
       if (event.key === 'Escape' && !event.isComposing && !event.defaultPrevented) press();
     });

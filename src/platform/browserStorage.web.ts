@@ -1,6 +1,5 @@
 /**
- * What the app keeps in the browser's database, besides the SQL files. Changes given together are
- * written together or not at all.
+ * The app's IndexedDB database for everything but SQL files. The changes of one call are atomic.
  */
 export type StoreName = 'keys' | 'secrets' | 'fileIndex' | 'fileBytes';
 
@@ -16,7 +15,7 @@ const STORES: StoreName[] = ['keys', 'secrets', 'fileIndex', 'fileBytes'];
 
 let opening: Promise<IDBDatabase> | null = null;
 
-const answerOf = <T>(request: IDBRequest<T>) =>
+const resultOf = <T>(request: IDBRequest<T>) =>
   new Promise<T>((resolve, reject) => {
     request.onsuccess = () => resolve(request.result);
     request.onerror = () => reject(request.error);
@@ -28,7 +27,7 @@ function open(): Promise<IDBDatabase> {
     request.onupgradeneeded = () => {
       for (const store of STORES) request.result.createObjectStore(store);
     };
-    return answerOf(request);
+    return resultOf(request);
   })().catch((error) => {
     opening = null;
     throw error;
@@ -38,14 +37,14 @@ function open(): Promise<IDBDatabase> {
 
 export async function readEntry(store: StoreName, key: string): Promise<unknown> {
   const database = await open();
-  return answerOf(database.transaction(store).objectStore(store).get(key));
+  return resultOf(database.transaction(store).objectStore(store).get(key));
 }
 
 export async function readEntries(store: StoreName): Promise<Map<string, unknown>> {
   const table = (await open()).transaction(store).objectStore(store);
   const [keys, values] = await Promise.all([
-    answerOf(table.getAllKeys()),
-    answerOf(table.getAll()),
+    resultOf(table.getAllKeys()),
+    resultOf(table.getAll()),
   ]);
   return new Map(keys.map((key, at) => [String(key), values[at]]));
 }

@@ -13,7 +13,7 @@ describe.each([
   ['browser', browser],
   ['phone', phone],
 ])('%s', (_place, crypto) => {
-  test('the two places are two implementations', () => expect(browser).not.toBe(phone));
+  test('phone and browser use different implementations', () => expect(browser).not.toBe(phone));
 
   test.each(vectors.x25519)('x25519 of $private', (vector) => {
     const own = bytes(vector.private);
@@ -73,7 +73,7 @@ describe.each([
     expect(() => crypto.aesGcmOpen(key, nonce, associated, sealed.slice(0, 15))).toThrow();
   });
 
-  test('random bytes beyond one block of the source', () => {
+  test('more random bytes than one call to the source gives', () => {
     const drawn = crypto.randomBytes(70_000);
     expect(drawn).toHaveLength(70_000);
     expect(new Set(drawn.slice(-1000)).size).toBeGreaterThan(100);

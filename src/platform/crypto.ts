@@ -49,7 +49,10 @@ const privateKey = (curve: Curve, raw: Uint8Array) =>
 const publicKey = (curve: Curve, raw: Uint8Array) =>
   createPublicKey({ key: der(publicPrefix(curve), raw), format: 'der', type: 'spki' });
 
-/** The same memory as plain bytes: a Buffer's `slice` and `toString` differ from theirs. */
+/**
+ * A plain Uint8Array over the same memory, because a Buffer's `slice` and `toString` behave
+ * differently.
+ */
 function plain(bytes: ArrayBuffer | Uint8Array): Uint8Array {
   return bytes instanceof Uint8Array
     ? new Uint8Array(bytes.buffer, bytes.byteOffset, bytes.byteLength)
@@ -101,7 +104,7 @@ function open(
   decipher.setAAD(associated as CipherBytes);
   decipher.setAuthTag(sealed.slice(end) as CipherBytes);
   const opened = plain(decipher.update(sealed.subarray(0, end)) as Uint8Array);
-  // Throws when the tag does not verify: nothing may be handed out before.
+  // Throws if the tag is wrong, so it must run before the plaintext is returned.
   decipher.final();
   return opened;
 }
@@ -109,7 +112,7 @@ function open(
 export const crypto: Crypto = {
   randomBytes: (count) => randomFillSync(new Uint8Array(count)) as Uint8Array,
   x25519: sharedSecret,
-  // A failure must not pass for a key: an all-zero one would be published.
+  // Unlike `sharedSecret` this throws on failure, or an all-zero key would be published.
   x25519Public: (own) => agree(agreementKeys(own, X25519_BASE)),
   ed25519Sign: (seed, message) => plain(sign(null, message, privateKey('ed25519', seed))),
   ed25519Verify(key, message, signature) {

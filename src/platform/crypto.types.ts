@@ -11,7 +11,7 @@ export interface Crypto {
   hmacSha256(key: Uint8Array, data: Uint8Array): Uint8Array;
   hkdfSha256(input: Uint8Array, salt: Uint8Array, info: Uint8Array, length: number): Uint8Array;
   pbkdf2Sha256(password: Uint8Array, salt: Uint8Array, rounds: number, length: number): Uint8Array;
-  /** The 16-byte tag stands behind the ciphertext. */
+  /** The 16-byte tag is appended to the ciphertext. */
   aesGcmSeal(
     key: Uint8Array,
     nonce: Uint8Array,

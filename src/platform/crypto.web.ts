@@ -1,4 +1,7 @@
-/** The primitives in a browser and in Node: audited JavaScript, since the page's own are asynchronous. */
+/**
+ * The primitives in the browser and in Node. They use JavaScript libraries, because Web Crypto is
+ * asynchronous.
+ */
 import { gcm } from '@noble/ciphers/aes.js';
 import { ed25519, x25519 } from '@noble/curves/ed25519.js';
 import { hkdf } from '@noble/hashes/hkdf.js';

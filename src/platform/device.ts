@@ -1,4 +1,4 @@
-/** What the phone says about itself, and the settings that the build put into the app's config. */
+/** Information about the phone, and the build's settings from the app config. */
 import Constants from 'expo-constants';
 import * as ExpoDevice from 'expo-device';
 import { getLocales } from 'expo-localization';

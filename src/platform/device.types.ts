@@ -10,7 +10,7 @@ export interface Device {
   isPhysical: boolean;
   /** Android's API level; null in a browser. */
   apiLevel: number | null;
-  /** Language tags, most wanted first. */
+  /** Language tags in order of preference. */
   locales(): string[];
   appVersion: string;
   /** Settings of the build; empty when not set. */

@@ -1,4 +1,4 @@
-/** A browser in place of a device. The server it talks to is the one that served the page. */
+/** Device information in the browser. The default server is the one that served the page. */
 import type { Device } from './device.types';
 
 declare const __APP_VERSION__: string;

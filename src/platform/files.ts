@@ -7,7 +7,7 @@ const ROOTS: Record<Root, () => Directory> = {
   cache: () => Paths.cache,
 };
 
-function place(path: string): [Directory, ...string[]] {
+function resolvePath(path: string): [Directory, ...string[]] {
   const [root, ...names] = path.split('/').filter((name) => name !== '');
   if (names.includes('..') || !(root === 'documents' || root === 'cache')) {
     throw new Error(`not a path of the app: ${path}`);
@@ -15,8 +15,8 @@ function place(path: string): [Directory, ...string[]] {
   return [ROOTS[root](), ...names];
 }
 
-const fileAt = (path: string) => new File(...place(path));
-const folderAt = (path: string) => new Directory(...place(path));
+const fileAt = (path: string) => new File(...resolvePath(path));
+const folderAt = (path: string) => new Directory(...resolvePath(path));
 
 function writable(path: string): File {
   const file = fileAt(path);
@@ -60,7 +60,7 @@ export const files: Files = {
   async write(path, bytes) {
     const file = writable(path);
     file.write(bytes);
-    // A disk that fills up on the way ends the writing without a word.
+    // A write to a full disk can stop early without an error.
     if (file.size !== bytes.length) throw new Error('the file could not be written whole');
   },
   async list(folder) {

@@ -22,18 +22,18 @@ export interface Files {
   /** Null when there is no such file. In a browser only for what `writeText` wrote. */
   readTextSync(root: Root, name: string): string | null;
   writeText(root: Root, name: string, text: string): Promise<void>;
-  /** Replaces the target. A stop of the process in between leaves at least `from`, and whole. */
+  /** Replaces the target. If the process dies midway, at least `from` is still complete. */
   move(root: Root, from: string, to: string): Promise<void>;
   read(path: string): Promise<Uint8Array | null>;
   write(path: string, bytes: Uint8Array): Promise<void>;
   /** Empty for a folder that is not there. */
   list(folder: string): Promise<FileEntry[]>;
   exists(path: string): boolean;
-  /** Removes a file or a whole folder; nothing there is no failure. */
+  /** Removes a file or a whole folder; succeeds if it doesn't exist. */
   remove(path: string): Promise<void>;
   makeFolder(path: string): Promise<void>;
-  /** The file's address for other parts of the phone; a page reads the bytes instead. */
+  /** The `file:` address for native modules. Null in the browser. */
   uri: ((path: string) => string) | null;
-  /** In-place access; a browser page has none. */
+  /** Random access to a file. Null in the browser. */
   open: ((path: string) => FileHandle) | null;
 }

@@ -1,6 +1,6 @@
 /**
- * The app's files in the browser's database. Names, sizes and the text files are held in memory, so
- * that they answer at once; `loadFiles` reads them before the app's modules load.
+ * The app's files in IndexedDB. Names, sizes and text files are cached in memory so that they can
+ * be read synchronously; `loadFiles` fills the cache before the app's modules load.
  */
 import { type Change, change, readEntries, readEntry } from './browserStorage.web';
 import type { Files } from './files.types';
@@ -9,7 +9,7 @@ interface IndexEntry {
   size: number;
   modified: number;
   folder: boolean;
-  /** Of files written as text; the bytes of the others lie in a store of their own. */
+  /** Set for files written as text. The bytes of other files are in a separate store. */
   text?: string;
 }
 

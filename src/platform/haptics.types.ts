@@ -1,7 +1,7 @@
-/** Small vibrations under the finger. They never fail. Null where the place has none. */
+/** Haptic feedback, which never fails. Null in the browser. */
 export interface Haptics {
-  /** A light knock: something was grasped. */
+  /** For a long press or the start of a drag. */
   impact(): void;
-  /** A tick: a choice changed, a threshold was passed. */
+  /** For a changed selection or a crossed threshold. */
   selection(): void;
 }

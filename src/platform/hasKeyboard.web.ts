@@ -1,3 +1,3 @@
-/** Whether a field may take the focus by itself: where there is a mouse, there are keys. */
+/** Whether a field may take the focus by itself. A mouse suggests a hardware keyboard. */
 export const hasKeyboard = (): boolean =>
   globalThis.matchMedia?.('(hover: hover) and (pointer: fine)').matches ?? false;

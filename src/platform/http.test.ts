@@ -34,7 +34,7 @@ function answer(pieces: string[], length?: number, error?: Error) {
 
 beforeEach(() => void client.mockReset());
 
-test('nothing that the server says is kept on disk, and parts of files come unpacked', async () => {
+test('responses are not cached on disk, and ranges are requested uncompressed', async () => {
   answer([]);
   await http.fetch('https://a.example/list', { headers: { 'If-None-Match': '"1"' } });
   await http.fetch('https://a.example/file', { headers: { Range: 'bytes=0-9' } });

@@ -1,6 +1,6 @@
 /**
- * HTTP on the phone: Expo's client, whose bodies stream, and the system's own upload of a file.
- * What a browser does by itself for every request is made up for here.
+ * HTTP on the phone: Expo's streaming client, adjusted to behave like a browser's `fetch`, and the
+ * native file upload.
  */
 import { fetch as expoFetch } from 'expo/fetch';
 import { File, UploadType } from 'expo-file-system';
@@ -8,14 +8,17 @@ import type { Fetch, Uploader } from './http.types';
 
 function headersOf(init?: RequestInit): Headers {
   const headers = new Headers(init?.headers);
-  // The client heeds no `cache` option: without this the system keeps every answer on disk, unsealed.
+  // The client ignores the `cache` option, and would store every response on disk unencrypted.
   headers.set('Cache-Control', 'no-store');
-  // A part of a packed body can't be unpacked.
+  // A range of a compressed body can't be decompressed.
   if (headers.has('Range')) headers.set('Accept-Encoding', 'identity');
   return headers;
 }
 
-/** The client's own `arrayBuffer` passes a body that broke off for a whole one; its stream fails. */
+/**
+ * Reads through the stream, because the client's `arrayBuffer` returns a truncated body without an
+ * error.
+ */
 async function wholeBody({ body, headers }: Response): Promise<ArrayBuffer> {
   const pieces: Uint8Array[] = [];
   let length = 0;
@@ -25,7 +28,7 @@ async function wholeBody({ body, headers }: Response): Promise<ArrayBuffer> {
     pieces.push(value);
     length += value.length;
   }
-  // It may have broken off before the first piece was asked for.
+  // The stream reports no error if the connection broke before the first read.
   if (Number(headers.get('Content-Length') ?? length) !== length) {
     throw new TypeError('the answer broke off');
   }

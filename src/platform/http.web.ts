@@ -1,4 +1,4 @@
-/** HTTP in the browser: the page's own client. A page has no device files to upload. */
+/** HTTP in the browser. There is no native file upload. */
 import type { Fetch, Uploader } from './http.types';
 
 export const http: { fetch: Fetch; upload: Uploader | null } = {

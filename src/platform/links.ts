@@ -1,4 +1,4 @@
-/** Ways out of the app on the phone. */
+/** Opens links and system settings on the phone. */
 import Constants from 'expo-constants';
 import { openBrowserAsync } from 'expo-web-browser';
 import { Linking } from 'react-native';

@@ -1,7 +1,7 @@
-/** Ways out of the app in the browser: a new tab, never with access to this page. */
+/** Opens links in a new tab that has no access to this page. */
 import type { Links } from './links.types';
 
-/** A browser opens an empty tab for others, `geo:` among them, instead of saying no. */
+/** For other schemes, such as `geo:`, a browser opens an empty tab instead of failing. */
 const OPENED = new Set(['http:', 'https:', 'mailto:', 'tel:']);
 
 async function open(url: string): Promise<void> {

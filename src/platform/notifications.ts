@@ -64,7 +64,7 @@ export const notifications: Notifications | null = {
   permission: async () => permissionOf(await Expo.getPermissionsAsync()),
   ask: async () => permissionOf(await Expo.requestPermissionsAsync()),
   async channel(id, { importance, sound: _, ...options }) {
-    // The library takes a sound for the name of a file; without one the system's own is played.
+    // The library treats `sound` as a file name. Without it the default sound plays.
     await Expo.setNotificationChannelAsync(id, { ...options, importance: IMPORTANCE[importance] });
   },
   deviceToken: async () => tokenOf(await Expo.getDevicePushTokenAsync()),

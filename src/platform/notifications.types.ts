@@ -1,4 +1,4 @@
-/** Notifications on this device and the push service. Null where the place has neither. */
+/** Local notifications and push tokens. Null in the browser. */
 import type { Off } from './appLife.types';
 
 export interface LocalNotification {
@@ -40,18 +40,18 @@ export interface Notifications {
   schedule(notification: LocalNotification): Promise<void>;
   scheduled(): Promise<{ id: string }[]>;
   cancel(id: string): Promise<void>;
-  /** Those that stand in the notification list now. */
+  /** The notifications currently in the notification shade. */
   shown(): Promise<ShownNotification[]>;
   dismiss(id: string): Promise<void>;
   dismissAll(): Promise<void>;
-  /** Which notifications show while the app is open; none before this was called. */
+  /** Decides which notifications show while the app is open. By default none do. */
   showWhileOpen(decide: (data: Record<string, unknown>) => boolean): void;
   permission(): Promise<Permission>;
   ask(): Promise<Permission>;
   channel(id: string, options: ChannelOptions): Promise<void>;
   deviceToken(): Promise<PushToken>;
   relayToken(): Promise<PushToken>;
-  /** Makes the phone's token useless; the next `deviceToken` gives another. */
+  /** Invalidates the phone's token; the next `deviceToken` call gets a new one. */
   dropDeviceToken(): Promise<void>;
   onToken(listener: (token: PushToken) => void): Off;
   /** The tap that started the app, until it is forgotten. */

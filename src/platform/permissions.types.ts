@@ -1,4 +1,4 @@
-/** What the user lets the app do. Neither operation fails: what cannot be had is "denied". */
+/** Runtime permissions. Neither call rejects: a failure counts as "denied". */
 import type { Permission } from './notifications.types';
 
 export type { Permission };
@@ -7,6 +7,6 @@ export type PermissionName = 'microphone' | 'camera' | 'notifications';
 export interface Permissions {
   /** Reads without asking. "undetermined": not granted, but it may be asked for. */
   read(name: PermissionName): Promise<Permission>;
-  /** Shows the system's question unless it was answered for good. */
+  /** Shows the system's prompt, unless the user has answered it permanently. */
   ask(name: PermissionName): Promise<Permission>;
 }

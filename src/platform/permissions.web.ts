@@ -1,4 +1,6 @@
-/** The browser's permissions. It asks only when the microphone or camera is used, so `ask` does. */
+/**
+ * The browser's permissions. It prompts only when a device is opened, so `ask` opens one briefly.
+ */
 import type { Permission, PermissionName, Permissions } from './permissions.types';
 
 async function read(name: PermissionName): Promise<Permission> {

@@ -1,6 +1,6 @@
 /**
- * Imported before any other module of the app: gives the phone's engine what browsers have and the
- * app relies on. The phone reads its entries at once, so nothing has to be loaded.
+ * Polyfills for the phone's engine; imported before any other module of the app. Storage is read
+ * synchronously on the phone, so there is nothing to preload.
  */
 import { getRandomValues } from 'react-native-quick-crypto';
 import { keepAbortReasons } from './abortReasons';

@@ -16,7 +16,7 @@ vi.mock('expo-local-authentication', () => ({ SecurityLevel: { NONE: 0 } }));
 const { screenGuard } = await vi.importActual<typeof import('./screenGuard')>('./screenGuard.ts');
 const { hideFromRecents, secure } = screenGuard.privacy!;
 
-test('either wish keeps the window out of pictures, a window made anew too', async () => {
+test('either setting blocks screenshots, also in a recreated activity', async () => {
   await hideFromRecents(true);
   await secure(true);
   await hideFromRecents(false);

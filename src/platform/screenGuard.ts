@@ -1,4 +1,4 @@
-/** The phone's screen lock and biometrics, and the flag that keeps a window out of pictures. */
+/** The phone's screen lock and biometrics, and the window flag that blocks screenshots. */
 import * as LocalAuthentication from 'expo-local-authentication';
 import { allowScreenCaptureAsync, preventScreenCaptureAsync } from 'expo-screen-capture';
 import type { ScreenGuard } from './screenGuard.types';
@@ -6,11 +6,11 @@ import type { ScreenGuard } from './screenGuard.types';
 const { SecurityLevel } = LocalAuthentication;
 
 /**
- * Each wish has keys of its own, so that dropping one leaves the other in force. Every call takes a
- * new key: the library passes on only those, and a window that the system made anew (after a change
- * of text size, say) has to be told again.
+ * The library keeps the flag set while any key is registered, so each purpose has its own keys.
+ * Every call uses a new key, because the library ignores known ones and a recreated activity (after
+ * a change of text size, say) needs the flag again.
  */
-function keepOut(name: string) {
+function captureBlocker(name: string) {
   let turn = 0;
   return async (on: boolean) => {
     const before = `${name}${turn}`;
@@ -41,5 +41,5 @@ export const screenGuard: ScreenGuard = {
     },
   },
   // Android has one flag for both: a window left out of the recents picture can't be captured either.
-  privacy: { hideFromRecents: keepOut('recents'), secure: keepOut('secure') },
+  privacy: { hideFromRecents: captureBlocker('recents'), secure: captureBlocker('secure') },
 };

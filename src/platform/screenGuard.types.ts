@@ -1,13 +1,13 @@
 /**
- * What keeps others from the open app: the system's own check of the user, and the hiding of the
- * screen from screenshots and from the overview of recent apps.
+ * Protects the open app from other people: system authentication, and hiding the screen from
+ * screenshots and the recent-apps overview.
  */
 export interface UserCheck {
   /** A screen lock or biometrics are set up. */
   available(): Promise<boolean>;
   /** Biometrics alone. */
   biometric(): Promise<boolean>;
-  /** Shows the system's question; true when the user passed it. */
+  /** Shows the system's prompt; true when the user authenticated. */
   ask(question: {
     message: string;
     cancel: string;
@@ -22,7 +22,7 @@ export interface ScreenPrivacy {
   secure(on: boolean): Promise<void>;
 }
 
-/** Null where the place has neither. */
+/** Both are null in the browser. */
 export interface ScreenGuard {
   userCheck: UserCheck | null;
   privacy: ScreenPrivacy | null;

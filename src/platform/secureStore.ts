@@ -1,4 +1,4 @@
-/** Small secrets on the phone, sealed under a key that the system's key store never gives out. */
+/** Small secrets on the phone, encrypted with a key that never leaves the system's key store. */
 import * as SecureStore from 'expo-secure-store';
 import type { SecureOptions, SecureStore as Store } from './secureStore.types';
 

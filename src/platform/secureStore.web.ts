@@ -1,6 +1,6 @@
 /**
- * Small secrets in the browser, sealed under a key that the browser never gives out. Entries that
- * may be read at once are opened by `loadSecrets` before the app's modules load.
+ * Small secrets in the browser, encrypted with a non-extractable key. `loadSecrets` decrypts the
+ * entries for `getSync` before the app's modules load.
  */
 import { change, readEntries, readEntry } from './browserStorage.web';
 import type { SecureStore } from './secureStore.types';
@@ -8,7 +8,7 @@ import type { SecureStore } from './secureStore.types';
 interface SealedSecret {
   nonce: Uint8Array<ArrayBuffer>;
   sealed: ArrayBuffer;
-  /** Never opened ahead of its use. */
+  /** Such an entry is not preloaded. */
   onlyWhileUnlocked: boolean;
 }
 
@@ -21,7 +21,7 @@ let opened: Map<string, string> | null = null;
 async function readOrMakeKey(): Promise<CryptoKey> {
   const stored = (await readEntry('keys', KEY_NAME)) as CryptoKey | undefined;
   if (stored) return stored;
-  // A new key beside old entries would make "cannot be read" look like "absent" for ever.
+  // A new key could never decrypt the existing entries.
   if ((await readEntries('secrets')).size > 0) throw new Error('the key of the secrets is missing');
   const made = await webCrypto.subtle.generateKey({ name: 'AES-GCM', length: 256 }, false, [
     'encrypt',
@@ -39,7 +39,7 @@ function secretsKey(): Promise<CryptoKey> {
   return keyReading;
 }
 
-/** The name is sealed in, so that entries cannot be exchanged for one another. */
+/** The name is authenticated, so that entries can't be swapped. */
 const algorithm = (name: string, nonce: Uint8Array<ArrayBuffer>): AesGcmParams => ({
   name: 'AES-GCM',
   iv: nonce,

@@ -42,7 +42,7 @@ test('a transaction is done whole or not at all, and no read sees half of it', a
   await db.close();
 });
 
-test('the key is wanted first, and the right one', async () => {
+test('nothing runs before the right key is set', async () => {
   const first = await sql.open('keyed.db');
   await expect(first.exec('CREATE TABLE t (a)')).rejects.toThrow('no key yet');
   await first.exec(keyOf('a'));

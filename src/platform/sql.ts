@@ -1,4 +1,4 @@
-/** Encrypted SQL on the phone. Its files lie in the folder "SQLite" of the documents. */
+/** Encrypted SQL on the phone. The databases are in the "SQLite" folder of the documents. */
 import { Directory, File, Paths } from 'expo-file-system';
 import { deleteDatabaseAsync, openDatabaseAsync, type SQLiteDatabase } from 'expo-sqlite';
 import type { SqlEngine } from './sql.types';
@@ -8,7 +8,8 @@ const folder = () => new Directory(Paths.document, 'SQLite');
 
 async function prepare(database: SQLiteDatabase, sql: string): Promise<Statement> {
   const statement = await database.prepareAsync(sql);
-  // One without columns has ended with its first step, and every call is a way there and back.
+  // A statement without columns finishes in its first step, so the native call to reset it is
+  // saved.
   const hasRows = (await statement.getColumnNamesAsync()).length > 0;
   return {
     async run(values) {
@@ -24,7 +25,7 @@ async function prepare(database: SQLiteDatabase, sql: string): Promise<Statement
         await result.resetAsync();
       }
     },
-    // Ends the statement in any case, and reports the failure of its last run a second time.
+    // Finalizing always frees the statement; a rejection only repeats the error of its last run.
     finalize: () => statement.finalizeAsync().catch(() => {}),
   };
 }

@@ -13,17 +13,17 @@ export interface Db {
   exec(sql: string): Promise<void>;
   run(sql: string, values?: Bind[]): Promise<{ changes: number }>;
   all<T>(sql: string, values?: Bind[]): Promise<T[]>;
-  /** All or nothing, unseen by reads under way. */
+  /** Runs the steps in one transaction; no read sees them half done. */
   atomic(steps: SqlStep[]): Promise<void>;
   close(): Promise<void>;
 }
 
 export interface SqlEngine {
   open(name: string): Promise<Db>;
-  /** Deletes the database file; one that never was is no failure. */
+  /** Deletes the database file; succeeds if it doesn't exist. */
   remove(name: string): Promise<void>;
   /** Names of the database files that exist. */
   names(): Promise<string[]>;
-  /** After what is under way. Whoever still holds a file can do nothing more with it. */
+  /** Closes every database after the queued work. Existing handles reject from then on. */
   closeAll(): Promise<void>;
 }

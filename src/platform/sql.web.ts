@@ -30,12 +30,12 @@ const MemoryFiles = MemoryVFS as unknown as FileSystemClass<{
 
 interface Engine {
   api: Api;
-  /** Names of the files that lie in the file system. */
+  /** The names of all stored files. */
   paths(): Promise<string[]>;
   delete(path: string): Promise<unknown>;
 }
 
-/** The file system takes names for addresses: "a:b" would lose its "a:". */
+/** The file system parses names as URLs, so "a:b" would lose its "a:". */
 const pathOf = (name: string) => `/${encodeURIComponent(name)}`;
 const nameOf = (path: string) => decodeURIComponent(path.slice(1));
 
@@ -102,6 +102,8 @@ async function prepare(api: Api, database: number, sql: string): Promise<Stateme
   const places = api.bind_parameter_count(statement);
   const columns = api.column_names(statement);
 
+  // A failed reset only repeats the error of the step, which the caller already gets.
+  const reset = () => api.reset(statement).catch(() => {});
   const bind = (values: Bind[]) => {
     // A missing value would keep the one of the last run.
     if (values.length !== places)
@@ -115,7 +117,7 @@ async function prepare(api: Api, database: number, sql: string): Promise<Stateme
         while ((await api.step(statement)) === SQLite.SQLITE_ROW);
         return { changes: api.changes(database) };
       } finally {
-        await api.reset(statement).catch(() => {});
+        await reset();
       }
     },
     async all(values) {
@@ -128,7 +130,7 @@ async function prepare(api: Api, database: number, sql: string): Promise<Stateme
         }
         return rows;
       } finally {
-        await api.reset(statement).catch(() => {});
+        await reset();
       }
     },
     finalize: async () => void (await api.finalize(statement)),
@@ -141,8 +143,8 @@ const driver: SqlDriver = {
     const flags = SQLite.SQLITE_OPEN_CREATE | SQLite.SQLITE_OPEN_READWRITE;
     const database = await api.open_v2(pathOf(name), flags, `multipleciphers-${FILE_SYSTEM}`);
     await api.exec(database, `PRAGMA cipher = 'sqlcipher'`);
-    // Every page is a request to the browser's database, which costs more than its bytes. A file
-    // that exists refuses, and keeps the size it has.
+    // Each page costs an IndexedDB request, so larger pages are faster. An existing file rejects
+    // this and keeps its page size.
     await api.exec(database, 'PRAGMA page_size = 16384').catch(() => {});
     return {
       exec: async (sql) => void (await api.exec(database, sql)),
@@ -158,8 +160,8 @@ const driver: SqlDriver = {
     // Keeps pages in memory between reads, 13 times faster; nobody else may open the file then.
     await connection.exec('PRAGMA locking_mode = exclusive');
     await connection.exec(`PRAGMA cache_size = -${CACHE_KIB}`);
-    // The file system keeps every transaction whole by itself. A journal in it would be written for
-    // nothing, and breaks as soon as a transaction outgrows the page cache.
+    // The file system makes transactions atomic by itself. A journal file would be wasted work, and
+    // breaks when a transaction outgrows the page cache.
     await connection.exec('PRAGMA journal_mode = memory');
   },
   async remove(name) {

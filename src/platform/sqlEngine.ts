@@ -1,7 +1,7 @@
 /**
- * What phone and browser share of the SQL engine: one connection a file, prepared statements kept,
- * and one queue for everything, because neither engine may be entered twice. A transaction is one
- * entry of the queue. No statement reaches a file before its key.
+ * The part of the SQL engine that phone and browser share: one connection per file, cached prepared
+ * statements, and a single queue, because neither engine is re-entrant. A transaction is one queue
+ * entry. No statement runs before the key is set.
  */
 import type { Bind, Db, SqlEngine, SqlStep } from './sql.types';
 
@@ -41,6 +41,7 @@ function createQueue() {
   let last: Promise<unknown> = Promise.resolve();
   return <T>(work: () => Promise<T>): Promise<T> => {
     const result = last.then(work);
+    // The caller gets the error through `result`; the queue just continues.
     last = result.catch(() => {});
     return result;
   };
@@ -72,7 +73,8 @@ async function transaction(file: OpenFile, steps: SqlStep[]): Promise<void> {
     for (const step of steps) await run(step);
     await run({ sql: 'COMMIT' });
   } catch (error) {
-    // Some failures have ended the transaction already; the first one is what counts.
+    // Some errors roll back by themselves, which makes this fail. The original error is the one to
+    // report.
     await run({ sql: 'ROLLBACK' }).catch(() => {});
     throw error;
   }
@@ -87,7 +89,7 @@ export function createSqlEngine(driver: SqlDriver): SqlEngine {
     if (file.key !== null) throw new Error('the database is open under another key');
     await file.connection.exec(keyStatement);
     await driver.checkCipher(file.connection);
-    // The first read of a page is what shows a wrong key.
+    // A wrong key only shows when a page is read.
     await file.connection.exec('SELECT count(*) FROM sqlite_master');
     file.key = keyStatement;
   }
@@ -141,6 +143,7 @@ export function createSqlEngine(driver: SqlDriver): SqlEngine {
       queue(async () => {
         const file = openFiles.get(name);
         openFiles.delete(name);
+        // The file must be deleted even if closing it fails.
         if (file) await closeFile(file).catch(() => {});
         await driver.remove(name);
       }),
@@ -149,6 +152,7 @@ export function createSqlEngine(driver: SqlDriver): SqlEngine {
       queue(async () => {
         const files = [...openFiles.values()];
         openFiles.clear();
+        // One file that fails to close must not keep the others open.
         for (const file of files) await closeFile(file).catch(() => {});
       }),
   };

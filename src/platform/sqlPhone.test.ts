@@ -120,7 +120,7 @@ test('rows and transactions', async () => {
   await expect((await sql.open('rows.db')).exec(key.replace('aa', 'bb'))).rejects.toThrow();
 });
 
-test('a statement that failed keeps neither others from running nor the file from its end', async () => {
+test('after a failed statement others still run and the file still closes', async () => {
   const db = await openTable('failed.db');
   await db.atomic([insert(1)]);
   await expect(db.run(insert(1).sql, insert(1).values)).rejects.toThrow('UNIQUE');
@@ -131,7 +131,7 @@ test('a statement that failed keeps neither others from running nor the file fro
   expect(await sql.names()).not.toContain('failed.db');
 });
 
-test('before a restart every file is let go of', async () => {
+test('every database is closed before a restart', async () => {
   const db = await openTable('open.db');
   const writing = db.atomic([insert(1), insert(2)]);
   await sql.closeAll();

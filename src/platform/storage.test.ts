@@ -33,14 +33,14 @@ test('secrets: absent, empty and unreadable are three answers', async () => {
   await expect(next.secureStore.get('token')).rejects.toThrow();
 });
 
-test('a missing key of the secrets is never replaced while secrets are left', async () => {
+test('a missing encryption key is not replaced while secrets exist', async () => {
   await secureStore.set('kept', 'x');
   const { change } = await import('./browserStorage.web');
   await change([{ store: 'keys', key: 'secrets', value: undefined }]);
   await expect(restart()).rejects.toThrow('key of the secrets is missing');
 });
 
-test('files: texts at once, folders, moves over an old file', async () => {
+test('files: synchronous text reads, folders, and moving over an existing file', async () => {
   await files.writeText('documents', 'list.json.tmp', '["ä"]');
   await files.writeText('documents', 'list.json', 'old');
   await files.move('documents', 'list.json.tmp', 'list.json');

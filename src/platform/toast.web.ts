@@ -11,7 +11,7 @@ const STYLE =
 let element: HTMLElement | null = null;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
-function place(): HTMLElement {
+function createElement(): HTMLElement {
   const made = document.createElement('div');
   made.setAttribute('role', 'status');
   made.setAttribute('aria-live', 'polite');
@@ -21,7 +21,7 @@ function place(): HTMLElement {
 
 export const toast: Toast = (text, length) => {
   if (typeof document === 'undefined') return;
-  element ??= place();
+  element ??= createElement();
   element.style.cssText = STYLE;
   element.textContent = text;
   clearTimeout(timer);

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Phone } from '../harness/phone';
 import { clipboard } from '../native/clipboard';
+import { network } from '../native/fetch';
 import { createWorld } from '../world';
 
 async function send(phone: Phone, text: string) {
@@ -73,4 +74,24 @@ test('the menu, the keyboard and the back button work in a chat', async () => {
   await ani.seeNo('Write a message');
   await ani.press('Settings');
   await ani.see(/^Language/i);
+});
+
+test('a message written offline goes out after a restart', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  const { chatId } = await world.say(ani, world.addScriptedPerson('Budi'), 'Halo');
+  await ani.press(/^Budi, /);
+  await ani.see(/^Halo! Senang/);
+
+  ani.native(network).isOnline = false;
+  await send(ani, 'Written in a tunnel');
+  await ani.see(/^Written in a tunnel/);
+  await ani.waitFor(() =>
+    ani.native(network).failedRequests.some((line) => /^POST .*messages$/.test(line)),
+  );
+  ani.native(network).isOnline = true;
+  ani.restart();
+
+  const { messages } = world.service.state.chats.get(chatId)!;
+  await ani.waitFor(() => messages.some(({ body }) => body === 'Written in a tunnel'));
 });

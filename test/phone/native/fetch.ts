@@ -6,7 +6,7 @@ interface RequestOptions {
   headers: [string, string][];
 }
 
-function createClasses(host: Host, network: { isOnline: boolean }) {
+function createClasses(host: Host, network: { isOnline: boolean; failedRequests: string[] }) {
   /** Never settles once the process has been killed. */
   const whileRunning = <T>(work: Promise<T>) =>
     new Promise<T>((resolve, reject) => {
@@ -72,7 +72,10 @@ function createClasses(host: Host, network: { isOnline: boolean }) {
     }
     async start(url: string, { method, headers }: RequestOptions, body: BodyInit | null) {
       const send = async () => {
-        if (!network.isOnline) throw new Error('Unable to resolve host');
+        if (!network.isOnline) {
+          network.failedRequests.push(`${method} ${url}`);
+          throw new Error('Unable to resolve host');
+        }
         const signal = AbortSignal.any([this.#cancelled.signal, host.ended]);
         return host.fetch(new Request(url, { method, headers, body, signal }));
       };
@@ -89,6 +92,6 @@ function createClasses(host: Host, network: { isOnline: boolean }) {
 
 /** While `isOnline` is false new requests fail; the server's `/stream` switch drops open streams. */
 export const network = standIn({
-  state: () => ({ isOnline: true }),
+  state: () => ({ isOnline: true, failedRequests: [] as string[] }),
   install: (host, state) => ({ expo: { ExpoFetchModule: createClasses(host, state) } }),
 });

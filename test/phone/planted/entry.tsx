@@ -34,6 +34,7 @@ const cases: Record<string, (show: (content: ReactNode) => void) => unknown> = {
   'missing function': () => swallow(() => [2, 1].toSorted()),
   'missing function in a promise': () =>
     Promise.resolve()
+      // @ts-expect-error The phone's type configuration must not offer this either.
       .then(() => new Intl.Segmenter())
       .catch(() => 'swallowed'),
   'Blob from bytes': () => swallow(() => new Blob([new Uint8Array(1)])),
