@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 
-/** The library's own rule: the window is told only of the first key and of the last one's end. */
+/** Like the library: it sets the flag only for the first key and clears it after the last. */
 const phone = vi.hoisted(() => ({ keys: new Set<string>(), isSecure: false }));
 vi.mock('expo-screen-capture', () => ({
   async preventScreenCaptureAsync(key: string) {

@@ -1,4 +1,4 @@
-/** The phone's file on a real engine, behind a stand-in that keeps the rules of the phone's library. */
+/** Runs the phone's driver on a real SQL engine, behind a mock that behaves like expo-sqlite. */
 import * as SQLite from '@journeyapps/wa-sqlite';
 import createModule from '@journeyapps/wa-sqlite/dist/mc-wa-sqlite-async.mjs';
 import wasmUrl from '@journeyapps/wa-sqlite/dist/mc-wa-sqlite-async.wasm?url';

@@ -3,7 +3,7 @@ import { readEntries } from './browserStorage.web';
 import { files } from './files';
 import { secureStore } from './secureStore';
 
-/** The platform as the next start of the page finds it. */
+/** Loads the platform afresh, as a page reload would. */
 async function restart() {
   vi.resetModules();
   const { preloadPlatform } = await import('./preload');
