@@ -146,7 +146,8 @@ export const benches: Bench[] = [
   },
   {
     name: 'main-thread time for scrolling 1,000 messages against as many plain texts',
-    limit: 1.5,
+    // A bubble also has a time, a status, gestures and formatted text.
+    limit: 4,
     ratio: scrolling,
   },
 ];

@@ -1,6 +1,6 @@
 /**
- * `npm test`: everything that must hold before a change lands. The quick checks run side by side,
- * the browser journeys after them, since both want the whole machine.
+ * `npm test`: everything that must pass before a change lands. The test runners each use the whole
+ * machine, so they run one after another; the static checks run beside the first of them.
  */
 import { spawn } from 'node:child_process';
 
@@ -16,30 +16,43 @@ const slow = [
   ['browser journeys', 'playwright', ['test']],
 ];
 
+/** The lines in which Vitest and Playwright count their tests. */
+const COUNTS = /^\s*(Test Files|Tests|\d+ (passed|skipped|flaky))\b/;
+
+const env = {
+  ...process.env,
+  PATH: `node_modules/.bin:${process.env.PATH}`,
+  NO_COLOR: '1',
+  VITE_CONFIG_NATIVE_IGNORE_WARNING: 'true',
+};
+
+/** Prints a failed step's whole output, and only the counts of one that passed. */
 function run([name, command, args]) {
   return new Promise((resolve) => {
     const started = Date.now();
-    const child = spawn(command, args, {
-      env: { ...process.env, PATH: `node_modules/.bin:${process.env.PATH}`, FORCE_COLOR: '0' },
-    });
-    let output = '';
-    child.stdout.on('data', (chunk) => {
-      output += chunk;
-    });
-    child.stderr.on('data', (chunk) => {
-      output += chunk;
-    });
+    const child = spawn(command, args, { env });
+    const chunks = [];
+    child.stdout.on('data', (chunk) => chunks.push(chunk));
+    child.stderr.on('data', (chunk) => chunks.push(chunk));
+    child.on('error', (error) => chunks.push(Buffer.from(error.message)));
     child.on('close', (code) => {
+      const passed = code === 0;
       const seconds = ((Date.now() - started) / 1000).toFixed(1);
-      if (output.trim()) console.log(output.trimEnd());
-      console.log(`${code === 0 ? 'ok    ' : 'FAILED'} ${name} (${seconds} s)\n`);
-      resolve(code === 0);
+      const lines = Buffer.concat(chunks).toString().trimEnd().split('\n');
+      const shown = passed ? lines.filter((line) => COUNTS.test(line)) : lines;
+      console.log([`${passed ? 'ok    ' : 'FAILED'} ${name} (${seconds} s)`, ...shown].join('\n'));
+      resolve({ name, passed });
     });
   });
 }
 
-const results = await Promise.all(quick.map(run));
+const staticChecks = Promise.all(quick.map(run));
+const results = [];
 for (const step of slow) results.push(await run(step));
-const failed = results.filter((passed) => !passed).length;
-console.log(`${results.length - failed} passed, ${failed} failed`);
-process.exit(failed === 0 ? 0 : 1);
+results.push(...(await staticChecks));
+
+const failed = results.filter(({ passed }) => !passed).map(({ name }) => name);
+if (failed.length > 0) {
+  console.log(`\nFailed: ${failed.join(', ')}`);
+  process.exitCode = 1;
+}
