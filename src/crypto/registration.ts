@@ -1,128 +1,28 @@
 /**
- * Keeps this device's public keys published in the server's key directory. Private keys are stored
- * before the public ones are published, and kept while a peer may still use them.
+ * Decides when this device's keys are published: one run at a time, never during a pause that the
+ * server asked for, and with retries after a peer has used a lost prekey.
  */
 import { ApiError } from '#/base/errors';
 import { deliveryRetryDelay, sleep } from '#/base/retry';
 import type { Serial } from '#/base/serial';
-import {
-  currentSpk,
-  type DeviceKeys,
-  type DeviceKeysReader,
-  publishedKeys,
-  saveDeviceKeys,
-  withNewOtps,
-  withNewSpk,
-} from './deviceKeys';
-import { draftOver } from './keyDraft';
-import type { Check, KeyDirectory, KeyValues } from './types';
+import { createKeyPublisher, type PublisherOptions, REFRESH_FLAG } from './keyPublisher';
+import type { KeyValues } from './types';
 
-const SPK_MAX_AGE = 7 * 24 * 3_600_000;
-const OTP_REFILL_BELOW = 20;
-const RESET_MIN_GAP = 3_600_000;
 const REFRESH_MAX_RETRIES = 5;
 const REFRESH_BASE_MS = 2000;
 const SECONDS_AFTER_429 = 5;
 
-/** The identity, and the signed prekey, that the directory last accepted. */
-const PUBLISHED = 'e2ee:published';
-const PUBLISHED_SPK = 'e2ee:published-spk';
-/** First of the one-time prekeys that were made but not yet accepted. */
-const UNSENT_OTPS = 'e2ee:unsent';
-const REFRESH_FLAG = 'e2ee:refresh';
-const REFRESHED_AT = 'e2ee:refreshed';
-
-interface RegistrationOptions {
-  kv: KeyValues;
-  directory: KeyDirectory;
+interface RegistrationOptions extends PublisherOptions {
   serial: Serial;
-  deviceKeys: DeviceKeysReader;
-  now: () => number;
   /** Aborts when the account ends. */
   alive: AbortSignal;
-  checkActive: Check;
-}
-
-/**
- * The keys to publish. The directory doesn't have the one-time prekeys from `firstOtpId` on yet.
- */
-interface Stock {
-  keys: DeviceKeys;
-  firstOtpId: number;
 }
 
 export function createRegistration(options: RegistrationOptions) {
-  const { kv, directory, serial, deviceKeys, now, alive, checkActive } = options;
+  const { directory, serial, alive, checkActive } = options;
   let holdUntil = 0;
   let refreshing = false;
-
-  const active = async <T>(step: Promise<T>): Promise<T> => {
-    const result = await step;
-    checkActive();
-    return result;
-  };
-
-  /**
-   * Resets the directory when peers hold prekeys that this device has lost, at most once an hour.
-   */
-  async function resetIfWanted(): Promise<boolean> {
-    if (!directory.reset) return false;
-    if (!refreshing && !(await kv.get(REFRESH_FLAG))) return false;
-    if (now() - Number((await kv.get(REFRESHED_AT)) ?? 0) < RESET_MIN_GAP) return false;
-    checkActive();
-    await active(directory.reset());
-    await kv.write(
-      new Map([
-        [REFRESHED_AT, String(now())],
-        [REFRESH_FLAG, null],
-      ]),
-    );
-    return true;
-  }
-
-  /**
-   * After a failed publish the same batch is sent again. Generating a new one each time would evict
-   * private keys that peers still need. A full count on the server shows that the batch did arrive.
-   */
-  async function refill(keys: DeviceKeys, left: number, isPublished: boolean): Promise<Stock> {
-    const unsent = Number((await kv.get(UNSENT_OTPS)) ?? keys.nextOtpId);
-    if (left >= 0 && left < OTP_REFILL_BELOW && unsent < keys.nextOtpId) {
-      return { keys, firstOtpId: unsent };
-    }
-    if (left >= OTP_REFILL_BELOW && unsent < keys.nextOtpId) await kv.del(UNSENT_OTPS);
-    const isShort = left >= 0 && (left < OTP_REFILL_BELOW || !isPublished);
-    return { keys: isShort ? withNewOtps(keys) : keys, firstOtpId: keys.nextOtpId };
-  }
-
-  async function publish({ keys, firstOtpId }: Stock) {
-    const draft = draftOver(kv);
-    await saveDeviceKeys(draft, keys);
-    if (firstOtpId < keys.nextOtpId) await draft.set(UNSENT_OTPS, String(firstOtpId));
-    checkActive();
-    await active(draft.commit());
-    await active(directory.publish(publishedKeys(keys, firstOtpId)));
-    await kv.write(
-      new Map([
-        [PUBLISHED, keys.identity.dhPub],
-        [PUBLISHED_SPK, String(currentSpk(keys).id)],
-        ...(firstOtpId < keys.nextOtpId ? [[UNSENT_OTPS, null] as const] : []),
-      ]),
-    );
-    checkActive();
-  }
-
-  async function register() {
-    let keys = await active(deviceKeys());
-    if (now() - currentSpk(keys).at > SPK_MAX_AGE) keys = withNewSpk(keys, now());
-    let left = await active(directory.count());
-    if (left >= 0 && (await active(resetIfWanted()))) left = 0;
-
-    const isPublished = (await kv.get(PUBLISHED)) === keys.identity.dhPub;
-    const isSpkKnown = (await kv.get(PUBLISHED_SPK)) === String(currentSpk(keys).id);
-    const stock = await active(refill(keys, left, isPublished));
-    const hasNewOtps = stock.firstOtpId < stock.keys.nextOtpId;
-    if (left < 0 || hasNewOtps || !isPublished || !isSpkKnown) await publish(stock);
-  }
+  const register = createKeyPublisher(options, () => refreshing);
 
   const ensureRegistered = () =>
     serial(async () => {

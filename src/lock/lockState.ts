@@ -184,8 +184,7 @@ export function createLockState({ storage, appLife, hideRecentsPicture }: LockOp
       isLocked = false;
       isUnread = false;
       hideRecentsPicture(false);
-      // This must succeed for the user. If the setting survives, the app only locks again at its
-      // next start.
+      // If the setting can't be deleted, the app locks again at its next start: the safe side.
       await storage.forget().catch(() => {});
       listeners.notify();
     },

@@ -6,7 +6,8 @@ import type { Serial } from '#/base/serial';
 import { t } from '#/i18n/t';
 import { lockSeconds, lockUnread } from '#/lock/appLock';
 import type { Notifications, PushToken } from '#/platform/notifications.types';
-import { type PushLifetime, retryTicker } from './pushLifetime';
+import { followToken } from './followToken';
+import type { PushLifetime } from './pushLifetime';
 import { notifShow, registration, rotateMark } from './pushMemory';
 import { countFailure, resetPolicy } from './pushRetry';
 
@@ -102,42 +103,8 @@ export function createPushEnable(phone: PushPhone, onDevice: Serial) {
     await save(life, token);
     life.check();
     resetPolicy(life.policy);
-    if (isDirect) followToken(notifications, life);
+    if (isDirect) followToken(notifications, life, (next) => save(life, next, true));
     return 'on';
-  }
-
-  function followToken(notifications: Notifications, life: PushLifetime) {
-    if (life.isListening) return;
-    life.isListening = true;
-    let pending: PushToken | undefined;
-    let isReplacing = false;
-    const retry = retryTicker(life, () => void replace());
-
-    async function replace(): Promise<void> {
-      if (life.isStopped() || isReplacing || !pending || life.policy.stopped) return;
-      if (life.policy.retryAt > Date.now()) return retry.arm();
-      const next = pending;
-      isReplacing = true;
-      try {
-        await save(life, next, true);
-        resetPolicy(life.policy);
-        if (pending === next) pending = undefined;
-      } catch (error) {
-        if (!life.isStopped()) countFailure(life.policy, error);
-      }
-      isReplacing = false;
-      // Register at once unless a retry is pending; in that case a newer token also waits for the
-      // retry.
-      await replace();
-    }
-
-    const stopListening = notifications.onToken((token) => {
-      if (life.isStopped() || token.token === pending?.token) return;
-      pending = token;
-      retry.cancel();
-      void replace();
-    });
-    life.cleanups.add(stopListening);
   }
 
   return (life: PushLifetime, mayAsk: boolean): Promise<PushOutcome> => {
