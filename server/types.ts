@@ -5,11 +5,13 @@
 import type { CallsState } from './calls/types';
 import type { Clock } from './core/clock';
 import type { Limits } from './core/limits';
+import type { Space } from './spaces/types';
 
 export type Bytes = Uint8Array<ArrayBuffer>;
 export type Storage = 'device' | 'server';
 export type ChatKind = 'direct' | 'group' | 'channel' | 'space';
-export type Role = 'owner' | 'admin' | 'member';
+/** Editors and viewers exist only in spaces, which have no plain members. */
+export type Role = 'owner' | 'admin' | 'member' | 'editor' | 'viewer';
 
 /** Stored whole as the client sent it; unknown fields are kept. */
 export interface Privacy {
@@ -145,6 +147,9 @@ export interface Chat {
   clearedSeq: number;
   changes: Change[];
   lastChange: number;
+  space?: Space;
+  /** The spaces linked to this group, by id. Each is called after the group changed or ended. */
+  followers: Map<string, () => void>;
   /** Cancels the scheduled expiry. */
   expiry?: () => void;
 }

@@ -4,6 +4,8 @@ import { removeChat, removeMember } from '../chats/membership';
 import { serverId } from '../core/ids';
 import { refuse } from '../core/refusal';
 import { eraseMessage } from '../messages/changes';
+import { isSpace } from '../spaces/access';
+import { leaveForGood } from '../spaces/roster';
 import type { Account, Privacy, State } from '../types';
 import { endSession } from './sessions';
 
@@ -79,6 +81,10 @@ export function deleteAccount(state: State, account: Account): void {
     if (!chat.members.has(account.id)) continue;
     if (chat.kind === 'direct') {
       removeChat(state, chat);
+      continue;
+    }
+    if (isSpace(chat)) {
+      leaveForGood(state, chat, account.id);
       continue;
     }
     for (const message of chat.messages) {

@@ -8,7 +8,15 @@ import { isFor, lastSeqFor, makeStub } from '../messages/copies';
 import { dropMediaOf } from '../messages/mediaStore';
 import { notice } from '../messages/posting';
 import type { Account, Chat, State } from '../types';
-import { addMember, chatOf, chatToChange, createChat, isAdmin, removeChat } from './membership';
+import {
+  addMember,
+  chatOf,
+  chatToChange,
+  createChat,
+  isAdmin,
+  refuseInSpace,
+  removeChat,
+} from './membership';
 import { conversationView, iso, messageView } from './views';
 
 const subscribersPerPage = 50;
@@ -116,6 +124,7 @@ function subscribers(call: Call) {
 function clear(call: Call) {
   const { state, me } = call;
   const { chat } = chatToChange(call);
+  refuseInSpace(chat);
   for (const message of chat.messages) {
     makeStub(message);
     dropMediaOf(state, message);

@@ -9,7 +9,7 @@ import { named, notice } from '../messages/posting';
 import type { Account, Chat, Invite } from '../types';
 import { directChat } from './conversations';
 import { checkRoom } from './members';
-import { addMember, chatOf, isAdmin } from './membership';
+import { addMember, chatOf, isAdmin, refuseInSpace } from './membership';
 import { iso } from './views';
 
 const hourMs = 3_600_000;
@@ -34,6 +34,7 @@ export const inviteRoutes = [
 
 function chatToOpen(call: Call): Chat {
   const { chat, member } = chatOf(call);
+  refuseInSpace(chat);
   return chat.kind === 'direct' || !isAdmin(member) ? refuse('forbidden') : chat;
 }
 

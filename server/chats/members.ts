@@ -7,13 +7,21 @@ import { refuse } from '../core/refusal';
 import { type Call, route } from '../core/routes';
 import { named, notice } from '../messages/posting';
 import type { Account, Chat, Member, State } from '../types';
-import { addMember, chatOf, chatToChange, isAdmin, removeMember } from './membership';
+import {
+  addMember,
+  chatOf,
+  chatToChange,
+  isAdmin,
+  refuseInSpace,
+  removeMember,
+} from './membership';
 
 export const memberRoutes = [
   route('POST /v1/conversations/:chat/members', add),
   route('DELETE /v1/conversations/:chat/members/me', (call) => {
     const { chat } = chatOf(call);
     if (chat.kind === 'direct') refuse('forbidden');
+    refuseInSpace(chat);
     removeMember(call.state, chat, call.me, call.me);
     return undefined;
   }),
@@ -54,6 +62,7 @@ export function checkRoom(state: State, chat: Chat, newcomers: Account[]): void 
 function add(call: Call) {
   const { state, me, body } = call;
   const { chat } = sharedChatToChange(call);
+  refuseInSpace(chat);
   const ids = new Set(list(body, 'userIds', state.limits.groupMembers).map(newId));
   const newcomers = [...ids].flatMap((id) => state.accounts.get(id) ?? []);
   if (newcomers.length === 0) refuse('not_found', { message: 'nobody with this id' });
@@ -79,6 +88,7 @@ function add(call: Call) {
 }
 
 function otherMember(call: Call, chat: Chat): { account: Account; member: Member } {
+  refuseInSpace(chat);
   const account = call.state.accounts.get(call.ids.user ?? '');
   const member = chat.members.get(call.ids.user ?? '');
   return account && member ? { account, member } : refuse('not_found');

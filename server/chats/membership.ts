@@ -28,6 +28,11 @@ export function chatToChange(call: Call): { chat: Chat; member: Member } {
   return found;
 }
 
+/** A space has routes of its own for its people, and its log can't be changed like messages. */
+export function refuseInSpace(chat: Chat): void {
+  if (chat.kind === 'space') refuse('forbidden');
+}
+
 export function createChat(state: State, kind: ChatKind, title: string): Chat {
   const chat: Chat = {
     id: serverId('c'),
@@ -47,14 +52,15 @@ export function createChat(state: State, kind: ChatKind, title: string): Chat {
     clearedSeq: 0,
     changes: [],
     lastChange: 0,
+    followers: new Map(),
   };
   state.chats.set(chat.id, chat);
   return chat;
 }
 
-/** New members don't see earlier messages, except in a channel. */
+/** New members don't see earlier messages, except in a channel or a space. */
 export function addMember(state: State, chat: Chat, account: Account, role: Role): void {
-  const seesAll = chat.kind === 'channel';
+  const seesAll = chat.kind === 'channel' || chat.kind === 'space';
   chat.members.set(account.id, {
     userId: account.id,
     role,
@@ -102,6 +108,14 @@ export function removeMember(state: State, chat: Chat, account: Account, by: Acc
   notify(state, [account.id], { name: 'conv', data: { c: chat.id } });
 }
 
+/** Takes somebody out without a notice or an heir, as a space's roster does. */
+export function dismissMember(state: State, chat: Chat, account: Account, left: boolean): void {
+  chat.members.delete(account.id);
+  forgetCopies(chat, account);
+  noteLoss(state, chat, account, left);
+  notify(state, [account.id], { name: 'conv', data: { c: chat.id } });
+}
+
 /** The system message is copied, so that it stays readable after the chat has dropped it. */
 function noteLoss(
   state: State,
@@ -145,4 +159,5 @@ export function removeChat(state: State, chat: Chat): void {
   const loss = { at: state.clock.now(), reason: 'deleted', listed: true };
   for (const id of chat.members.keys()) state.accounts.get(id)?.lost.set(chat.id, loss);
   notify(state, chat.members.keys(), { name: 'conv', data: { c: chat.id } });
+  for (const follow of chat.followers.values()) follow();
 }

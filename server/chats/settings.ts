@@ -32,7 +32,7 @@ function setPeriodAndStorage(call: Call) {
   const hasNotified = changeChoices(state, chat, me, () => {
     member.storage = storage;
     // Ordinary members send back the retention that they last read, but may not change it.
-    if (!decides(chat, member)) return;
+    if (!decides(chat, member) || chat.kind === 'space') return;
     if (chat.kind === 'direct') member.retention = retention;
     else chat.retention = retention ?? me.privacy.retention;
   });

@@ -59,6 +59,8 @@ export function conversationView(state: State, chat: Chat, viewer: Viewer) {
     id: chat.id,
     kind: chat.kind,
     title: chat.title,
+    spaceType: chat.space?.type,
+    role: chat.space && mine.role,
     about: isPlain ? chat.about : undefined,
     avatar: chat.avatar,
     createdAt: iso(chat.createdAt),

@@ -18,6 +18,7 @@ import { messageRoutes } from '../messages/messages';
 import { pollRoutes } from '../messages/polls';
 import { scheduledRoutes } from '../messages/scheduled';
 import { searchRoutes } from '../messages/search';
+import { spaceRoutes } from '../spaces/spaces';
 import type { State } from '../types';
 import { openStream } from './events';
 import { type Body, record } from './input';
@@ -45,6 +46,7 @@ const findRoute = createRouter([
   ...searchRoutes,
   ...peopleRoutes,
   ...inviteRoutes,
+  ...spaceRoutes,
   ...quietRoutes,
   route('GET /v1/events', ({ state, session, signal }) => openStream(state, session, signal)),
 ]);

@@ -27,6 +27,7 @@ export function changed(
   if (history) chat.rev += 1;
   const told = [...chat.members.keys(), ...also].filter((id) => !except?.has(id));
   notify(state, told, { name: 'conv', data: { c: chat.id } });
+  if (history) for (const follow of chat.followers.values()) follow();
 }
 
 interface Changed {

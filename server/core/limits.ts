@@ -16,6 +16,13 @@ export const serviceLimits = {
   /** Devices of all members together in an encrypted group. */
   encryptedGroupDevices: 1000,
   channels: 20,
+  /** Spaces that one account owns. */
+  spaces: 50,
+  spaceMembers: 100,
+  /** Operations in one space. */
+  spaceRecords: 100_000,
+  /** Each operation, in UTF-16 units. */
+  opLength: 100_000,
   emojiPerMessage: 12,
   avatarBytes: 2 * 1024 * 1024,
   uploadBytes: 25 * 1024 * 1024,

@@ -1,7 +1,7 @@
 /** The messages of a chat: reading pages, sending, and what can be done to a message later. */
 
 import { storageOf } from '../chats/inForce';
-import { chatOf, chatToChange, isAdmin } from '../chats/membership';
+import { chatOf, chatToChange, isAdmin, refuseInSpace } from '../chats/membership';
 import { messageView } from '../chats/views';
 import { changed } from '../core/events';
 import { flag, newId, queryNumber, text } from '../core/input';
@@ -92,6 +92,7 @@ function pin(call: Call) {
 
 function messageOf(call: Call): { chat: Chat; member: Member; message: Message } {
   const { chat, member } = chatOf(call);
+  refuseInSpace(chat);
   const message = call.state.messages.get(call.ids.message ?? '');
   const isThere = message?.chatId === chat.id && isFor(member, message);
   return message && isThere ? { chat, member, message } : refuse('not_found');

@@ -13,7 +13,8 @@ export function append(state: State, chat: Chat, draft: Draft): Message {
   const withheldFrom = new Set<string>();
   for (const member of chat.members.values()) {
     const blocked = state.accounts.get(member.userId)?.blocked.has(draft.authorId);
-    if (blocked && draft.kind !== 'system') {
+    // Every member needs every operation of a space to reach the same state.
+    if (blocked && draft.kind !== 'system' && draft.kind !== 'op') {
       member.withheld.add(seq);
       withheldFrom.add(member.userId);
     } else {
@@ -40,8 +41,14 @@ export function append(state: State, chat: Chat, draft: Draft): Message {
   return message;
 }
 
-/** A line written by the server, such as "added:…". */
-export function notice(state: State, chat: Chat, authorId: string, body: string): Message {
+/** A line written by the server, such as "added:…". A space's log holds only operations. */
+export function notice(
+  state: State,
+  chat: Chat,
+  authorId: string,
+  body: string,
+): Message | undefined {
+  if (chat.kind === 'space') return void changed(state, chat);
   return append(state, chat, { id: serverId('n'), authorId, kind: 'system', body });
 }
 

@@ -11,6 +11,7 @@ export const searchRoutes = [
     if (!wanted) return { hits: [] };
     const fits = (message: Message) =>
       message.kind !== 'system' &&
+      message.kind !== 'op' &&
       message.keptFor.has(me.id) &&
       message.body.toLowerCase().includes(wanted);
     const found = [...state.chats.values()]

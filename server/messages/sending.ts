@@ -12,6 +12,8 @@ import {
   wholeNumber,
 } from '../core/input';
 import { refuse } from '../core/refusal';
+import { isSpace } from '../spaces/access';
+import { sendOp } from '../spaces/log';
 import type { Chat, Member, Message, Poll, State } from '../types';
 import { isPicture } from './fileTypes';
 import { append } from './posting';
@@ -23,6 +25,7 @@ export function checkMayWrite(state: State, chat: Chat, { me }: Viewer): void {
   const mine = chat.members.get(me.id) as Member;
   if (chat.frozen) refuse('group_frozen');
   if (chat.kind === 'channel' && !isAdmin(mine)) refuse('forbidden');
+  if (mine.role === 'viewer') refuse('forbidden');
   if (chat.kind !== 'direct') return;
   const others = [...chat.members.keys()].filter((id) => id !== me.id);
   if (others.some((id) => me.blocked.has(id) && state.accounts.has(id))) refuse('blocked');
@@ -31,6 +34,7 @@ export function checkMayWrite(state: State, chat: Chat, { me }: Viewer): void {
 /** A plain text never enters an encrypted chat: devices would show it as locked. */
 export function plainBody(state: State, chat: Chat, body: Body, mayBeEmpty = false): string {
   if (chat.e2ee) refuse('e2ee_required');
+  if (isSpace(chat)) refuse('invalid_op', { message: 'a space takes only operations' });
   const sent = text(body, 'body');
   if (codePoints(sent) > state.limits.messageCodePoints) {
     refuse('invalid_request', { message: 'the message is too long' });
@@ -48,6 +52,7 @@ export function sentBefore(state: State, chatId: string, { me }: Viewer, id: str
 }
 
 export function send(state: State, chat: Chat, sender: Viewer, body: Body): Message {
+  if (isSpace(chat)) return sendOp(state, chat, sender.me.id, body);
   checkMayWrite(state, chat, sender);
   if (body.kind === 'op') refuse('invalid_op', { message: 'only spaces take operations' });
   const mediaId = optionalText(body, 'mediaId', 64) || undefined;

@@ -4,7 +4,7 @@
  */
 import { crypto } from '#/platform/crypto';
 
-function randomHex(bytes: number): string {
+export function randomHex(bytes: number): string {
   return Array.from(crypto.randomBytes(bytes), (b) => b.toString(16).padStart(2, '0')).join('');
 }
 

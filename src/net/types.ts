@@ -264,7 +264,7 @@ export interface SpacesApi {
   /** Drops the member's own setting, so that the linked group's role counts again. */
   followGroup(space: string, userId: string): Promise<void>;
   groupSpaces(group: string): Promise<GroupSpace[]>;
-  /** Returns only operations. `limit` applies to the server's page before that filter. */
+  /** Only operations. Fewer than `limit` means that the log ends here. */
   spaceEntries(
     space: string,
     after?: number,

@@ -48,8 +48,16 @@ export function spaceRequests({ json }: Caller): Omit<SpacesApi, 'groupDashboard
       listIn<GroupSpace>(await json('GET', path`/v1/conversations/${group}/spaces`), 'spaces'),
 
     async spaceEntries(space, after = 0, limit = 100, signal) {
-      const answer = await json('GET', entriesOf(space) + query({ after, limit }), { signal });
-      return listIn<ServerMessage>(answer, 'messages').filter(({ kind }) => kind === 'op');
+      // Callers take a short list for the end of the log, so other messages must not shorten it.
+      const ops: ServerMessage[] = [];
+      for (let cursor = after; ; ) {
+        const url = entriesOf(space) + query({ after: cursor, limit });
+        const page = listIn<ServerMessage>(await json('GET', url, { signal }), 'messages');
+        ops.push(...page.filter(({ kind }) => kind === 'op'));
+        const top = Math.max(cursor, ...page.map(({ seq }) => seq));
+        if (page.length < limit || ops.length >= limit || !(top > cursor)) return ops;
+        cursor = top;
+      }
     },
     sendEntry: async (space, id, body, signal) =>
       json('POST', entriesOf(space), { body: { id, kind: 'op', body }, signal }),

@@ -1,0 +1,70 @@
+/** Loads what the device kept of a space: the cached log, then the unsent operations. */
+import { bestEffort, failUnsent, isStopped, type Replica, type Run } from './replica';
+import { spaceCacheKey } from './spaceLog';
+import type { PendingOp } from './types';
+
+async function restoreLog(replica: Replica, run: Run): Promise<void> {
+  const { options, log } = replica;
+  try {
+    const text = await options.cache?.getMeta(spaceCacheKey(options.chatId));
+    if (!text || isStopped(run)) return;
+    log.readCache(text);
+    replica.ready ||= log.confirmed.seq > 0;
+  } catch {
+    // Without a usable cache the log is read from the server again.
+  }
+}
+
+async function restorePending(replica: Replica, run: Run): Promise<void> {
+  const { outbox, chatId } = replica.options;
+  const items = ((await outbox?.list()) ?? []).filter((item) => item.chatId === chatId);
+  if (isStopped(run)) return;
+  const known = new Set(replica.pending.map(({ id }) => id));
+  const restored = items
+    .filter(({ id }) => !known.has(id) && !replica.log.has(id))
+    .map(
+      ({ id, text, rejected }): PendingOp => ({
+        id,
+        body: text,
+        status: rejected ? 'rejected' : 'failed',
+      }),
+    );
+  // They are older than anything sent while this ran, and must not overwrite it.
+  replica.pending = [...restored, ...replica.pending];
+  const delivered = items.map(({ id }) => id).filter(replica.log.has);
+  if (delivered.length > 0) await bestEffort(outbox?.forget(delivered));
+}
+
+async function load(replica: Replica, run: Run): Promise<void> {
+  try {
+    await restoreLog(replica, run);
+    await restorePending(replica, run);
+    run.isRestored = true;
+  } catch (error) {
+    if (isStopped(run)) return;
+    replica.offline = true;
+    failUnsent(replica);
+    replica.pacing.failed(error, true);
+    throw error;
+  } finally {
+    run.restoring = undefined;
+    if (!isStopped(run)) replica.notify();
+  }
+}
+
+/** Rejects when the outbox can't be read; the next call tries again. */
+export async function restore(replica: Replica, run: Run): Promise<void> {
+  if (isStopped(run) || run.isRestored) return;
+  run.restoring ??= load(replica, run);
+  return run.restoring;
+}
+
+/** Restores first and then does the work. A failure shows in the view as `offline`. */
+export async function afterRestore(replica: Replica, run: Run, work: () => Promise<void>) {
+  try {
+    await restore(replica, run);
+    await work();
+  } catch {
+    // The failing step has set `offline` and planned the retry, if one is of any use.
+  }
+}

@@ -1,0 +1,102 @@
+/**
+ * Sends the user's operations one at a time, in order. An operation is in the outbox from the
+ * start and leaves it only when the server has it or the user dismisses its rejection.
+ */
+import { isFinalRefusal } from '#/base/errors';
+import { newMessageId } from '#/base/ids';
+import { encodeOp, type SpaceOp } from '#/spaces/core/ops/opFormat';
+import {
+  bestEffort,
+  failUnsent,
+  isStopped,
+  isUnsent,
+  type Replica,
+  type Run,
+  writeCache,
+} from './replica';
+import { afterRestore } from './restoring';
+import type { PendingOp } from './types';
+
+function mark(replica: Replica, id: string, change: Partial<PendingOp>): void {
+  replica.pending = replica.pending.map((op) => (op.id === id ? { ...op, ...change } : op));
+}
+
+/** Answers whether the next operation may follow. */
+async function sendOne(replica: Replica, run: Run, { id, body }: PendingOp): Promise<boolean> {
+  const { chatId, outbox } = replica.options;
+  mark(replica, id, { status: 'sending' });
+  replica.notify();
+  try {
+    const stored = await replica.session.sendEntry(chatId, id, body, run.link.signal);
+    if (isStopped(run)) return false;
+    replica.log.take([stored]);
+    replica.pending = replica.pending.filter((op) => op.id !== id);
+    replica.offline = false;
+    replica.pacing.succeeded();
+    await bestEffort(outbox?.remove(id));
+    if (!isStopped(run)) await writeCache(replica);
+    return true;
+  } catch (error) {
+    if (isStopped(run)) return false;
+    if (isFinalRefusal(error)) {
+      mark(replica, id, { status: 'rejected', error: error.code });
+      await bestEffort(outbox?.reject(id));
+      return true;
+    }
+    failUnsent(replica);
+    replica.offline = true;
+    replica.pacing.failed(error);
+    return false;
+  } finally {
+    if (!isStopped(run)) replica.notify();
+  }
+}
+
+async function sendQueued(replica: Replica, run: Run): Promise<void> {
+  try {
+    while (!isStopped(run) && !replica.pacing.mustWait()) {
+      const next = replica.pending.find(isUnsent);
+      if (!next || !(await sendOne(replica, run, next))) return;
+    }
+  } finally {
+    // Cleared in the same turn as the last look at the queue, so that no send joins a finished loop.
+    run.flushing = undefined;
+  }
+}
+
+export async function flush(replica: Replica, run: Run): Promise<void> {
+  if (isStopped(run) || replica.pacing.mustWait()) return;
+  if (!run.isRestored) return afterRestore(replica, run, () => flush(replica, run));
+  run.flushing ??= Promise.resolve().then(() => sendQueued(replica, run));
+  return run.flushing;
+}
+
+export async function send(
+  replica: Replica,
+  run: Run,
+  op: SpaceOp,
+  id = newMessageId(),
+): Promise<PendingOp> {
+  if (isStopped(run)) throw new Error('space controller stopped');
+  const { chatId, outbox } = replica.options;
+  const queued: PendingOp = { id, body: encodeOp(op), status: 'sending' };
+  replica.pending = [...replica.pending, queued];
+  // Started before any wait, so that the last edit of a closing screen is kept.
+  const saving = outbox?.add({
+    chatId,
+    id,
+    text: queued.body,
+    createdAt: new Date().toISOString(),
+  });
+  replica.notify();
+  await bestEffort(saving);
+  await flush(replica, run);
+  return replica.pending.find((pending) => pending.id === id) ?? queued;
+}
+
+export function dismiss(replica: Replica, run: Run, id: string): void {
+  if (isStopped(run)) return;
+  replica.pending = replica.pending.filter((op) => op.id !== id || isUnsent(op));
+  void bestEffort(replica.options.outbox?.remove(id));
+  replica.notify();
+}

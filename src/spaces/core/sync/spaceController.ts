@@ -1,0 +1,102 @@
+/**
+ * Keeps one space in step with the server and publishes its view: the replayed log with the
+ * user's unconfirmed operations on top.
+ */
+import { abortError } from '#/base/errors';
+import { createStore } from '#/base/store';
+import type { SpaceType } from '#/model/records';
+import { linkSignals } from '#/net/http/linkedSignal';
+import { decodeOp } from '#/spaces/core/ops/opFormat';
+import { applySpace } from '#/spaces/core/replay/applySpace';
+import { emptyState, type StateOf } from '#/spaces/core/types';
+import { refresh } from './reading';
+import { failUnsent, isStopped, isUnsent, type Replica, type Run } from './replica';
+import { restore } from './restoring';
+import { createRetryPacing } from './retryPacing';
+import { dismiss, flush, send } from './sending';
+import { createSpaceLog } from './spaceLog';
+import type { SpaceController, SpaceOptions, SpaceView } from './types';
+
+export function emptyView<T extends SpaceType>(type: T): SpaceView<StateOf<T>> {
+  const state = emptyState(type);
+  return { type, state, confirmed: state, pending: [], ready: false, offline: false };
+}
+
+function viewOf({ options, log, pending, ready, offline }: Replica): SpaceView {
+  const { confirmed } = log;
+  const at = Date.now();
+  const unconfirmed = pending
+    .filter((op) => isUnsent(op) && !log.has(op.id))
+    .map(({ id, body }, index) => ({
+      id,
+      seq: confirmed.seq + 1 + index,
+      by: options.meId,
+      at,
+      op: decodeOp(body),
+    }));
+  const state = unconfirmed.length > 0 ? applySpace(confirmed, unconfirmed) : confirmed;
+  return { type: options.type, state, confirmed, pending, ready, offline };
+}
+
+/** For refreshes that nobody waits for: their failure already shows in the view as `offline`. */
+export function refreshInBackground(controller: Pick<SpaceController, 'refresh'>): void {
+  controller.refresh().catch(() => undefined);
+}
+
+export function createSpaceController<T extends SpaceType>(
+  options: SpaceOptions<T>,
+): SpaceController<StateOf<T>> {
+  const { transport, type } = options;
+  const session = 'spaceSession' in transport ? transport.spaceSession(options.meId) : transport;
+  const view = createStore<SpaceView>(emptyView<SpaceType>(type));
+  const retry = options.autoRetry ? () => refreshInBackground(controller) : undefined;
+  const replica: Replica = {
+    options,
+    session,
+    log: createSpaceLog(type),
+    pacing: createRetryPacing(session.signal, retry),
+    pending: [],
+    ready: false,
+    offline: false,
+    mayCompact: options.compact ?? false,
+    notify: () => view.set(viewOf(replica)),
+  };
+
+  function beginRun(): Run {
+    const link = linkSignals(options.signal, session.signal);
+    const onStop = () => {
+      link.close();
+      replica.pacing.cancelRetry();
+      failUnsent(replica);
+    };
+    if (link.signal.aborted) onStop();
+    else link.signal.addEventListener('abort', onStop, { once: true });
+    return { link, isRestored: !options.outbox && !options.cache, readAgain: false };
+  }
+
+  function stop(ending: Run): void {
+    if (!isStopped(ending)) ending.link.abort(abortError('space controller stopped'));
+  }
+
+  let run = beginRun();
+  const controller: SpaceController<StateOf<T>> = {
+    get signal() {
+      return run.link.signal;
+    },
+    getSnapshot: () => view.get() as SpaceView<StateOf<T>>,
+    subscribe: view.subscribe,
+    restore: () => restore(replica, run),
+    refresh: () => refresh(replica, run),
+    send: (op, id) => send(replica, run, op, id),
+    flush: () => flush(replica, run),
+    dismiss: (id) => dismiss(replica, run, id),
+    start() {
+      stop(run);
+      const started = beginRun();
+      run = started;
+      return () => stop(started);
+    },
+    dispose: () => stop(run),
+  };
+  return controller;
+}

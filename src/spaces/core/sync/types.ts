@@ -1,0 +1,65 @@
+/** What a space's controller takes and what it publishes. */
+import type { Off } from '#/base/listeners';
+import type { Meta } from '#/engine/device/storedList';
+import type { Outbox } from '#/engine/queues.types';
+import type { SpaceType } from '#/model/records';
+import type { ChatApi, SpaceSession } from '#/net/types';
+import type { SpaceOp } from '#/spaces/core/ops/opFormat';
+import type { SpaceState } from '#/spaces/core/types';
+
+/** An operation of the user that the log doesn't hold yet. */
+export interface PendingOp {
+  /** The message id, by which the server recognises a repeat. */
+  id: string;
+  body: string;
+  /** A failed operation is sent again; a rejected one stays until it is dismissed. */
+  status: 'sending' | 'failed' | 'rejected';
+  /** The server's code for a rejection. It is not kept over a restart. */
+  error?: string;
+}
+
+export interface SpaceView<S extends SpaceState = SpaceState> {
+  type: SpaceType;
+  /** The confirmed state with the pending operations on top, except the rejected ones. */
+  state: S;
+  confirmed: S;
+  pending: readonly PendingOp[];
+  /** The log was loaded, from the cache or from the server. */
+  ready: boolean;
+  offline: boolean;
+}
+
+export interface SpaceOptions<T extends SpaceType = SpaceType> {
+  chatId: string;
+  type: T;
+  meId: string;
+  transport: Pick<ChatApi, 'spaceSession'> | SpaceSession;
+  /** Without it nothing unsent outlives the controller. */
+  outbox?: Outbox;
+  cache?: Meta;
+  /** Retries on a timer, and sends after every read. */
+  autoRetry?: boolean;
+  /** May write snapshots. */
+  compact?: boolean;
+  signal?: AbortSignal;
+}
+
+export interface SpaceController<S extends SpaceState = SpaceState> {
+  /** Aborted once the controller has stopped. */
+  readonly signal: AbortSignal;
+  /** The same object until the next change. */
+  getSnapshot(): SpaceView<S>;
+  subscribe(listener: () => void): Off;
+  /** Reads the cache and the outbox, once after each start. */
+  restore(): Promise<void>;
+  /** Reads the log to its end. Rejects only with a 401 or 404 of the server. */
+  refresh(): Promise<void>;
+  /** An accepted operation has left `pending` and is returned as queued, with status "sending". */
+  send(op: SpaceOp, id?: string): Promise<PendingOp>;
+  flush(): Promise<void>;
+  /** Forgets a rejected operation. */
+  dismiss(id: string): void;
+  /** Starts anew and keeps what was read; returns the function that stops this run. */
+  start(): Off;
+  dispose(): void;
+}
