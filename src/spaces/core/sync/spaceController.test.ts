@@ -1,0 +1,179 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { ApiError, NetworkError } from '#/base/errors';
+import type { ServerMessage } from '#/model/records';
+import type { SpaceSession } from '#/net/types';
+import { updateNote } from '#/spaces/core/ops/builders';
+import { encodeOp } from '#/spaces/core/ops/opFormat';
+import { memoryMeta } from '#test/memoryMeta';
+import { createSpaceController } from './spaceController';
+import { createSpaceOutbox, loadSpaceHeadless, sendOpToSpace } from './spaceJobs';
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.spyOn(Math, 'random').mockReturnValue(0.5);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const titled = (title: string) => updateNote('note-001', { title }).op;
+
+/** One device and a scripted server: each request first takes the next of `upcoming`. */
+function setUp(entries = 0) {
+  const log: ServerMessage[] = [];
+  const upcoming: (Error | (() => void) | undefined)[] = [];
+  const reads: number[] = [];
+  const account = new AbortController();
+  function append(body: string, id = `m${log.length}`) {
+    const createdAt = new Date().toISOString();
+    log.push({
+      id,
+      conversationId: 's1',
+      senderId: 'ani',
+      kind: 'op',
+      body,
+      createdAt,
+      seq: log.length + 1,
+    });
+    return log.at(-1)!;
+  }
+  function takeUpcoming() {
+    const next = upcoming.shift();
+    if (next instanceof Error) throw next;
+    next?.();
+  }
+  const transport: SpaceSession = {
+    signal: account.signal,
+    async spaceEntries(_space, after = 0, limit = 100) {
+      takeUpcoming();
+      reads.push(after);
+      return log.slice(after, after + limit);
+    },
+    async sendEntry(_space, id, body) {
+      takeUpcoming();
+      return append(body, id);
+    },
+  };
+  for (let n = 0; n < entries; n++) append(encodeOp(titled(`Title ${n}`)));
+  const cache = memoryMeta();
+  const options = {
+    chatId: 's1',
+    type: 'notes',
+    meId: 'ani',
+    transport,
+    cache,
+    outbox: createSpaceOutbox(cache),
+  } as const;
+  const open = (more: { autoRetry?: boolean; compact?: boolean } = {}) => {
+    const space = createSpaceController({ ...options, ...more });
+    const statuses = () => space.getSnapshot().pending.map(({ status }) => status);
+    return Object.assign(space, {
+      statuses,
+      title: () => space.getSnapshot().state.notes.get('note-001')?.title,
+    });
+  };
+  return { log, upcoming, reads, account, options, open, append };
+}
+
+test('the log is read in pages, and the next start shows the cache and reads on from there', async () => {
+  const { open, reads, options } = setUp(200);
+  await open().refresh();
+  const next = open();
+  await next.restore();
+  expect([next.getSnapshot().ready, next.title()]).toEqual([true, 'Title 199']);
+  await next.refresh();
+  await options.cache.setMeta('space:s1', '{"cursor":200,"entries":7}');
+  await open().refresh();
+  expect(reads).toEqual([0, 100, 200, 200, 0, 100, 200]);
+});
+
+test('a rejected operation stays, over a restart too, until dismissed, and holds nothing up', async () => {
+  const { open, upcoming, options } = setUp();
+  const space = open();
+  upcoming.push(undefined, new ApiError(403, 'forbidden', ''));
+  const results = await Promise.all(
+    ['One', 'Two', 'Three'].map((title) => space.send(titled(title))),
+  );
+  expect(results.map(({ error }) => error)).toEqual([undefined, 'forbidden', undefined]);
+  const next = open();
+  await next.refresh();
+  expect([next.statuses(), next.title()]).toEqual([['rejected'], 'Three']);
+  next.dismiss(results[1]!.id);
+  expect([next.statuses(), await options.outbox.list()]).toEqual([[], []]);
+});
+
+test('a failed send stays visible and is retried with growing waits', async () => {
+  const { open, upcoming, log } = setUp();
+  const space = open({ autoRetry: true });
+  upcoming.push(new NetworkError(), new ApiError(503, 'maintenance', ''));
+  await space.send(titled('Offline'));
+  await vi.advanceTimersByTimeAsync(2999);
+  expect([space.statuses(), space.title(), space.getSnapshot().offline]).toEqual([
+    ['failed'],
+    'Offline',
+    true,
+  ]);
+  await vi.advanceTimersByTimeAsync(1);
+  expect([space.statuses(), log.length, space.getSnapshot().offline]).toEqual([[], 1, false]);
+});
+
+test('an edit made while the outbox is being read goes after the older ones in it', async () => {
+  const { open, upcoming, options } = setUp();
+  upcoming.push(new NetworkError());
+  await sendOpToSpace(options, titled('Old'));
+  const space = open();
+  await space.send(titled('New'));
+  expect([space.statuses(), space.title()]).toEqual([[], 'New']);
+});
+
+test('a wait asked by the server holds every space of the account, and a job says that it waits', async () => {
+  const { open, upcoming, options, log } = setUp();
+  upcoming.push(new ApiError(429, 'rate_limited', '', 30));
+  await loadSpaceHeadless({ ...options, chatId: 'another' });
+  expect(await sendOpToSpace(options, titled('Held'))).toMatchObject({ status: 'failed' });
+  const space = open({ autoRetry: true });
+  await space.refresh();
+  await vi.advanceTimersByTimeAsync(29_999);
+  expect([log.length, space.title()]).toEqual([0, 'Held']);
+  await vi.advanceTimersByTimeAsync(1);
+  expect(await sendOpToSpace(options, titled('Free'))).toMatchObject({ status: 'sending' });
+  expect(log).toHaveLength(2);
+});
+
+test('a change that is announced while a refresh is sending is still read', async () => {
+  const { open, upcoming, options, append } = setUp();
+  upcoming.push(new NetworkError());
+  await sendOpToSpace(options, titled('Mine'));
+  const space = open({ autoRetry: true });
+  upcoming.push(undefined, () => {
+    append(encodeOp(updateNote('theirs-1', {}).op));
+    void space.refresh();
+  });
+  await space.refresh();
+  expect(space.getSnapshot().confirmed.notes.size).toBe(2);
+});
+
+test('a lost space fails the job, and a stopped controller writes nothing more', async () => {
+  const { open, upcoming, options, account } = setUp(1);
+  upcoming.push(new ApiError(404, 'not_found', ''), () => account.abort());
+  await expect(loadSpaceHeadless(options)).rejects.toMatchObject({ status: 404 });
+  await expect(loadSpaceHeadless(options)).rejects.toThrow('Space job cancelled');
+  await expect(open().send(titled('Late'))).rejects.toThrow('space controller stopped');
+  expect(options.cache.writes).toBe(0);
+});
+
+test.each([
+  [499, true, 499],
+  [500, false, 500],
+  [500, true, 501],
+])('a log of %i entries, compacting %s, ends with %i', async (entries, compact, expected) => {
+  const { open, log } = setUp(entries);
+  const space = open({ compact });
+  for (let round = 0; round < 2; round++) {
+    await space.refresh();
+    await vi.runAllTimersAsync();
+  }
+  expect(log).toHaveLength(expected);
+  expect(space.title()).toBe(`Title ${entries - 1}`);
+});
