@@ -6,7 +6,7 @@ const STYLE =
   'position:fixed;left:50%;bottom:72px;transform:translateX(-50%);z-index:2147483647;' +
   'width:max-content;max-width:min(80vw,420px);box-sizing:border-box;padding:10px 16px;' +
   'border-radius:20px;pointer-events:none;text-align:center;color:#fff;' +
-  'font:14px/20px Roboto,Helvetica,Arial,sans-serif;background:rgba(32,34,40,0.94)';
+  'font:14px/20px Roboto,Helvetica,Arial,sans-serif;background:rgba(58,60,82,0.97)';
 
 let element: HTMLElement | null = null;
 let timer: ReturnType<typeof setTimeout> | undefined;

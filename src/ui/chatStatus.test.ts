@@ -33,7 +33,7 @@ test.each<[string, ChatRow, string]>([
   expect(spokenTitle(row, false)).toBe(spoken);
 });
 
-test('without a connection nothing else is known for sure', () => {
+test('being offline hides typing and presence', () => {
   const row = chat({ typing: 'Sari', e2ee: true });
   expect([statusLine(row, true).text, spokenTitle(row, true)]).toEqual([
     'Connecting…',

@@ -12,7 +12,7 @@ import type { ChatRow } from '#/model/records';
 import type { ColorToken } from './theme/tokens';
 
 export interface StatusLine {
-  /** Empty: no line. */
+  /** Empty when there is no status line. */
   text: string;
   tone: ColorToken;
 }
@@ -32,7 +32,7 @@ export function seenLabel(at: number, now = Date.now()): string {
   return t('mob.chat.seenDay', { day: isLower ? day.toLowerCase() : day });
 }
 
-/** The sentence fits one person; the names of several stand before a colon. */
+/** The translated sentence is singular, so several names are listed before a colon instead. */
 export const typingLine = (names: string) =>
   names.includes(', ')
     ? t('web.chat.senderPrefix', { name: names }) + t('mob.chat.typing')

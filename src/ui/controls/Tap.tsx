@@ -1,4 +1,4 @@
-/** The app's pressable: everything that can be pressed is one, and answers a press the same way. */
+/** The app's pressable, with the same press feedback everywhere. */
 import {
   Pressable,
   type PressableProps,
@@ -11,7 +11,7 @@ import { menuPress } from './menuPress';
 import { type Feedback, tapFeedback } from './tapFeedback';
 
 export interface TapProps extends Omit<PressableProps, 'style'> {
-  /** `onFill` stands on an accent or other strong fill. */
+  /** `onFill` is for controls with an accent or other strong fill. */
   feedback?: Feedback;
   style?: StyleProp<ViewStyle> | ((state: { pressed: boolean }) => StyleProp<ViewStyle>);
   ref?: React.Ref<View>;

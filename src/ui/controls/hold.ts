@@ -15,7 +15,7 @@ export function createHold(onHold: () => (() => void) | undefined) {
   const end = () => clearTimeout(timer);
   return {
     end,
-    /** The press that ended last was a long one: the click that follows it means nothing. */
+    /** Whether the last press was a long one, in which case the click after it is ignored. */
     wasHeld: () => isHeld,
     handlers: {
       onStartShouldSetResponder: () => onHold() !== undefined,

@@ -1,4 +1,4 @@
-/** In a browser the focus follows the pressed mouse button unless that is refused. */
+/** A browser moves the focus on mouse down unless the event's default is prevented. */
 import type { PressableProps } from 'react-native';
 
 export const keepFocus = {

@@ -1,4 +1,4 @@
-/** A second way to what a long press opens. On the phone there is none. */
+/** Other ways to open a long-press menu. The phone has none. */
 import type { PressableProps } from 'react-native';
 
 export const menuPress = (_onMenu: PressableProps['onLongPress']): object => ({});

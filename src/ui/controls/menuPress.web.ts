@@ -1,12 +1,12 @@
 /**
- * In a browser the right mouse button and the menu key open what a long press opens. The finger
- * that made the long press may lift without pressing what has just opened under it.
+ * In a browser the right mouse button and the menu key open what a long press opens. Lifting the
+ * finger after a long press must not click the menu that has just opened under it.
  */
 import type { GestureResponderEvent, PressableProps } from 'react-native';
 
 type MenuEvent = GestureResponderEvent & { nativeEvent: { pointerType?: string } };
 
-/** Of the press that goes on: there is one at a time. */
+/** Whether the current touch became a long press. There is only one touch at a time. */
 let isHeld = false;
 
 export const menuPress = (onMenu: PressableProps['onLongPress']): object =>
@@ -25,7 +25,7 @@ export const menuPress = (onMenu: PressableProps['onLongPress']): object =>
         onContextMenu(event: MenuEvent) {
           event.preventDefault();
           event.stopPropagation();
-          // A finger that rests has made its long press already.
+          // For a touch, `onLongPress` has opened the menu already.
           if (event.nativeEvent.pointerType !== 'touch') onMenu(event);
         },
       }

@@ -1,4 +1,4 @@
-/** How a control answers a press: on the phone with the system's ripple, drawn over its content. */
+/** Press feedback on the phone: the system's ripple, drawn over its content. */
 import type { PressableProps } from 'react-native';
 import { alpha, type Palette } from '#/ui/theme/tokens';
 

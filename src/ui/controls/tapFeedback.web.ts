@@ -1,4 +1,4 @@
-/** How a control answers a press: in the browser with an overlay of the page's style sheet. */
+/** Press feedback in the browser: an overlay from the page's style sheet. */
 import type { PressableProps } from 'react-native';
 import type { Palette } from '#/ui/theme/tokens';
 

@@ -17,7 +17,7 @@ type Area = RefObject<HTMLTextAreaElement | null>;
 
 const GIVEN_BACK_MS = 50;
 
-/** A sheet keeps the focus, and once it has faded gives it back to where it came from. */
+/** Waits for an open sheet to close, because it traps the focus and then restores the old one. */
 function focusWhenFree(area: Area, wasCovered = false): void {
   const focus = () => area.current?.focus({ preventScroll: true });
   if (!area.current) return;
@@ -43,7 +43,7 @@ export function GrowingField({
   useLayoutEffect(() => {
     const node = area.current;
     if (!node) return;
-    // Only from a low height does `scrollHeight` tell that the text became shorter.
+    // `scrollHeight` never reports less than the current height, so collapse the field first.
     node.style.height = '0px';
     const height = Math.min(maxHeight, Math.max(minHeight, node.scrollHeight));
     node.style.height = `${height}px`;
@@ -56,7 +56,7 @@ export function GrowingField({
 
   function onKeyPress(event: KeyPress) {
     const key = event.nativeEvent as unknown as KeyboardEvent;
-    // While a word is being composed, the keys belong to it.
+    // During IME composition, Enter and Tab belong to the input method.
     if (key.shiftKey || key.isComposing) return;
     if (key.key === 'Tab' && onTab()) event.preventDefault();
     if (key.key !== 'Enter') return;

@@ -1,4 +1,4 @@
-/** The button inside a field that asks the server; filled as soon as there is something to ask. */
+/** The button inside a field that starts a server search. It is filled once the text is valid. */
 
 import { StyleSheet } from 'react-native';
 import { useT } from '#/i18n/t';
@@ -10,7 +10,7 @@ import { radius, space } from '#/ui/theme/tokens';
 
 export interface SearchButtonProps {
   canSearch: boolean;
-  /** Something is under way, and one thing at a time is enough. */
+  /** A request is running, so presses are ignored. */
   busy: boolean;
   isSearching: boolean;
   onPress(): void;

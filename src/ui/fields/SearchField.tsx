@@ -1,4 +1,4 @@
-/** The quiet search field above a list, with a button that empties it. */
+/** The search field above a list, with a clear button. */
 
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { useT } from '#/i18n/t';

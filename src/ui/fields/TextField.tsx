@@ -1,6 +1,6 @@
 /**
- * The text field of every form: a quiet box whose border takes the accent while one writes, and
- * the danger colour while its content is refused.
+ * The box of a text input. Its border has the accent colour while it is focused and the danger
+ * colour while it is invalid.
  */
 
 import { type ReactNode, useState } from 'react';
@@ -17,7 +17,7 @@ import { FONT_CAP, fontSize, radius, space } from '#/ui/theme/tokens';
 
 export interface TextFieldProps extends Omit<TextInputProps, 'style'> {
   invalid?: boolean;
-  /** Stands before the text, for example an icon or a country code. */
+  /** Shown before the text, for example an icon or a country code. */
   start?: ReactNode;
   end?: ReactNode;
   style?: StyleProp<ViewStyle>;

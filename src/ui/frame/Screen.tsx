@@ -13,7 +13,7 @@ import { KeyboardSafe } from './KeyboardSafe';
 export interface ScreenProps {
   title: string;
   children?: ReactNode;
-  /** Stands at the right end of the header. */
+  /** Shown at the right end of the header. */
   right?: ReactNode;
   onBack?(): void;
   backLabel?: string;

@@ -1,28 +1,25 @@
 /**
  * The safe-area insets of the whole window, as overlays measure them. Panes change the insets of
- * the screens inside them; what covers the window again stands in `WindowInsets`.
+ * the screens inside them; wrap whatever covers the whole window in `WindowInsets`.
  */
-import { type ReactNode, useSyncExternalStore } from 'react';
+import type { ReactNode } from 'react';
 import {
   type EdgeInsets,
   initialWindowMetrics,
   SafeAreaInsetsContext,
 } from 'react-native-safe-area-context';
-import { createListeners } from '#/base/listeners';
+import { createStore, useStore } from '#/base/store';
 
-let insets: EdgeInsets = initialWindowMetrics?.insets ?? { top: 0, right: 0, bottom: 0, left: 0 };
-const { subscribe, notify } = createListeners();
+const insets = createStore<EdgeInsets>(
+  initialWindowMetrics?.insets ?? { top: 0, right: 0, bottom: 0, left: 0 },
+);
 
 export function reportWindowInsets(next: EdgeInsets): void {
   const sides = ['top', 'right', 'bottom', 'left'] as const;
-  if (sides.every((side) => next[side] === insets[side])) return;
-  insets = next;
-  notify();
+  if (sides.some((side) => next[side] !== insets.get()[side])) insets.set(next);
 }
 
-const current = () => insets;
-
-export const useWindowInsets = (): EdgeInsets => useSyncExternalStore(subscribe, current, current);
+export const useWindowInsets = (): EdgeInsets => useStore(insets);
 
 export function WindowInsets({ children }: { children: ReactNode }) {
   return (

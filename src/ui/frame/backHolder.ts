@@ -1,5 +1,5 @@
 /**
- * Back handlers that a shown screen lends to the shell, which asks them in one fixed order.
+ * Back handlers that screens register with the shell, which asks them in one fixed order.
  * A handler returns whether it used the press.
  */
 import { useEffect, useRef } from 'react';
@@ -12,10 +12,10 @@ export interface BackHolder {
 export const chatBack: BackHolder = { current: null };
 /** The open settings page. */
 export const settingsBack: BackHolder = { current: null };
-/** What stands open in the chat list. */
+/** The chat list's search. */
 export const inboxBack: BackHolder = { current: null };
 
-/** Lends the caller's newest handler for as long as it is mounted. */
+/** Registers the caller's newest handler for as long as it is mounted. */
 export function useBackHolder(holder: BackHolder, handler: () => boolean): void {
   const latest = useRef(handler);
   latest.current = handler;

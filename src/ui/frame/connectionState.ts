@@ -2,8 +2,8 @@
  * What the connection bar says. "Connected again" shows only to someone who saw the connection
  * missing, and never across a change of account.
  */
-import { useEffect, useState, useSyncExternalStore } from 'react';
-import { createListeners } from '#/base/listeners';
+import { useEffect, useState } from 'react';
+import { createStore, useStore } from '#/base/store';
 
 export type ConnectionStatus = 'offline' | 'online' | 'unknown';
 export type ConnectionNotice = 'offline' | 'connecting' | 'restored' | null;
@@ -14,21 +14,17 @@ const CONNECTING_MS = 8000;
 export function createConnectionNotice(firstStatus: ConnectionStatus, firstOwner: unknown) {
   let [status, owner] = [firstStatus, firstOwner];
   let seenOffline = status === 'offline';
-  let notice: ConnectionNotice = seenOffline ? 'offline' : null;
+  const notice = createStore<ConnectionNotice>(seenOffline ? 'offline' : null);
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const { subscribe, notify } = createListeners();
 
   function show(next: ConnectionNotice, thenAfterMs?: number, then: ConnectionNotice = null) {
     clearTimeout(timer);
     if (thenAfterMs !== undefined) timer = setTimeout(() => show(then), thenAfterMs);
-    if (next === notice) return;
-    notice = next;
-    notify();
+    notice.set(next);
   }
 
   return {
-    subscribe,
-    notice: () => notice,
+    notice,
     update(nextStatus: ConnectionStatus, nextOwner: unknown) {
       const sameOwner = nextOwner === owner;
       if (nextStatus === status && sameOwner) return;
@@ -38,8 +34,8 @@ export function createConnectionNotice(firstStatus: ConnectionStatus, firstOwner
         show(seenOffline ? 'offline' : null);
       } else if (status === 'offline') {
         seenOffline = true;
-        // An attempt under way ends by its own time limit.
-        if (notice !== 'connecting') show('offline');
+        // "Connecting" stays until its own timeout.
+        if (notice.get() !== 'connecting') show('offline');
       } else if (status === 'unknown') {
         show(null);
       } else if (seenOffline) {
@@ -58,7 +54,7 @@ export function useConnectionState(
   owner: unknown,
 ): { state: ConnectionNotice; retry(): void } {
   const [holder] = useState(() => createConnectionNotice(status, owner));
-  const state = useSyncExternalStore(holder.subscribe, holder.notice, holder.notice);
+  const state = useStore(holder.notice);
   useEffect(() => holder.update(status, owner), [holder, status, owner]);
   useEffect(() => holder.stop, [holder]);
   return {

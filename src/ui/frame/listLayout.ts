@@ -1,7 +1,6 @@
 /**
- * What the lists of chats and people have in common, so that their rows line up. The height of a
- * row follows the system's text size by calculation: a long list knows where every row stands
- * without measuring one.
+ * What the lists of chats and people have in common, so that their rows line up. The row height
+ * is calculated from the font scale, so that long lists need not measure their rows.
  */
 
 import { StyleSheet, useWindowDimensions } from 'react-native';
@@ -17,7 +16,7 @@ export function useRowHeight(): number {
   return Math.ceil(AROUND + TEXT_LINES * Math.min(Math.max(fontScale, 1), FONT_CAP.ui));
 }
 
-/** Under the pointer a row shows as a rounded area that reaches beyond its content. */
+/** A hovered or pressed row shows as a rounded area slightly wider than its content. */
 const ROW_MARGIN = space.sm;
 
 /** The margins of a notice or a search field above a list. */

@@ -5,7 +5,7 @@ import Svg, { LinearGradient, Rect, Stop } from 'react-native-svg';
 import { Defs } from '#/ui/pictures/Defs';
 import { useTheme } from '#/ui/theme/theme';
 
-/** Less than this below the visible part counts as nothing. */
+/** The fade is hidden when at most this much content is below the visible part. */
 const SLACK = 12;
 
 export interface MoreBelowState {

@@ -33,7 +33,7 @@ async function press(text: string): Promise<void> {
   await new Promise((resolve) => setTimeout(resolve));
 }
 
-test('a link opens after its host was confirmed, and a failure is said', async () => {
+test('a link opens after its host was confirmed, and a failure is reported', async () => {
   const link = { href: 'https://example.org/a', host: 'example.org' };
   void openLink(link);
   expect(dialogs.first()?.message).toContain('example.org');
@@ -45,7 +45,7 @@ test('a link opens after its host was confirmed, and a failure is said', async (
   await press('Open link');
   expect(opened).toEqual(['https://']);
   expect(dialogs.first()?.title).toBe('The file could not be opened');
-  await press('OK').catch(() => {});
+  await press('OK');
 });
 
 test('a place falls back to the web page, which has no second address', async () => {

@@ -1,6 +1,6 @@
 /**
- * The ways out of the app. A link from a message opens only after the user has seen its host; the
- * app's own pages open in front of the app.
+ * Opens external links. A link from a message opens only after the user has seen its host; the
+ * app's own pages open in the in-app browser.
  */
 import { t } from '#/i18n/t';
 import type { ParsedLink } from '#/model/text/links';

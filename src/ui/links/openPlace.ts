@@ -1,4 +1,4 @@
-/** Shows a shared place on a map of the user's choice. The chosen app learns the place, no other. */
+/** Shows a shared place on a map of the user's choice. Only the chosen app receives the place. */
 import { t } from '#/i18n/t';
 import { lockStamp } from '#/lock/appLock';
 import { geoUrl, googleMapsUrl, mapLink } from '#/model/bodies/locationBody';
@@ -14,7 +14,7 @@ async function openFirst(addresses: readonly string[]): Promise<void> {
       await links.open(address);
       return;
     } catch {
-      // The next address is the way round.
+      // No app handles this address; try the next one.
     }
   }
   sayOpenFailed();
@@ -26,7 +26,7 @@ export function openPlace(place: SharedLocation): void {
   const choice = (text: string, addresses: string[]) => ({
     text,
     onPress: () => {
-      // A choice made across an app lock was not made by who opened the chooser.
+      // If the app was locked in between, somebody else may be choosing.
       if (lockStamp() === asked) void openFirst(addresses);
     },
   });

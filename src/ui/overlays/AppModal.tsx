@@ -11,7 +11,7 @@ import { reportWindowInsets } from '#/ui/frame/WindowInsets';
 import { useReducedMotion } from '#/ui/theme/theme';
 import { CallLayer, useCallCovering } from './callCovering';
 
-/** What every sheet and dialog asks of the system's modal window. */
+/** The modal props that all sheets and dialogs share. */
 export const overWindow: Partial<ModalProps> = {
   transparent: true,
   animationType: 'fade',
@@ -55,8 +55,8 @@ export function AppModal({
 }
 
 /**
- * The system asks the modal window itself. A browser's way back through the history comes over the
- * app's back handlers instead, where an open overlay stands before the screens.
+ * Android sends the back button to the modal itself. A browser's history back arrives through the
+ * app's back handlers instead, so an open overlay registers there, ahead of the screens.
  */
 function useBack(shown: boolean, onBack: () => void): () => void {
   const latest = useRef(onBack);

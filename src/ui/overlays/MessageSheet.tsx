@@ -21,7 +21,7 @@ export interface SheetAction {
   onPress(): void;
   icon?: IconName;
   danger?: boolean;
-  /** A line stands between neighbours of different groups. */
+  /** A divider separates neighbouring actions of different groups. */
   group: number;
 }
 

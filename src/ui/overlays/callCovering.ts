@@ -2,21 +2,13 @@
  * Whether the call screen covers the app. Overlays of the rest of the app hide meanwhile; those
  * inside a `CallLayer` (the call's own sheets, and dialogs) stay.
  */
-import { createContext, useSyncExternalStore } from 'react';
-import { createListeners } from '#/base/listeners';
+import { createContext } from 'react';
+import { createStore, useStore } from '#/base/store';
 
 export const CallLayer = createContext(false);
 
-let covering = false;
-const { subscribe, notify } = createListeners();
+const covering = createStore(false);
 
-export function setCallCovering(next: boolean): void {
-  if (next === covering) return;
-  covering = next;
-  notify();
-}
+export const setCallCovering = covering.set;
 
-const isCovering = () => covering;
-
-export const useCallCovering = (): boolean =>
-  useSyncExternalStore(subscribe, isCovering, isCovering);
+export const useCallCovering = (): boolean => useStore(covering);

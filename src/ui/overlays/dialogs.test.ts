@@ -40,7 +40,7 @@ test('without a host on screen the system shows the dialog', () => {
   const alert = vi.fn();
   vi.stubGlobal('window', { alert });
   off();
-  // Leaving twice must not count twice.
+  // Unsubscribing twice must not remove a second watcher from the count.
   off();
   Alert.alert('early', 'text');
   expect(alert).toHaveBeenCalledWith('early\n\ntext');
@@ -73,7 +73,7 @@ test('a yes given after the app was locked in between counts as no', async () =>
   expect(await answer).toBe(false);
 });
 
-test('how buttons stand and look', () => {
+test('arranges and colours the buttons by their number, length and style', () => {
   const plain = (text: string): AlertButton => ({ text });
   const cancel: AlertButton = { text: 'Cancel', style: 'cancel' };
   const remove: AlertButton = { text: 'Delete', style: 'destructive' };

@@ -3,7 +3,7 @@
  * `DialogHost` is on screen the dialog waits in one queue, oldest first, else the system shows it.
  */
 import type { AlertButton, AlertOptions } from 'react-native';
-import { createListeners } from '#/base/listeners';
+import { createStore } from '#/base/store';
 import { t } from '#/i18n/t';
 import { lockStamp } from '#/lock/appLock';
 import { systemAlert } from './systemAlert';
@@ -16,19 +16,13 @@ export interface QueuedDialog {
   options?: AlertOptions;
 }
 
-let queue: readonly QueuedDialog[] = [];
+const queue = createStore<readonly QueuedDialog[]>([]);
 let lastId = 0;
 let watchers = 0;
-const { subscribe, notify } = createListeners();
-
-function put(next: readonly QueuedDialog[]): void {
-  queue = next;
-  notify();
-}
 
 export const dialogs = {
   watch(listener: () => void): () => void {
-    const off = subscribe(listener);
+    const off = queue.subscribe(listener);
     watchers++;
     let watching = true;
     return () => {
@@ -37,8 +31,8 @@ export const dialogs = {
       off();
     };
   },
-  first: (): QueuedDialog | undefined => queue[0],
-  close: (id: number): void => put(queue.filter((dialog) => dialog.id !== id)),
+  first: (): QueuedDialog | undefined => queue.get()[0],
+  close: (id: number): void => queue.set(queue.get().filter((dialog) => dialog.id !== id)),
 };
 
 export const Alert = {
@@ -48,7 +42,7 @@ export const Alert = {
       return;
     }
     const shown = buttons?.length ? buttons : [{ text: t('mob.common.ok') }];
-    put([...queue, { id: ++lastId, title, message, buttons: shown, options }]);
+    queue.set([...queue.get(), { id: ++lastId, title, message, buttons: shown, options }]);
   },
 };
 

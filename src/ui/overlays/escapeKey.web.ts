@@ -1,6 +1,6 @@
 /**
- * What the Escape key closes in a text field, before it leads back in the app; `close` is false
- * when there was nothing. On release, like that way back.
+ * Lets a text field use the Escape key before the app's back handling does; `close` returns false
+ * when it had nothing to close. Both act on key release.
  */
 import type { KeyboardEvent } from 'react';
 

@@ -12,7 +12,7 @@ export interface LogoProps {
 }
 
 export function Logo({ size = 32, variant = 'color' }: LogoProps) {
-  // Gradients of all drawings on a page share one space of names.
+  // Gradient ids are global to the page, so each logo needs its own.
   const id = useId().replace(/[^a-zA-Z0-9]/g, '');
   const { x, y, w, h } = mark.viewBox;
   const fill = (letter: string) => (variant === 'color' ? `url(#${id}${letter})` : '#fff');

@@ -1,6 +1,6 @@
 /**
- * A picture that the server gives out only with a token. What was refused for an old token comes
- * with the next one.
+ * A picture that the server gives out only with a token. A request refused for an expired token
+ * is retried with the next token.
  */
 import { useEffect, useState } from 'react';
 import { Image } from 'react-native';
@@ -11,7 +11,7 @@ export function TokenImage({ source, onError, ...rest }: TokenImageProps) {
   const [shown, setShown] = useState<{ uri: string; address: string }>();
   const { uri, headers } = source;
   const token = headers.Authorization;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: headers are made anew, with the same in them
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the headers object changes on every render
   useEffect(() => {
     const { address, release } = holdPicture(source);
     let wanted = true;

@@ -16,7 +16,7 @@ afterEach(() => {
   fetch.mockClear();
 });
 
-test('a picture is fetched once for all who show it, and kept for a while after', async () => {
+test('a picture is fetched once for all its users and stays cached for a while', async () => {
   vi.useFakeTimers();
   const [first, second] = [holdPicture(source('a', 'new')), holdPicture(source('a', 'new'))];
   expect(await first.address).toBe(await second.address);
@@ -29,7 +29,7 @@ test('a picture is fetched once for all who show it, and kept for a while after'
   expect(fetch).toHaveBeenCalledTimes(1);
 });
 
-test('a token that has run out costs nobody the picture', async () => {
+test('a request with an expired token is retried with the new one', async () => {
   const refused = holdPicture(source('b', 'old'));
   const meanwhile = holdPicture(source('b', 'new'));
   await expect(refused.address).rejects.toThrow('401');

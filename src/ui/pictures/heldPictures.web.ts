@@ -4,13 +4,13 @@
  */
 import type { MediaSource } from '#/net/types';
 
-/** Rows that scroll out of sight and back find their picture again. */
+/** Unused pictures stay cached, for rows that scroll out of view and back. */
 const KEEP_MS = 30_000;
 
 interface Picture {
-  /** Local, for an image element. */
+  /** An object URL for an image element. */
   address: Promise<string>;
-  /** What it was asked for with. */
+  /** The credentials that the request used. */
   token?: string;
   users: number;
   forget?: ReturnType<typeof setTimeout>;
@@ -28,7 +28,7 @@ export function holdPicture(source: MediaSource): { address: Promise<string>; re
   const token = source.headers.Authorization;
   const held = pictures.get(source.uri) ?? { address: load(source), token, users: 0 };
   if (held.token !== token) {
-    // On its way with a token that may have run out.
+    // The pending request may be using an expired token.
     held.address = held.address.catch(() => load(source));
     held.token = token;
   }

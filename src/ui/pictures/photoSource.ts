@@ -24,7 +24,7 @@ export function usePhotoSource(photo: PhotoRef | undefined): MediaSource | undef
       if (fresh) lastToken = fresh;
       if (fresh && wanted) setToken(fresh);
     };
-    // Without a new token the old one may still serve.
+    // If no new token can be had, the old one may still be valid.
     auth.getAccessToken().then(take, () => {});
     return () => {
       wanted = false;

@@ -50,7 +50,7 @@ test('a changed set of fingers leaves the view as it is', () => {
   for (const [before, after] of [
     [[a], [a, b]],
     [[], [a]],
-    // Compared as text the tenth finger stands before the second, and steers in its place.
+    // Ids are compared as text, so touch 10 sorts before touch 2 and replaces it.
     [
       [a, b],
       [a, b, tenth],

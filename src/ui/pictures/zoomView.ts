@@ -25,7 +25,7 @@ export const DOUBLE_TAP_SCALE = 2.5;
 export const IDENTITY: ZoomView = { scale: 1, x: 0, y: 0 };
 
 const ZOOMED = 1.01;
-/** Fingers this close together say nothing about scale. */
+/** Below this distance between the fingers, their ratio is too noisy to scale by. */
 const PINCH_DEAD_ZONE = 8;
 
 const within = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
@@ -92,7 +92,7 @@ export function toggleZoom(
   return zoomAt(view, DOUBLE_TAP_SCALE, x, y, viewport, content);
 }
 
-/** The two touches that steer, the same two as long as their fingers stay down. */
+/** The two touches that control the gesture, the same two as long as their fingers stay down. */
 const steering = (touches: readonly TouchPoint[]) =>
   touches
     .map((touch) => ({ ...touch, id: String(touch.id) }))

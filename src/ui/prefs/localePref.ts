@@ -12,11 +12,12 @@ export const mobileLocaleStorage: LocaleStorage = {
   clear: () => secureStore.delete(NAME),
 };
 
-/** Most wanted first; none when the device does not say. */
+/** In order of preference; empty when the device reports none. */
 export function deviceLanguages(): string[] {
   try {
     return device.locales().filter(Boolean);
   } catch {
+// The app falls back to its default language.
     return [];
   }
 }

@@ -1,37 +1,23 @@
 /**
- * A small choice of the user that screens follow. It holds in memory at once; storage is written
- * behind it, and a failed write is dropped: the next start then shows the older choice.
+ * A user preference that screens observe. A change takes effect in memory at once and is written
+ * to storage afterwards.
  */
-import { useSyncExternalStore } from 'react';
-import { createListeners } from '#/base/listeners';
+
 import { createKeyedSerial } from '#/base/serial';
+import { createStore, useStore } from '#/base/store';
 import { secureStore } from '#/platform/secureStore';
 
 const READ_LIMIT_MS = 3000;
 
 export interface Preference<V> {
   get(): V;
-  /** The value found at start, before any screen exists. */
-  start(value: V): void;
   set(value: V): void;
   use(): V;
 }
 
 export function createPreference<V>(initial: V): Preference<V> {
-  let value = initial;
-  const { subscribe, notify } = createListeners();
-  const get = () => value;
-  return {
-    get,
-    start(next) {
-      value = next;
-    },
-    set(next) {
-      value = next;
-      notify();
-    },
-    use: () => useSyncExternalStore(subscribe, get, get),
-  };
+  const store = createStore(initial);
+  return { get: store.get, set: store.set, use: () => useStore(store) };
 }
 
 /** The stored text, or null when there is none, it cannot be read or the store takes too long. */
@@ -48,7 +34,10 @@ export function readStored(name: string): Promise<string | null> {
 
 const inTurn = createKeyedSerial();
 
-/** In turn, or a quick second choice could land before the first. */
+/** Writes are queued, so that a quick second choice can't be overwritten by the first. */
 export function writeStored(name: string, text: string): void {
-  inTurn(name, () => secureStore.set(name, text)).catch(() => {});
+  inTurn(name, () => secureStore.set(name, text)).catch((error) => {
+    // The choice still holds in memory; the next start shows the older one.
+    console.warn('a preference could not be stored', error);
+  });
 }

@@ -9,18 +9,20 @@ const inTurn = createSerial();
 
 export function initSpaceNavPref(): void {
   try {
-    preference.start(!files.exists(MARKER));
+    preference.set(!files.exists(MARKER));
   } catch {
-    preference.start(true);
+// Unreadable storage gives the default, which shows the tab.
+    preference.set(true);
   }
 }
 
 export function setSpaceNavPref(shown: boolean): void {
   if (shown === preference.get()) return;
   preference.set(shown);
-  // In turn, or a quick second change could land before the first.
+  // Writes are queued, so that a quick second change can't be overwritten by the first.
   inTurn(() => (shown ? files.remove(MARKER) : files.write(MARKER, new Uint8Array()))).catch(
-    () => {},
+    // The choice still holds in memory; the next start shows the older one.
+(error) => console.warn('a preference could not be stored', error),
   );
 }
 

@@ -8,7 +8,7 @@ const NAME = 'qm-text-size';
 const preference = createPreference<TextSizeId>('normal');
 
 export async function initTextSizePref(): Promise<void> {
-  preference.start(textSizeId(await readStored(NAME)));
+  preference.set(textSizeId(await readStored(NAME)));
 }
 
 export function setTextSizePref(id: TextSizeId): void {

@@ -10,7 +10,7 @@ const preference = createPreference<ThemePref>('system');
 export async function initThemePref(): Promise<void> {
   const stored = await readStored(NAME);
   if (stored !== 'light' && stored !== 'dark') return;
-  preference.start(stored);
+  preference.set(stored);
   appearance.setScheme(stored);
 }
 

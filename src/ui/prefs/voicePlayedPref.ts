@@ -11,11 +11,12 @@ export async function initVoicePlayedPref(): Promise<void> {
       try {
         return files.readTextSync('documents', fileName());
       } catch {
+// There is no file until the first voice note has been played.
         return null;
       }
     },
     async write(text) {
-      // The marks stay in memory; the next one writes the whole record again.
+      // A failed write is ignored: the marks stay in memory, and the next write stores them all.
       await files.writeText('documents', fileName(), text).catch(() => {});
     },
   });

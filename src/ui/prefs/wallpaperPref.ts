@@ -8,7 +8,7 @@ const NAME = 'qm-wallpaper';
 const preference = createPreference<WallpaperId>('default');
 
 export async function initWallpaperPref(): Promise<void> {
-  preference.start(wallpaperId(await readStored(NAME)));
+  preference.set(wallpaperId(await readStored(NAME)));
 }
 
 export function setWallpaperPref(id: WallpaperId): void {

@@ -14,7 +14,7 @@ export interface CodeBlockProps {
   code: string;
   lang: string;
   look: TextLook;
-  /** Nothing may be copied. */
+  /** Content protection: hides the copy button. */
   locked: boolean;
   /** Shows long code as a snippet and the rest elsewhere. */
   onOpen?(): void;

@@ -9,7 +9,7 @@ import { FOLDED_LINES, type TextLook } from './textLook';
 
 export interface FoldedTextProps {
   look: TextLook;
-  /** Told once after each unfolding, so that a list can stay where it was. */
+  /** Called once after each unfolding, so that a list can stay where it was. */
   onGrow?(pixels: number): void;
   children: ReactNode;
 }

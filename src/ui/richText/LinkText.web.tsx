@@ -1,5 +1,5 @@
 /**
- * A link inside a text, for browsers, where a text inside a text knows no long press. It is no
+ * A link inside a text, for browsers, where nested text has no long press. It is not an
  * anchor: the browser would open that without the question that names the host.
  */
 import { Text, type TextProps } from 'react-native';

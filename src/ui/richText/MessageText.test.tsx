@@ -9,7 +9,7 @@ const lines = (count: number) =>
 const table = (rows: number) => `|a|b|\n|---|---|\n${'|1|2|\n'.repeat(rows - 1)}`.trim();
 const code = (text: string, lang = '') => `\`\`\`${lang}\n${text}\n\`\`\``;
 
-/** What stands on screen, each text run apart. */
+/** The rendered texts, one entry for each run. */
 function shown(text: string, props: Partial<MessageTextProps> = { onOpen: nothing, fold: true }) {
   const html = renderToStaticMarkup(
     <MessageText blocks={parseMarkdown(text)} size={15} {...props} />,
@@ -37,7 +37,7 @@ test.each<[string, string, string[], string[]]>([
   for (const other of absent) expect(texts).not.toContain(other);
 });
 
-test('a document shows all of it; a protected one lets nothing out', () => {
+test('a document is shown whole; a protected one has no links or copy buttons', () => {
   expect(shown(code(lines(9)), {})).toEqual([lines(9), 'Copy code']);
   expect(shown(code('secret'), { locked: true })).toEqual(['secret']);
   const link = 'see https://example.org now';

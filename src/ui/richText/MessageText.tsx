@@ -1,6 +1,6 @@
 /**
- * The text of a message, or of a document, as formatted blocks. It only shows and reports: whoever
- * draws it parses the text and opens what is pressed. A block is named by its place in the list.
+ * The text of a message, or of a document, as formatted blocks. The caller parses the text and
+ * opens what is pressed. Blocks are identified by their index.
  */
 
 import { createElement, type ReactNode } from 'react';
@@ -20,9 +20,9 @@ import { type TextLook, textLook } from './textLook';
 
 export interface MessageTextProps {
   blocks: readonly MarkdownBlock[];
-  /** Of running text, in pixels. */
+  /** The font size of body text, in pixels. */
   size: number;
-  /** The text stands in the user's own bubble. */
+  /** The text is in the user's own bubble. */
   mine?: boolean;
   /** Whom the text may mention. */
   people?: readonly Mentionable[];
@@ -32,7 +32,7 @@ export interface MessageTextProps {
   isDocument?: boolean;
   /** Fold a long text. */
   fold?: boolean;
-  /** Goes behind the last paragraph, to keep its end free. */
+  /** Appended to the last paragraph, to reserve room for the time stamp. */
   end?: string;
   onLinkMenu?(href: string): void;
   /** Opens a table or code; with it, both show only their beginning. */

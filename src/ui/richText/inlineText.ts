@@ -18,7 +18,7 @@ export interface TextSetting {
   onLinkMenu?(href: string): void;
 }
 
-/** The spans go in as children of their own: none of them needs a key. */
+/** Spans are passed as separate children, so they need no keys. */
 export function textRun(
   nodes: readonly InlineNode[],
   setting: TextSetting,

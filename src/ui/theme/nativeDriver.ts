@@ -1,4 +1,4 @@
-/** Animations run beside the app's own thread where the system can do that. */
+/** Animations run on the native UI thread where there is one. */
 import { Platform } from 'react-native';
 
 export const nativeDriver = Platform.OS !== 'web';

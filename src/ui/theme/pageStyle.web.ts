@@ -40,7 +40,7 @@ const ARROWS: Record<string, 1 | -1> = {
   ArrowDown: 1,
 };
 
-/** Only the focus moves: a choice may restart the app, so it takes a key of its own. */
+/** Arrows only move the focus and don't select, because a choice may restart the app. */
 function focusBeside(target: HTMLElement, role: string, step: 1 | -1): void {
   const group = target.closest('[role=tablist], [role=radiogroup]') ?? target;
   const all = [...group.querySelectorAll<HTMLElement>(`[role=${role}]:not([aria-disabled=true])`)];

@@ -1,5 +1,5 @@
 /**
- * The theme of the moment. Whoever calls `useTheme` is drawn again when light and dark change, so
+ * The current theme. Callers of `useTheme` render again when light and dark change, so
  * that all colours of a screen switch together.
  */
 import { useSyncExternalStore } from 'react';
