@@ -10,8 +10,7 @@ import { Avatar } from '#/ui/pictures/Avatar';
 import { Logo } from '#/ui/pictures/Logo';
 import { PhotoZoom } from '#/ui/pictures/PhotoZoom';
 import { useTheme } from '#/ui/theme/theme';
-import { radius, space } from '#/ui/theme/tokens';
-import { fontSize } from '#/ui/theme/tokens';
+import { fontSize, radius, space } from '#/ui/theme/tokens';
 import { Exhibit } from './Exhibit';
 
 const NAMES = ['Rani Prameswari', 'Budi', 'ÉCole Ωmega', '山田 太郎', ''];

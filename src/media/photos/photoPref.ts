@@ -22,7 +22,7 @@ function parse(text: string | null): PhotoPrefs {
 }
 
 export async function initPhotoPref(): Promise<void> {
-  preference.start(parse(await readStored(NAME)));
+  preference.set(parse(await readStored(NAME)));
 }
 
 export function setPhotoPref(changes: Partial<PhotoPrefs>): void {

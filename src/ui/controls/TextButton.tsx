@@ -21,8 +21,10 @@ export interface TextButtonProps {
 }
 
 export function TextButton(props: TextButtonProps) {
-  const { label, onPress, tone = 'accent', size = 'bodyLg', icon, disabled, busy } = props;
+  const { label, onPress, size = 'bodyLg', icon, disabled, busy } = props;
   const { c } = useTheme();
+  // Grey rather than faded, because a disabled label may carry information, such as a countdown.
+  const tone = disabled ? 'fg-3' : (props.tone ?? 'accent');
   const isInert = !!disabled || !!busy;
   return (
     <Tap
@@ -32,7 +34,7 @@ export function TextButton(props: TextButtonProps) {
       aria-busy={!!busy}
       disabled={isInert}
       onPress={onPress}
-      style={[styles.button, disabled && styles.dimmed, props.style]}
+      style={[styles.button, props.style]}
     >
       {busy ? (
         <Spinner size={16} color={c[tone]} />
@@ -57,6 +59,5 @@ const styles = StyleSheet.create({
     borderRadius: radius.md,
     overflow: 'hidden',
   },
-  dimmed: { opacity: 0.45 },
-  label: { flexShrink: 1, textAlign: 'center' },
+  label: { flexShrink: 1, textAlign: 'center', fontVariant: ['tabular-nums'] },
 });

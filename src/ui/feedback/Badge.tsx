@@ -66,7 +66,7 @@ const styles = StyleSheet.create({
   count: {
     minWidth: 20,
     minHeight: 20,
-    paddingHorizontal: space.xs,
+    paddingHorizontal: space.xs + space.xxs,
     borderRadius: radius.pill,
     alignItems: 'center',
     justifyContent: 'center',

@@ -44,7 +44,7 @@ export function TextField({
     <View
       style={[
         styles.box,
-        { backgroundColor: c.surface, borderColor: edge, opacity: editable ? 1 : 0.5 },
+        { backgroundColor: c.surface, borderColor: edge, opacity: editable ? 1 : 0.6 },
         focused && { boxShadow: `0 0 0 3px ${invalid ? `${c.danger}26` : `${c.accent}2e`}` },
         style,
       ]}

@@ -36,7 +36,7 @@ export interface ListRowProps {
   expanded?: boolean;
   busy?: boolean;
   disabled?: boolean;
-  /** Lines of the title. */
+  /** Lines of the title. With 1, a text subtitle is cut to one line too. */
   numberOfLines?: number;
   /** For screen readers; by default they read the row's texts. */
   label?: string;
@@ -91,7 +91,13 @@ function Content(props: ListRowProps) {
         <AppText size="input" weight="600" tone={tone} numberOfLines={numberOfLines}>
           {title}
         </AppText>
-        {typeof subtitle === 'string' ? subtitle !== '' && <Muted>{subtitle}</Muted> : subtitle}
+        {typeof subtitle === 'string'
+          ? subtitle !== '' && (
+              <Muted cap="ui" numberOfLines={numberOfLines === 1 ? 1 : undefined}>
+                {subtitle}
+              </Muted>
+            )
+          : subtitle}
       </View>
       {!!value && (
         <AppText tone="fg-2" numberOfLines={2} style={styles.value}>

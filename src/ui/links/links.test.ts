@@ -29,7 +29,7 @@ afterEach(() => {
 async function press(text: string): Promise<void> {
   const dialog = dialogs.first()!;
   dialogs.close(dialog.id);
-  dialog.buttons.find((button) => button.text === text)!.onPress!();
+  dialog.buttons.find((button) => button.text === text)!.onPress?.();
   await new Promise((resolve) => setTimeout(resolve));
 }
 

@@ -17,7 +17,7 @@ export function deviceLanguages(): string[] {
   try {
     return device.locales().filter(Boolean);
   } catch {
-// The app falls back to its default language.
+    // The app falls back to its default language.
     return [];
   }
 }

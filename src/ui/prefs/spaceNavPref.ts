@@ -11,7 +11,7 @@ export function initSpaceNavPref(): void {
   try {
     preference.set(!files.exists(MARKER));
   } catch {
-// Unreadable storage gives the default, which shows the tab.
+    // Unreadable storage gives the default, which shows the tab.
     preference.set(true);
   }
 }
@@ -22,7 +22,7 @@ export function setSpaceNavPref(shown: boolean): void {
   // Writes are queued, so that a quick second change can't be overwritten by the first.
   inTurn(() => (shown ? files.remove(MARKER) : files.write(MARKER, new Uint8Array()))).catch(
     // The choice still holds in memory; the next start shows the older one.
-(error) => console.warn('a preference could not be stored', error),
+    (error) => console.warn('a preference could not be stored', error),
   );
 }
 

@@ -11,7 +11,7 @@ export async function initVoicePlayedPref(): Promise<void> {
       try {
         return files.readTextSync('documents', fileName());
       } catch {
-// There is no file until the first voice note has been played.
+        // There is no file until the first voice note has been played.
         return null;
       }
     },

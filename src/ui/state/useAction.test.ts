@@ -1,10 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { ApiError, abortError } from '#/base/errors';
+import { deferred } from '#test/deferred';
 import { createAction } from './useAction';
 
 test('runs one task at a time and reports its result', async () => {
   const action = createAction();
-  const answer = Promise.withResolvers<number>();
+  const answer = deferred<number>();
   const [onDone, second] = [vi.fn(), vi.fn()];
   const first = action.run(() => answer.promise, { key: 'save', onDone });
   expect(await action.run(second)).toBe(false);
@@ -30,7 +31,7 @@ test.each(['resolve', 'reject'] as const)(
   'a late %s after a reset leaves the next task alone',
   async (settle) => {
     const action = createAction();
-    const late = Promise.withResolvers<void>();
+    const late = deferred<void>();
     const onDone = vi.fn();
     const dropped = action.run(() => late.promise, { onDone });
     action.reset();

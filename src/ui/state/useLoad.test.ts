@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest';
+import { deferred } from '#test/deferred';
 import { createLoad } from './useLoad';
 
 function setUp() {
-  const requests: PromiseWithResolvers<string>[] = [];
+  const requests: ReturnType<typeof deferred<string>>[] = [];
   const load = createLoad(() => {
-    requests.push(Promise.withResolvers());
+    requests.push(deferred());
     return requests.at(-1)!.promise;
   });
   return { load, requests };
