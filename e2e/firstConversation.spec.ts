@@ -1,17 +1,21 @@
 /**
  * Two new users find each other and chat: unencrypted, then encrypted, then while one is offline.
- * Ani has a wide window and Budi a phone-sized one.
+ * Ani has a wide window and Budi a phone-sized one in the dark theme.
  */
 import type { Page } from '@playwright/test';
 import { expect, test, WIDE } from './support/fixtures';
 import { ANI, BUDI, type PersonSeed } from './support/people';
+import { checkScreen } from './support/screens';
 import { bubble, chatsHeading, composer, openChat, sendText, signUp } from './support/steps';
 
 async function find(page: Page, { name, phone }: PersonSeed) {
   await page.getByRole('tab', { name: 'Contacts' }).click();
   await page.getByLabel("Friend's phone number").fill(phone);
   await page.keyboard.press('Enter');
-  await page.getByRole('button', { name: `${name}, Start chat` }).click();
+  const found = page.getByRole('button', { name: `${name}, Start chat` });
+  await expect(found).toBeVisible();
+  await checkScreen(page, `contacts-found-${name}`);
+  await found.click();
 }
 
 const row = (page: Page, label: RegExp) => page.getByRole('button', { name: label });
@@ -35,7 +39,10 @@ async function encrypt(page: Page, chatAddress: string, authorization: string) {
 
 test('two people chat, and no message is lost', async ({ server, openApp }) => {
   test.slow();
-  const [ani, budi] = await Promise.all([openApp(undefined, { viewport: WIDE }), openApp()]);
+  const [ani, budi] = await Promise.all([
+    openApp(undefined, { viewport: WIDE }),
+    openApp(undefined, { theme: 'dark' }),
+  ]);
   await Promise.all([signUp(ani, ANI), signUp(budi, BUDI)]);
   const posted: string[] = [];
   for (const page of [ani, budi]) {
@@ -52,6 +59,7 @@ test('two people chat, and no message is lost', async ({ server, openApp }) => {
 
   await expect(budi.getByRole('tab', { name: 'Chats, 1 unread' })).toBeVisible();
   await expect(row(budi, /^Ani, Is this you, .*2 unread/)).toBeVisible();
+  await checkScreen(budi, 'chats-unread-dark');
   await find(budi, ANI);
   await expect(budi.getByLabel('2 unread messages')).toBeVisible();
   await expect(chatsHeading(budi)).toBeHidden();
@@ -74,6 +82,7 @@ test('two people chat, and no message is lost', async ({ server, openApp }) => {
   texts.push('Only you can read this', 'And only you this');
   await expectMessages(ani, texts);
   await expectMark(budi, 'And only you this', 'Read');
+  await checkScreen(ani, 'chat-wide');
   expect(posted.join()).toContain('Halo Budi');
   expect(posted.join()).not.toContain('only you');
 
@@ -92,11 +101,13 @@ test('two people chat, and no message is lost', async ({ server, openApp }) => {
   await sendText(budi, 'I am in a tunnel');
   await sendText(budi, 'It is a long one');
   await expectMark(budi, 'It is a long one', 'Sending');
+  await checkScreen(budi, 'chat-dark');
   await sendText(ani, 'Where are you');
   await expectMark(ani, 'Where are you', 'Sent');
   await budi.getByRole('button', { name: 'Back' }).click();
   const notice = budi.getByText('Not connected to the server.');
   await expect(notice).toBeVisible();
+  await checkScreen(budi, 'chats-offline-dark');
 
   await budi.context().setOffline(false);
   await budi.getByRole('button', { name: 'Try again' }).click();

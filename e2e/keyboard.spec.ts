@@ -1,5 +1,6 @@
 import { expect, test, WIDE } from './support/fixtures';
 import { ANI, BUDI } from './support/people';
+import { checkScreen } from './support/screens';
 import { chatRow } from './support/steps';
 
 test('a conversation beside the list works without a mouse', async ({ server, openApp }) => {
@@ -25,8 +26,11 @@ test('a conversation beside the list works without a mouse', async ({ server, op
 
   await page.keyboard.press('Shift+Tab');
   await page.keyboard.press('Enter');
+  await expect(page.getByRole('button', { name: 'Reply' })).toBeVisible();
+  await checkScreen(page, 'message-menu');
   await page.getByRole('button', { name: 'Reply' }).press('Enter');
   await expect(page.getByText('Replying to Budi')).toBeVisible();
+  await checkScreen(page, 'chat-replying');
   await expect(field).toBeFocused();
   // The first Escape cancels the reply, the second closes the conversation.
   await page.keyboard.press('Escape');

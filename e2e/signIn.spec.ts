@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './support/fixtures';
 import { ANI, BUDI, CITRA, CODE } from './support/people';
+import { checkScreen } from './support/screens';
 import { signIn } from './support/steps';
 
 const phone = (page: Page) => page.getByLabel('Phone number');
@@ -12,23 +13,29 @@ test('a new user signs up with a code and a name, and stays signed in', async ({
   await expect(heading(page, 'Sign in to Quelmor')).toBeVisible();
   await expect(phone(page)).toBeFocused();
   await page.keyboard.type('0812-3456-7890');
+  // Checked with a number: until then the button is dimmed but pressable, which fails on contrast.
+  await checkScreen(page, 'sign-in');
   await page.getByRole('button', { name: 'Send code' }).click();
   await expect(page.getByText('sent via SMS to +62 812 3456 7890')).toBeVisible();
 
   await expect(code(page)).toBeFocused();
+  await checkScreen(page, 'sign-in-code');
   await page.keyboard.insertText('Your code: 123 456');
   await expect(page.getByLabel('Full name')).toBeFocused();
+  await checkScreen(page, 'sign-in-name');
   // After a restart in the middle of sign-up, the app asks for the name again.
   await page.reload();
   await expect(page.getByLabel('Full name')).toBeFocused();
   await page.keyboard.type('Sari Dewi');
   await page.keyboard.press('Enter');
   await expect(heading(page, 'Chats')).toBeVisible();
+  await checkScreen(page, 'chats-empty');
 
   await page.reload();
   await expect(heading(page, 'Chats')).toBeVisible();
   await page.getByRole('tab', { name: 'Settings' }).click();
   await expect(page.getByText('Sari Dewi')).toBeVisible();
+  await checkScreen(page, 'settings');
 });
 
 test('a user who chose not to be remembered must sign in again after a restart', async ({
@@ -67,6 +74,7 @@ test('a wrong code can be typed over, and the extra password is asked for next',
   await page.keyboard.type('teh manis');
   await page.keyboard.press('Enter');
   await expect(page.getByRole('alert')).toHaveText('Wrong password.');
+  await checkScreen(page, 'sign-in-password');
   await expect(password).toHaveValue('');
   await page.keyboard.type('kopi susu');
   await page.getByRole('button', { name: 'Continue' }).click();
@@ -83,6 +91,7 @@ test('signing out leaves nothing of the account for the next one', async ({ page
 
   await page.getByRole('tab', { name: 'Settings' }).click();
   await page.getByRole('button', { name: 'Sign out' }).click();
+  await checkScreen(page, 'sign-out-dialog');
   const ended = page.waitForResponse('**/v1/auth/logout');
   await page.getByRole('alert').getByRole('button', { name: 'Sign out' }).click();
   await ended;
@@ -108,6 +117,7 @@ test('language and theme change at once and are kept', async ({ page, server }) 
   expect(await scheme()).toBe('dark');
   await page.getByRole('radio', { name: 'Bahasa Indonesia' }).click();
   await expect(page.getByRole('tab', { name: 'Pengaturan' })).toBeVisible();
+  await checkScreen(page, 'settings-dark-indonesian');
 
   await page.reload();
   await expect(heading(page, 'Chat')).toBeVisible();
@@ -151,6 +161,7 @@ test('a screen that fails to render is replaced by an error screen', async ({
   await page.evaluate(() => Object.defineProperty(navigator, 'languages', { value: [1] }));
   await page.getByRole('tab', { name: 'Settings' }).click();
   await expect(page.getByRole('alert')).toContainText('This screen could not be shown');
+  await checkScreen(page, 'error-screen');
   await page.getByRole('button', { name: 'Reload' }).click();
   await expect(heading(page, 'Chats')).toBeVisible();
 });

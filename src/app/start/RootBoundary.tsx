@@ -32,9 +32,13 @@ function Crashed() {
   const c = colors[scheme];
   const isOnAddedServer = SCOPE !== BUILT_IN;
   return (
-    <View role="alert" style={[styles.screen, { backgroundColor: c.bg }]}>
+    <View role="main" style={[styles.screen, { backgroundColor: c.bg }]}>
       <StatusBar barStyle={scheme === 'dark' ? 'light-content' : 'dark-content'} />
-      <Text style={[styles.title, { color: c.fg }]}>{t('shared.server.crashTitle')}</Text>
+      <View role="alert">
+        <Text role="heading" aria-level={1} style={[styles.title, { color: c.fg }]}>
+          {t('shared.server.crashTitle')}
+        </Text>
+      </View>
       {isOnAddedServer && (
         <>
           <Text style={[styles.body, { color: c['fg-2'] }]}>{t('shared.server.crashBody')}</Text>

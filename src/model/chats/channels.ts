@@ -5,7 +5,7 @@ import { refusalOf } from './refusals';
 export const isChannelReader = (chat: ChatRow) =>
   chat.type === 'channel' && !chat.admins?.includes('me');
 
-/** Whether the user is the channel's last admin, in which case leaving deletes it. */
+/** Whether the user owns the channel and is its only admin, in which case leaving deletes it. */
 export const leavingEndsChannel = (chat: ChatRow) =>
   chat.type === 'channel' &&
   chat.owner === 'me' &&
