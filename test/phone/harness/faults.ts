@@ -9,8 +9,14 @@ const MISTAKES = [
   /Cannot find native module|TurboModuleRegistry\.getEnforcing/,
   /Creating blobs from/,
 ];
-/** Feature tests that are meant to throw: two in libraries, and the app's for plural rules. */
-const FEATURE_TESTS = /null \(reading 'error'\)|module 'ExpoGo'|Intl\.PluralRules/;
+/** Feature tests that are meant to throw on the phone. */
+const FEATURE_TESTS = [
+  /Intl\.PluralRules/, // the app's own, which has a fallback
+  /null \(reading 'error'\)/, // a polyfill, while it loads
+  /module 'ExpoGo'/, // Expo looks for its development client
+  /reading '(loglevel.*|cookie)'/, // the logger of the call library looks for browser storage
+  /at (localstorage|Function\.(load|save)) \(/, // and so does WebRTC's
+];
 const STACK_LINES = 6;
 
 export interface Faults {
@@ -41,7 +47,8 @@ function watchCaughtErrors(report: (text: string) => void): () => void {
   session.connect();
   session.on('Debugger.paused', ({ params }) => {
     const stack = (params.data as { description?: string } | undefined)?.description ?? '';
-    const isMistake = MISTAKES.some((pattern) => pattern.test(stack)) && !FEATURE_TESTS.test(stack);
+    const matches = (pattern: RegExp) => pattern.test(stack);
+    const isMistake = MISTAKES.some(matches) && !FEATURE_TESTS.some(matches);
     if (isMistake && stack.includes(BUNDLE_FOLDER)) report(stack);
   });
   session.post('Debugger.enable');

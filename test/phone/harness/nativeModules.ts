@@ -26,7 +26,8 @@ export function installStandIns(states: StandInStates, host: Host, record: Recor
   for (const [one, state] of states) {
     const parts = one.install(host, state);
     for (const [name, members] of Object.entries(parts.expo ?? {})) {
-      addOnce(expo, name, completeModule(name, members, new SharedObject(), record));
+      const base = Object.assign(new SharedObject(), { ViewPrototypes: {} });
+      addOnce(expo, name, completeModule(name, members, base, record));
     }
     for (const [name, members] of Object.entries(parts.reactNative ?? {})) {
       addOnce(reactNative, name, completeModule(name, members, { getConstants }, record));

@@ -33,8 +33,12 @@ export const selfOrAncestor = (view: View, test: (view: View) => unknown) =>
 
 /** What a view can be found by: its accessibility label, its text, or a field's placeholder. */
 export function namesOf(view: View): string[] {
-  const { accessibilityLabel, placeholder } = view.props;
-  const names = [accessibilityLabel, isText(view) && view.text, isField(view) && placeholder];
+  const { accessibilityLabel, 'aria-label': ariaLabel, placeholder } = view.props;
+  const names = [
+    accessibilityLabel ?? ariaLabel,
+    isText(view) && view.text,
+    isField(view) && placeholder,
+  ];
   return names.filter((name): name is string => typeof name === 'string' && name !== '');
 }
 
