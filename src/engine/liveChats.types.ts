@@ -86,7 +86,7 @@ export interface OutgoingFile {
   preview?: string;
   release?(): void;
   /** Copies a source that may vanish, for later tries. */
-  keep?(): Promise<{ body: UploadBody; preview?: string }>;
+  keep?(): Promise<{ body: UploadBody; preview?: string } | undefined>;
   /** Files of one album are posted in the order they were given. */
   batch?: string;
 }

@@ -1,0 +1,98 @@
+/** Hands photos, videos and other local files to the engine. Every failure ends in an alert. */
+import type { OutgoingFile } from '#/engine/liveChats.types';
+import { t } from '#/i18n/t';
+import { extOf } from '#/media/files/fileNames';
+import { discard, writeTemporaryFile } from '#/media/files/temporaryFiles';
+import { type ReadyPhoto, readyPhoto } from '#/media/photos/readyPhoto';
+import { MAX_UPLOAD } from '#/model/chats/limits';
+import type { SharedFile } from '#/model/files/incomingShare';
+import { cleanFileName } from '#/model/text/cleanText';
+import type { PickedAsset } from '#/platform/pickers.types';
+import { failed, tooBig } from './alerts';
+import { type FileDetails, outgoingFile } from './outgoingFile';
+import type { FileTarget, ReviewedMedia } from './types';
+
+function detailsOf({ uri, type: kind, mimeType, fileName, fileSize }: PickedAsset): FileDetails {
+  const isVideo = kind === 'video';
+  const type = mimeType ?? (isVideo ? 'video/mp4' : 'image/jpeg');
+  const defaultName = t(isVideo ? 'mob.attach.videoName' : 'mob.attach.photoName');
+  const name = fileName || `${defaultName}.${extOf(type, isVideo)}`;
+  return { uri, name, type, size: fileSize, hasPreview: !isVideo };
+}
+
+/** Undefined when the asset was refused; its file is gone then, and the user was told. */
+async function prepare(asset: PickedAsset): Promise<FileDetails | undefined> {
+  const details = detailsOf(asset);
+  if (asset.type === 'video') {
+    if ((asset.fileSize ?? 0) <= MAX_UPLOAD) return details;
+    await discard(asset);
+    tooBig();
+    return undefined;
+  }
+  let ready: ReadyPhoto | undefined;
+  try {
+    ready = await readyPhoto(asset.uri, details.name, details.type, asset.location);
+  } catch {
+    await discard(asset);
+    failed(t('shared.photo.failed'));
+    return undefined;
+  }
+  if (!ready) return details;
+  await discard(asset);
+  return { ...ready.file, name: ready.name, type: ready.type, hasPreview: true };
+}
+
+export async function sendAsset(
+  asset: PickedAsset,
+  target: FileTarget,
+  caption?: string,
+  batch?: string,
+): Promise<void> {
+  try {
+    const details = await prepare(asset);
+    if (details) target.sendFile({ ...outgoingFile(details), ...(batch && { batch }) }, caption);
+  } catch {
+    failed();
+  }
+}
+
+/** Several items go as one album, in their order. */
+export async function sendReviewed(items: readonly ReviewedMedia[], target: FileTarget) {
+  const batch = items.length > 1 ? `${Date.now()}-${items[0]?.asset.uri}` : undefined;
+  for (const { asset, caption } of items) await sendAsset(asset, target, caption, batch);
+}
+
+export const sendRecovered = (asset: PickedAsset, target: FileTarget) => sendAsset(asset, target);
+
+/** Files from another app keep their bytes and metadata. */
+export async function sendSharedFiles(files: readonly SharedFile[], target: FileTarget) {
+  for (const { uri, name, type, size } of files) {
+    if (size > MAX_UPLOAD) {
+      await discard({ uri });
+      tooBig();
+      continue;
+    }
+    try {
+      const sentName = cleanFileName(name || t('mob.attach.fileName'));
+      target.sendFile(outgoingFile({ uri, name: sentName, type, size }));
+    } catch {
+      await discard({ uri });
+      failed();
+    }
+  }
+}
+
+/** Sends a text that is too long for a message as a file. False when it wasn't accepted. */
+export async function sendTextFile(
+  text: string,
+  name: string,
+  send: (file: OutgoingFile) => boolean,
+): Promise<boolean> {
+  try {
+    const { uri } = await writeTemporaryFile('unsent', name, text);
+    return send(outgoingFile({ uri, name, type: 'text/plain' }));
+  } catch {
+    failed();
+    return false;
+  }
+}

@@ -1,0 +1,65 @@
+/**
+ * Keeps the capture mark in the secure store while the camera is open. Nothing here fails: without
+ * a mark the camera still works, and only the recovery after a kill is lost.
+ */
+import { scoped } from '#/base/serverList';
+import { auth } from '#/net/clients';
+import { within } from '#/net/http/within';
+import { cacheFiles } from '#/platform/cacheFiles';
+import { secureStore } from '#/platform/secureStore';
+import {
+  CAPTURE_MARK_MAX_AGE_MS,
+  type CaptureMark,
+  encodeCaptureMark,
+  filesAtMark,
+  isSinceMark,
+  PICKER_CACHE_DIR,
+  type PickerFileInfo,
+  parseCaptureMark,
+} from './captureMark';
+
+const KEY = scoped('qm.camera.pending');
+const WRITE_LIMIT_MS = 1500;
+
+let writing: Promise<unknown> = Promise.resolve();
+let atStart: Promise<CaptureMark | undefined> | undefined;
+
+/** The mark that the previous process left behind. */
+export function markAtStart(): Promise<CaptureMark | undefined> {
+  atStart ??= secureStore.get(KEY).then(parseCaptureMark, () => undefined);
+  return atStart;
+}
+
+export async function pickerFiles(): Promise<(PickerFileInfo & { uri: string })[]> {
+  const entries = await cacheFiles.list(`cache/${PICKER_CACHE_DIR}`).catch(() => []);
+  return entries
+    .filter(({ folder }) => !folder)
+    .map(({ uri, name, size, modified }) => ({ uri, name, size, modifiedAt: modified || null }));
+}
+
+async function writeMark(chatId: string, at: number): Promise<void> {
+  const skip = filesAtMark(await pickerFiles(), at);
+  const user = await auth.user();
+  if (!user) return;
+  const mark = { chatId, userId: user.id, at, ...(skip.length > 0 && { skip }) };
+  await secureStore.set(KEY, encodeCaptureMark(mark));
+}
+
+export async function markCapture(chatId: string | undefined): Promise<void> {
+  if (!chatId) return;
+  writing = Promise.allSettled([writeMark(chatId, Date.now())]);
+  await within(() => writing, WRITE_LIMIT_MS);
+}
+
+/** Deletes twice, so that a write that is still under way can't leave a mark behind. */
+export async function clearCapture(): Promise<void> {
+  const remove = () => secureStore.delete(KEY);
+  await Promise.allSettled([remove(), writing.then(remove)]);
+}
+
+/** Tells by its modification time whether a surviving capture may still need a picker file. */
+export async function heldForRecovery(): Promise<(modifiedAt: number | null) => boolean> {
+  const mark = await markAtStart();
+  if (!mark || Date.now() - mark.at > CAPTURE_MARK_MAX_AGE_MS) return () => false;
+  return (modifiedAt) => isSinceMark(modifiedAt, mark.at);
+}
