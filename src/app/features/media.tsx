@@ -1,0 +1,113 @@
+/** Photos and videos around the conversation: the review, a recovered capture, and the sweep. */
+import { useEffect } from 'react';
+import type { Account } from '#/app/account/account';
+import { accountState, useAccount, useLiveChats } from '#/app/account/useAccount';
+import type { Feature } from '#/app/feature';
+import { createStore, useStore, useStorePart } from '#/base/store';
+import { useAppLocked } from '#/lock/appLock';
+import { sendRecovered, sendReviewed } from '#/media/attach/sendMedia';
+import type { AttachTarget } from '#/media/attach/types';
+import {
+  askAboutRecovered,
+  discardCapture,
+  type PendingCapture,
+  takePendingCapture,
+} from '#/media/capture/pendingCapture';
+import { sweepTemporaryFiles } from '#/media/files/sweep';
+import { discard } from '#/media/files/temporaryFiles';
+import { initPhotoPref } from '#/media/photos/photoPref';
+import type { MediaPreviewProps } from '#/media/review/MediaPreview';
+import type { ChatRow } from '#/model/records';
+import type { PickedAsset } from '#/platform/pickers.types';
+import { lazyScreen } from '#/ui/frame/lazyScreen';
+
+const MediaPreview = lazyScreen<MediaPreviewProps>(
+  async () => (await import('#/media/review/MediaPreview')).MediaPreview,
+  ({ assets }) => assets !== undefined,
+);
+
+const openReview = accountState(() =>
+  createStore<{ chatId: string; assets: PickedAsset[] } | undefined>(undefined),
+);
+const heldCapture = accountState(() => createStore<PendingCapture | undefined>(undefined));
+
+/** One chat of the account, for `attach` and the other senders in `media/attach`. */
+export function attachTarget(account: Account, chatId: string): Required<AttachTarget> {
+  const operations = account.engine.snapshot;
+  return {
+    chatId,
+    sendFile: (file, caption) => operations().sendFile(chatId, file, caption),
+    send: (body) => void operations().send(chatId, body),
+    review(assets) {
+      // The account can end while the picker is open.
+      if (account.signal.aborted) for (const asset of assets) void discard(asset);
+      else openReview.of(account).set({ chatId, assets });
+    },
+  };
+}
+
+function Review() {
+  const account = useAccount();
+  const store = openReview.use();
+  const review = useStore(store);
+  return (
+    <MediaPreview
+      assets={review?.assets}
+      onSend={(items) => review && void sendReviewed(items, attachTarget(account, review.chatId))}
+      onClose={() => store.set(undefined)}
+    />
+  );
+}
+
+/** Keeps a capture until it can be offered. It is deleted if the account ends first. */
+function holdCapture(account: Account, capture: PendingCapture | undefined): void {
+  if (!capture) return;
+  const held = heldCapture.of(account);
+  held.set(capture);
+  account.onEnd(() => {
+    if (held.get() === capture) void discardCapture(capture.asset);
+  });
+}
+
+async function offerCapture(account: Account, chat: ChatRow, capture: PendingCapture) {
+  account.navigation.open(chat.id);
+  const answer = await askAboutRecovered(chat.name);
+  if (answer === 'later') holdCapture(account, capture);
+  else if (answer === 'send') await sendRecovered(capture.asset, attachTarget(account, chat.id));
+  else await discardCapture(capture.asset);
+}
+
+const canTakeCapture = (chat: ChatRow) => chat.live && !chat.removed && !chat.frozen && !chat.blocked;
+
+function useRecoveredCapture(): void {
+  const account = useAccount();
+  const held = heldCapture.use();
+  const capture = useStore(held);
+  const isLocked = useAppLocked();
+  const { live } = useLiveChats();
+  const chat = useStorePart(
+    account.chats,
+    (rows) => capture && rows.find((row) => row.id === capture.chatId && canTakeCapture(row)),
+  );
+  useEffect(() => {
+    // Until the first sync, a missing chat may still appear.
+    if (!capture || isLocked || (!chat && !live)) return;
+    held.set(undefined);
+    void (chat ? offerCapture(account, chat, capture) : discardCapture(capture.asset));
+  }, [account, held, capture, isLocked, chat, live]);
+}
+
+function MediaOverlay() {
+  useRecoveredCapture();
+  return <Review />;
+}
+
+export const media: Feature = {
+  readAtStart: [initPhotoPref],
+  startShell: () => void sweepTemporaryFiles(),
+  startAccount(account) {
+    if (!account.userId) return;
+    void takePendingCapture(account.userId).then((capture) => holdCapture(account, capture));
+  },
+  Overlay: MediaOverlay,
+};
