@@ -1,11 +1,11 @@
 /** The media review and the viewer, on pictures and videos that the developer picks. */
 import { useState } from 'react';
+import { formatBytes } from '#/i18n/formats';
 import { attach } from '#/media/attach/attach';
 import { sendReviewed } from '#/media/attach/sendMedia';
 import type { AttachTarget } from '#/media/attach/types';
 import { MediaPreview } from '#/media/review/MediaPreview';
 import { ImageViewer } from '#/media/viewer/ImageViewer';
-import { formatBytes } from '#/i18n/formats';
 import type { MessageRow } from '#/model/records';
 import type { PickedAsset } from '#/platform/pickers.types';
 import { Button, ButtonRow } from '#/ui/controls/Button';

@@ -19,8 +19,10 @@ async function start() {
 async function showGallery() {
   const { GalleryScreen } = await import('../../dev/GalleryScreen');
   const { BubbleGallery } = await import('../../dev/BubbleGallery');
+  const { MediaGallery } = await import('../../dev/MediaGallery');
   createRoot(document.getElementById('root')!).render(
     <GalleryScreen>
+      <MediaGallery />
       <BubbleGallery />
     </GalleryScreen>,
   );

@@ -21,7 +21,8 @@ async function takeFiles(): Promise<ReceivedFile[]> {
       if (!isForeignContent(payload.value, OWN_PACKAGE)) throw new Error('refused shared address');
       const copy = payload.contentUri?.replace(/^file:\/+/, 'file:///');
       if (!copy || !cacheFiles.info(copy)) throw new Error('a shared file could not be copied');
-      const { uri, size } = await cacheFiles.move(copy, `${folder}/${received.length}`);
+      // One level down, so that discarding one file doesn't take the shared folder with it.
+      const { uri, size } = await cacheFiles.move(copy, `${folder}/${received.length}/file`);
       const { contentMimeType: mimeType, originalName: fileName } = payload;
       received.push({ path: uri, size, mimeType, fileName });
     }

@@ -25,7 +25,11 @@ function setUp() {
   // Without a connection a message is on its way for minutes; the next one must not wait for it.
   const send = vi.fn(() => new Promise<void>(() => {}));
   const operations = { send, sendFile: vi.fn(() => true) };
-  const media = { mediaBytes: async () => new Uint8Array(5) };
+  const media = {
+    isKept: async () => true,
+    mediaBytes: async () => new Uint8Array(5),
+    mediaSource: vi.fn(),
+  };
   const forward = (message: MessageRow, to: string) =>
     forwardMessage({ chats, operations, media }, message, to);
   return { chats, forward, ...operations };

@@ -3,15 +3,16 @@
 import type { Store } from '#/base/store';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import { t } from '#/i18n/t';
+import { outgoingFile } from '#/media/attach/outgoingFile';
+import { type CopySource, localCopy } from '#/media/files/localCopy';
 import { forwardPlan, forwardType } from '#/model/messages/forwarding';
 import type { ChatRow, MessageRow } from '#/model/records';
-import type { MediaApi } from '#/net/types';
 import { sendInDemo } from './demoMessages';
 
 export interface ForwardOptions {
   chats: Store<ChatRow[]>;
   operations: Pick<ChatOperations, 'send' | 'sendFile'>;
-  media: Pick<MediaApi, 'mediaBytes'>;
+  media: CopySource;
 }
 
 /** Ends when the copy is on its way; fails with "text_only" where the target takes no files. */
@@ -31,7 +32,8 @@ export async function forwardMessage(
   }
   if (!isLive) throw new Error('text_only');
   const name = plan.name || t('mob.chat.fileFallback');
-  const body = await media.mediaBytes(plan.mediaId);
-  const file = { body, name, type: forwardType(name), size: body.length };
+  const { uri } = await localCopy(plan.mediaId, name, undefined, media);
+  const type = forwardType(name);
+  const file = outgoingFile({ uri, name, type, hasPreview: type.startsWith('image/') });
   operations.sendFile(chatId, file, plan.caption, { forwarded: true });
 }

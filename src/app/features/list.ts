@@ -8,6 +8,7 @@ import { contacts } from './contacts';
 import { conversation } from './conversation';
 import { groups } from './groups';
 import { inbox } from './inbox';
+import { media } from './media';
 import { photoZoom } from './photoZoom';
 import { pushNotifications } from './pushNotifications';
 import { scheduling } from './scheduling';
@@ -28,5 +29,6 @@ export const FEATURES: readonly Feature[] = [
   groups,
 
   // Above the sheets
+  media,
   photoZoom,
 ];

@@ -77,7 +77,8 @@ async function offerCapture(account: Account, chat: ChatRow, capture: PendingCap
   else await discardCapture(capture.asset);
 }
 
-const canTakeCapture = (chat: ChatRow) => chat.live && !chat.removed && !chat.frozen && !chat.blocked;
+const canTakeCapture = (chat: ChatRow) =>
+  chat.live && !chat.removed && !chat.frozen && !chat.blocked;
 
 function useRecoveredCapture(): void {
   const account = useAccount();

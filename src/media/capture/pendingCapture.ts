@@ -63,7 +63,8 @@ export async function takePendingCapture(userId: string): Promise<PendingCapture
   const result = await pickers.pendingResult().catch((): PendingPick => ({ kind: 'none' }));
   await clearCapture();
   const assets = result.kind === 'assets' ? result.assets : [];
-  const decision = decideCapture(mark, { ...result, count: assets.length }, userId, Date.now());
+  const outcome = { ...result, count: assets.length };
+  const decision = decideCapture(mark, outcome, userId, Date.now());
   const resumed = decision.action === 'resume' ? assets[0] : undefined;
   await discardAll(assets.filter((asset) => asset !== resumed));
   const left = await leftCapture(mark, userId, resumed?.uri);

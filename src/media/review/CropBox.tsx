@@ -38,7 +38,12 @@ const placed = ({ x, y, w, h }: ViewRect) =>
 export function CropBox({ base, crop, onChange }: CropBoxProps) {
   const [room, setRoom] = useState({ width: 0, height: 0 });
   const drag = useRef<Drag>(undefined);
-  const fitted = fitRect(base.width, base.height, room.width - 2 * MARGIN, room.height - 2 * MARGIN);
+  const fitted = fitRect(
+    base.width,
+    base.height,
+    room.width - 2 * MARGIN,
+    room.height - 2 * MARGIN,
+  );
   const image = { ...fitted, x: fitted.x + MARGIN, y: fitted.y + MARGIN };
   const box = {
     x: image.x + crop.x * image.w,
@@ -92,7 +97,10 @@ function Drawing({ uri, image, box }: { uri: string; image: ViewRect; box: ViewR
       {cornersOf(box).map(({ handle, x, y }) => (
         <View
           key={handle}
-          style={[placed({ x: x - HANDLE / 2, y: y - HANDLE / 2, w: HANDLE, h: HANDLE }), styles.handle]}
+          style={[
+            placed({ x: x - HANDLE / 2, y: y - HANDLE / 2, w: HANDLE, h: HANDLE }),
+            styles.handle,
+          ]}
         />
       ))}
     </View>

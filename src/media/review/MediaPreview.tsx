@@ -85,7 +85,15 @@ export function MediaPreview({ assets, onSend, onClose }: MediaPreviewProps) {
   );
 }
 
-function TopBar({ review, state, onClose }: { review: Review; state: ReviewState; onClose(): void }) {
+function TopBar({
+  review,
+  state,
+  onClose,
+}: {
+  review: Review;
+  state: ReviewState;
+  onClose(): void;
+}) {
   const t = useT();
   const { items, index, busy, cropping } = state;
   const isEditable = !cropping && canEdit(items[index]!);

@@ -9,8 +9,8 @@ import { AppText } from '#/ui/controls/AppText';
 import { Button } from '#/ui/controls/Button';
 import { Icon } from '#/ui/controls/Icon';
 import { IconButton } from '#/ui/controls/IconButton';
-import { Tap } from '#/ui/controls/Tap';
 import { selectedState } from '#/ui/controls/selectedState';
+import { Tap } from '#/ui/controls/Tap';
 import { Notice } from '#/ui/feedback/Notice';
 import { GrowingField } from '#/ui/fields/GrowingField';
 import { useTheme } from '#/ui/theme/theme';
@@ -52,7 +52,9 @@ export function SendFooter({ review, state, item, onSend }: SendFooterProps) {
   const { c } = useTheme();
   return (
     <View style={styles.footer}>
-      {isTooBig(item) && <Notice tone="danger">{t('mob.media.tooBig', { mb: MAX_UPLOAD_MB })}</Notice>}
+      {isTooBig(item) && (
+        <Notice tone="danger">{t('mob.media.tooBig', { mb: MAX_UPLOAD_MB })}</Notice>
+      )}
       {state.items.length > 1 && <Thumbnails {...state} onSelect={review.select} />}
       <View style={styles.row}>
         <GrowingField
@@ -98,7 +100,11 @@ function Thumbnails({ items, index, onSelect }: ReviewState & { onSelect(index: 
             aria-label={`${kind}, ${t('mob.media.item', { i: i + 1, n: items.length })}`}
             {...selectedState(i === index)}
             onPress={() => onSelect(i)}
-            style={[styles.thumbnail, { backgroundColor: c.inset }, isTooBig(item) && styles.dimmed]}
+            style={[
+              styles.thumbnail,
+              { backgroundColor: c.inset },
+              isTooBig(item) && styles.dimmed,
+            ]}
           >
             {isVideo ? (
               <Icon name="play" color={ON_MEDIA.ink} />

@@ -74,7 +74,14 @@ const styles = StyleSheet.create({
     paddingVertical: space.md,
   },
   block: { minHeight: MIN_HEIGHT, justifyContent: 'center', overflow: 'hidden' },
-  measure: { position: 'absolute', top: 0, left: GUTTER, right: GUTTER, opacity: 0, pointerEvents: 'none' },
+  measure: {
+    position: 'absolute',
+    top: 0,
+    left: GUTTER,
+    right: GUTTER,
+    opacity: 0,
+    pointerEvents: 'none',
+  },
   overlay: {
     position: 'absolute',
     left: 0,

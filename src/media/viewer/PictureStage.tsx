@@ -1,5 +1,5 @@
 /** One picture of the viewer, with pinch, double tap, page swipe and zoom buttons. */
-import { useCallback, useState } from 'react';
+import { useState } from 'react';
 import { Animated, type ImageLoadEvent, StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { gestureSurface } from '#/media/gestureSurface';
@@ -21,9 +21,8 @@ export function PictureStage({ m, ...options }: { m: MessageRow } & Omit<ZoomOpt
   const [natural, setNatural] = useState<Size>({ w: 0, h: 0 });
   const picture = fitSize(natural, options.box);
   const { handlers, transform, zoomBy } = useZoom({ ...options, picture });
-  const onLoad = useCallback(({ nativeEvent: { source: size } }: ImageLoadEvent) => {
+  const onLoad = ({ nativeEvent: { source: size } }: ImageLoadEvent) =>
     setNatural({ w: size.width, h: size.height });
-  }, []);
 
   return (
     <>

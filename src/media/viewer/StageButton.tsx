@@ -4,7 +4,9 @@ import { ON_MEDIA } from '#/media/MediaWindow';
 import { IconButton, type IconButtonProps } from '#/ui/controls/IconButton';
 
 export function StageButton({ style, ...rest }: IconButtonProps) {
-  return <IconButton color={ON_MEDIA.ink} feedback="onFill" {...rest} style={[styles.disc, style]} />;
+  return (
+    <IconButton color={ON_MEDIA.ink} feedback="onFill" {...rest} style={[styles.disc, style]} />
+  );
 }
 
 const styles = StyleSheet.create({ disc: { backgroundColor: ON_MEDIA.shade } });

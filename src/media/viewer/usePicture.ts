@@ -1,5 +1,5 @@
 /** Finds the source of a message's picture: its local preview while that works, else the server's. */
-import { useCallback, useEffect, useMemo, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import type { MessageRow } from '#/model/records';
 import { chatApi } from '#/net/clients';
 import type { MediaSource } from '#/net/types';
@@ -42,10 +42,10 @@ export function usePicture({ mediaId, preview }: MessageRow): Picture {
     return () => check.abort();
   }, [broken]);
 
-  const onError = useCallback(() => {
+  function onError() {
     if (usesLocal && mediaId) setFailedPreview(source);
     else setBroken(source);
-  }, [usesLocal, mediaId, source]);
+  }
 
   function retry() {
     setFetched(undefined);

@@ -1,13 +1,13 @@
 import type { TextInputProps } from 'react-native';
 
 export interface GrowingFieldProps extends Omit<TextInputProps, 'multiline'> {
-  ref(field: { focus(): void } | null): void;
+  ref?(field: { focus(): void } | null): void;
   minHeight: number;
   maxHeight: number;
   /** A hardware keyboard's way to send; software keyboards write a new line. */
   onEnter(): void;
   /** Completes what is being typed; false when there is nothing to complete. */
-  onTab(): boolean;
+  onTab?(): boolean;
   /** Closes what belongs to the field; false when nothing is open. */
-  onEscape(): boolean;
+  onEscape?(): boolean;
 }

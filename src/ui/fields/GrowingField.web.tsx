@@ -21,7 +21,8 @@ const GIVEN_BACK_MS = 50;
 function focusWhenFree(area: Area, wasCovered = false): void {
   const focus = () => area.current?.focus({ preventScroll: true });
   if (!area.current) return;
-  if (document.querySelector('[aria-modal=true]')) {
+  const sheet = document.querySelector('[aria-modal=true]');
+  if (sheet && !sheet.contains(area.current)) {
     setTimeout(focusWhenFree, GIVEN_BACK_MS, area, true);
   } else if (wasCovered) setTimeout(focus, GIVEN_BACK_MS);
   else focus();
@@ -33,7 +34,7 @@ export function GrowingField({
   maxHeight,
   onEnter,
   onTab,
-  onEscape,
+  onEscape = () => false,
   style,
   ...rest
 }: GrowingFieldProps) {
@@ -58,7 +59,7 @@ export function GrowingField({
     const key = event.nativeEvent as unknown as KeyboardEvent;
     // During IME composition, Enter and Tab belong to the input method.
     if (key.shiftKey || key.isComposing) return;
-    if (key.key === 'Tab' && onTab()) event.preventDefault();
+    if (key.key === 'Tab' && onTab?.()) event.preventDefault();
     if (key.key !== 'Enter') return;
     event.preventDefault();
     onEnter();

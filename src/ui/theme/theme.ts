@@ -2,7 +2,7 @@
  * The current theme. Callers of `useTheme` render again when light and dark change, so
  * that all colours of a screen switch together.
  */
-import { useSyncExternalStore } from 'react';
+import { createContext, useContext, useSyncExternalStore } from 'react';
 import { appearance } from '#/platform/appearance';
 import type { ColorScheme } from '#/platform/appearance.types';
 import { paintPage } from './pageStyle';
@@ -22,8 +22,13 @@ const themes: Readonly<Record<ColorScheme, Theme>> = {
 /** For code outside components; screens use the hook. */
 export const currentTheme = (): Theme => themes[appearance.scheme() === 'dark' ? 'dark' : 'light'];
 
+/** Gives the controls below it one scheme whatever the user's theme, as around pictures. */
+export const FixedScheme = createContext<ColorScheme | undefined>(undefined);
+
 export function useTheme(): Theme {
-  return useSyncExternalStore(appearance.onScheme, currentTheme, currentTheme);
+  const fixed = useContext(FixedScheme);
+  const current = useSyncExternalStore(appearance.onScheme, currentTheme, currentTheme);
+  return fixed ? themes[fixed] : current;
 }
 
 export function useReducedMotion(): boolean {

@@ -2,11 +2,14 @@
 import { standIn } from '../harness/standIn';
 
 export const clipboard = standIn({
-  state: () => ({ text: '' }),
+  /** `image` is a `data:` address. */
+  state: () => ({ text: '', image: null as string | null }),
   install: (_host, state) => ({
     expo: {
       ExpoClipboard: {
         getStringAsync: async () => state.text,
+        hasImageAsync: async () => state.image !== null,
+        getImageAsync: async () => state.image && { data: state.image },
         async setStringAsync(text: string) {
           state.text = text;
           return true;

@@ -7,6 +7,7 @@ export const silentModules = standIn({
       ExpoAsset: {},
       ExpoBackgroundTask: {},
       ExpoHaptics: {},
+      ExpoIntentLauncher: {},
       ExpoKeepAwake: {},
       ExpoScreenCapture: {},
       ExpoSplashScreen: {},

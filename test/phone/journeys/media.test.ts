@@ -1,0 +1,28 @@
+import { existsSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import { addFile, pathOf } from '../native/fileSystem';
+import { secureStore } from '../native/secureStore';
+import { createWorld } from '../world';
+
+const CAPTURE = 'cache/ImagePicker/0a1b2c3d-0000-4000-8000-0123456789ab.jpeg';
+
+test('after a kill, leftovers are swept and the photo that the camera took is sent', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  await world.say(await world.addUser('Budi'), ani, 'Send me a photo');
+  await ani.see(/^Budi, Send me/);
+
+  const [chatId] = world.service.state.chats.keys();
+  const mark = { chatId, userId: ani.id, at: Date.now() };
+  ani.native(secureStore).set('qm.camera.pending', JSON.stringify(mark));
+  const capture = addFile(ani, CAPTURE, Uint8Array.of(0xff, 0xd8, 0xff, 0xd9));
+  const leftover = addFile(ani, 'cache/qm-send-1/photo.jpg', 'private');
+  const unrelated = addFile(ani, 'cache/updates/app', 'keep');
+  ani.restart();
+
+  await ani.press('Send');
+  await ani.waitFor(() => world.service.state.media.size === 1);
+  const exists = (uri: string) => existsSync(pathOf(uri));
+  expect([capture, leftover, unrelated].map(exists)).toEqual([false, false, true]);
+  expect(ani.native(secureStore).has('qm.camera.pending')).toBe(false);
+});

@@ -1,0 +1,51 @@
+/** expo-audio. A recording is a few bytes; every sound is three seconds long and never advances. */
+import { randomUUID } from 'node:crypto';
+import { SharedObject, standIn } from '../harness/standIn';
+import { addFile } from './fileSystem';
+
+export const audio = standIn({
+  state: () => ({ isRecording: false, played: [] as string[] }),
+  install(host, state) {
+    class AudioRecorder extends SharedObject {
+      uri: string | null = null;
+
+      async prepareToRecordAsync() {
+        this.uri = addFile(host, `cache/Audio/recording-${randomUUID()}.m4a`, 'recorded sound');
+      }
+      record() {
+        state.isRecording = true;
+      }
+      async stop() {
+        state.isRecording = false;
+      }
+    }
+
+    class AudioPlayer extends SharedObject {
+      #status = { isLoaded: false, playing: false, duration: 0, currentTime: 0 };
+      #uri = '';
+
+      #report(change: object) {
+        const status = Object.assign(this.#status, change);
+        host.later(() => this.emit('playbackStatusUpdate', { ...status, didJustFinish: false }));
+      }
+      replace({ uri }: { uri: string }) {
+        this.#uri = uri;
+        this.#report({ isLoaded: true, duration: 3 });
+      }
+      play() {
+        state.played.push(this.#uri);
+        this.#report({ playing: true });
+      }
+      pause() {
+        this.#report({ playing: false });
+      }
+      async seekTo(currentTime: number) {
+        this.#report({ currentTime });
+      }
+      setPlaybackRate() {}
+      remove() {}
+    }
+
+    return { expo: { ExpoAudio: { AudioRecorder, AudioPlayer } } };
+  },
+});

@@ -1,0 +1,41 @@
+/** expo-image-picker and expo-document-picker. Journeys put files on the phone with `addFile`. */
+import { expoPermission, standIn } from '../harness/standIn';
+
+interface Asset {
+  uri: string;
+  type: 'image' | 'video';
+  mimeType?: string;
+  fileName?: string;
+}
+
+const resultOf = (assets: object[]) =>
+  assets.length > 0
+    ? { canceled: false, assets: assets.map((asset) => ({ width: 800, height: 600, ...asset })) }
+    : { canceled: true, assets: null };
+
+export const pickers = standIn({
+  /** Each list is handed out once; an empty one cancels the picker. */
+  state: () => ({
+    gallery: [] as Asset[],
+    camera: [] as Asset[],
+    documents: [] as { uri: string; name: string; mimeType?: string; size?: number }[],
+    /** What the camera produced while the app was killed. */
+    pending: [] as Asset[],
+    cameraPermission: 'granted' as 'granted' | 'denied',
+    /** Keeps the camera from returning, so that a journey can kill the app meanwhile. */
+    cameraStaysOpen: false,
+  }),
+  install: (_host, state) => ({
+    expo: {
+      ExponentImagePicker: {
+        requestCameraPermissionsAsync: async () => expoPermission(state.cameraPermission),
+        launchImageLibraryAsync: async () => resultOf(state.gallery.splice(0)),
+        launchCameraAsync: async () =>
+          state.cameraStaysOpen ? new Promise(() => {}) : resultOf(state.camera.splice(0)),
+        getPendingResultAsync: async () =>
+          state.pending.length > 0 ? resultOf(state.pending.splice(0)) : null,
+      },
+      ExpoDocumentPicker: { getDocumentAsync: async () => resultOf(state.documents.splice(0)) },
+    },
+  }),
+});
