@@ -147,7 +147,7 @@ export const benches: Bench[] = [
   {
     name: 'main-thread time for scrolling 1,000 messages against as many plain texts',
     // A bubble also has a time, a status, gestures and formatted text.
-    limit: 4,
+    limit: 3,
     ratio: scrolling,
   },
 ];
