@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { Device } from '#test/soak/device';
+import { RELIABLE } from '#test/soak/network';
 import { createPeople, type People } from '#test/soak/people';
-import { CALM } from '#test/soak/world';
 
 let people: People;
 beforeEach(() => {
@@ -23,7 +23,7 @@ test('a message goes out, arrives once, and is read', async () => {
   expect(ani.row(chatId)?.messages).toMatchObject([{ text: 'Hello', status: 'sending' }]);
   await during(sending);
   await world.pass(1000);
-  expect(budi.news).toHaveLength(1);
+  expect(budi.incoming).toHaveLength(1);
   expect(budi.row(chatId)).toMatchObject({ unread: 1 });
   budi.open(chatId);
   await world.pass(4000);
@@ -35,11 +35,11 @@ test('a message goes out, arrives once, and is read', async () => {
 test('a message whose answer got lost is sent once, also when the app ends meanwhile', async () => {
   const { world } = people;
   const { ani, budi, chatId } = await people.pair();
-  world.weather = { ...world.weather, lostAnswers: 1 };
+  world.network.conditions = { ...world.network.conditions, lostAnswers: 1 };
   void ani.chats.send(chatId, 'Only once');
   await world.pass(500);
   ani.kill();
-  world.weather = { ...world.weather, lostAnswers: 0 };
+  world.network.conditions = { ...world.network.conditions, lostAnswers: 0 };
   ani.start();
   await world.pass(10_000);
   budi.open(chatId);
@@ -52,12 +52,12 @@ test('a message whose answer got lost is sent once, also when the app ends meanw
 test('a message that met no server for minutes goes out by itself when one is back', async () => {
   const { world } = people;
   const { ani, budi, chatId } = await people.pair();
-  world.weather = { ...CALM, lostRequests: 1 };
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
   await world.service.control('/stream', { user: ani.userId, do: 'drop' });
   void ani.chats.send(chatId, 'From the tunnel');
   await world.pass(200_000);
   expect(ani.row(chatId)?.messages).toMatchObject([{ status: 'failed' }]);
-  world.weather = CALM;
+  world.network.conditions = RELIABLE;
   await world.pass(90_000);
   expect(texts(budi, chatId)).toEqual(['From the tunnel']);
 });
@@ -65,7 +65,7 @@ test('a message that met no server for minutes goes out by itself when one is ba
 test('looking into the app again and again without a network uses up no tries', async () => {
   const { world } = people;
   const { ani, budi, chatId } = await people.pair();
-  world.weather = { ...CALM, lostRequests: 1 };
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
   await world.service.control('/stream', { user: ani.userId, do: 'drop' });
   void ani.chats.send(chatId, 'First');
   void ani.chats.send(chatId, 'Second');
@@ -74,7 +74,7 @@ test('looking into the app again and again without a network uses up no tries', 
     ani.chats.resume();
   }
   await world.pass(60_000);
-  world.weather = CALM;
+  world.network.conditions = RELIABLE;
   await world.pass(90_000);
   budi.open(chatId);
   await world.pass(4000);
@@ -84,11 +84,11 @@ test('looking into the app again and again without a network uses up no tries', 
 test('a message that the user removes before it went out is never sent', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
-  world.weather = { ...CALM, lostRequests: 1 };
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
   void ani.chats.send(chatId, 'Never mind');
   await world.pass(4000);
   await during(ani.chats.removeLocal(chatId, ani.row(chatId)!.messages[0]!.id));
-  world.weather = CALM;
+  world.network.conditions = RELIABLE;
   await world.pass(30_000);
   expect([texts(ani, chatId), texts(budi, chatId)]).toEqual([[], []]);
 });
@@ -128,7 +128,7 @@ test('an encrypted chat moves to the devices and comes back from the store witho
     expect(device.errors).toEqual([]);
   }
   budi.kill();
-  world.weather = { ...world.weather, lostRequests: 1 };
+  world.network.conditions = { ...world.network.conditions, lostRequests: 1 };
   budi.start();
   await world.pass(1000);
   expect(texts(budi, chatId)).toEqual(both);
@@ -222,21 +222,21 @@ test('while paused no stream is open; a return to the app brings everything at o
   expect(streams()).toBe(1);
   await during(ani.chats.send(chatId, 'Are you there?'));
   await world.pass(2000);
-  expect(budi.news).toHaveLength(0);
+  expect(budi.incoming).toHaveLength(0);
   budi.chats.resume();
   await world.pass(1000);
-  expect(budi.news).toHaveLength(1);
+  expect(budi.incoming).toHaveLength(1);
   expect(streams()).toBe(2);
 });
 
 test('two passes without any answer say "offline", the next good one takes it back', async () => {
   const { world } = people;
   const { ani } = await people.pair();
-  world.weather = { ...world.weather, lostRequests: 1 };
+  world.network.conditions = { ...world.network.conditions, lostRequests: 1 };
   ani.chats.resume();
   await world.pass(20_000);
   expect(ani.chats).toMatchObject({ live: true, offline: true });
-  world.weather = { ...world.weather, lostRequests: 0 };
+  world.network.conditions = { ...world.network.conditions, lostRequests: 0 };
   await world.pass(35_000);
   expect(ani.chats).toMatchObject({ live: true, offline: false });
 });
@@ -251,7 +251,7 @@ test("a post in one's own channel is no news on any of one's devices", async () 
   await during(ani.chats.send(channelId, 'Tomatoes'));
   await world.pass(5000);
   expect(tablet.row(channelId)?.messages.at(-1)).toMatchObject({ text: 'Tomatoes', from: 'me' });
-  expect([ani.news, tablet.news]).toEqual([[], []]);
+  expect([ani.incoming, tablet.incoming]).toEqual([[], []]);
 });
 
 test('an operation after signing out ends without effect', async () => {

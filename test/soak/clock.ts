@@ -1,6 +1,6 @@
 /**
- * A clock for the whole process that only tests move. Timers fire one by one in their order, and
- * everything that one of them set off comes to rest before the next: a run can then be repeated.
+ * A fake clock for the whole process. Timers fire one by one, and all work that a timer started
+ * finishes before the next one fires, which makes a run repeatable.
  */
 import { vi } from 'vitest';
 
@@ -12,7 +12,7 @@ interface Timer {
 
 const realTurn = setImmediate;
 
-/** Work that has begun and not ended. */
+/** The number of store and server calls in progress. */
 const busy = { store: 0, server: 0 };
 
 export async function tracked<T>(of: keyof typeof busy, work: Promise<T>): Promise<T> {
@@ -25,12 +25,12 @@ export async function tracked<T>(of: keyof typeof busy, work: Promise<T>): Promi
 }
 
 const QUIET_TURNS = 8;
-/** Beyond these, work waits for a timer and can't come to rest by itself. */
+/** Work that takes more turns than this is waiting for a timer. */
 const SERVER_TURNS = 100;
 const STORE_TURNS = 2000;
 
-/** Stores and server answer in turns of the real event loop, however many that takes here. */
-async function rest() {
+/** Runs the real event loop until the stores and the server are idle. */
+async function untilIdle() {
   let quiet = 0;
   for (let turn = 0; quiet < QUIET_TURNS && turn < STORE_TURNS; turn++) {
     await new Promise((resolve) => realTurn(resolve));
@@ -51,7 +51,7 @@ export function createSoakClock(start: number): SoakClock {
 
   const plan = (run: () => void, ms = 0, everyMs?: number) => {
     lastId += 1;
-    // Whole milliseconds: a timer that came early would be set again, for ever.
+    // Round up: a timer that fires early would be set again endlessly.
     timers.set(lastId, { at: Date.now() + Math.ceil(Math.max(0, ms)), run, everyMs });
     return lastId;
   };
@@ -73,17 +73,17 @@ export function createSoakClock(start: number): SoakClock {
   return {
     async pass(ms) {
       const end = Date.now() + ms;
-      await rest();
+      await untilIdle();
       for (let next = earliest(); next && next[1].at <= end; next = earliest()) {
         const [id, timer] = next;
         vi.setSystemTime(Math.max(Date.now(), timer.at));
         if (timer.everyMs === undefined) timers.delete(id);
         else timer.at += timer.everyMs;
         timer.run();
-        await rest();
+        await untilIdle();
       }
       vi.setSystemTime(end);
-      // Opening a store takes real time that no timer tells of.
+      // Work on other threads, such as compiling the SQL engine, needs real time.
       await new Promise<void>((resolve) => real.setTimeout(resolve, 1));
     },
     close() {

@@ -1,6 +1,6 @@
 /**
- * A phone without a screen: the real sign-in, chat client, keys, store and engine of one account on
- * one device. It can be killed at any moment and started again on what it had stored.
+ * A headless client: the real sign-in, chat client, keys, store and engine of one account on one
+ * device. It can be killed at any moment and restarted from what it had stored.
  */
 import { abortError } from '#/base/errors';
 import { apiDirectory } from '#/crypto/directory';
@@ -14,36 +14,39 @@ import type { SessionStore } from '#/net/auth/sessionState';
 import type { ChatApi } from '#/net/types';
 import { openLocalStore } from '#/store/openLocalStore';
 import type { LocalStore } from '#/store/types';
-import { tracked } from './clock';
+import { faultyStore } from './faultyStore';
 import { ADDRESS } from './world';
 
 export interface Device {
+  readonly id: string;
   readonly name: string;
   readonly userId: string;
   readonly store: LocalStore;
   readonly isRunning: boolean;
-  /** Counts the starts. */
-  readonly life: number;
+  /** Changes with every start and every kill. */
+  readonly generation: number;
   readonly api: ChatApi;
   readonly chats: LiveChats;
   readonly e2ee: NonNullable<EngineInput['e2ee']>;
   /** Whether the user can see the app; true unless a test changes it. */
   isVisible: boolean;
   readonly rows: ChatRow[];
-  readonly news: IncomingMessage[];
+  readonly incoming: IncomingMessage[];
   readonly notices: string[];
   readonly errors: string[];
-  /** When its store failed last, or will for the last time. */
-  readonly storeFailedAt: number;
+  /** The end of the latest store failure. */
+  readonly storeBrokenUntil: number;
   row(chatId: string): ChatRow | undefined;
   open(chatId?: string): void;
   start(): void;
-  /** Nothing that was under way goes on, as when the system ends the app. */
+  /** Stops all work in progress, as when the system kills the app. */
   kill(): void;
-  /** Ends the sign-in here for good. */
+  /** Signs this device out for good. */
   signOut(): Promise<void>;
-  /** For so long the app can neither read nor write what it stored. */
+  /** Makes every read and write of the store fail for this long. */
   breakStore(ms: number): void;
+  /** Runs the fault right after the app has completed this many more store writes. */
+  afterWrites(count: number, fault: () => void): void;
 }
 
 function memorySession(): SessionStore {
@@ -59,28 +62,8 @@ function memorySession(): SessionStore {
   };
 }
 
-/** After the end every call fails: nothing of a dead app is written. */
-function mortal(store: LocalStore, end: AbortSignal, isBroken: () => boolean): LocalStore {
-  const check = () => {
-    if (end.aborted) throw abortError('the app has ended');
-  };
-  const guard = (target: object): unknown =>
-    new Proxy(target, {
-      get(of, name) {
-        const member = Reflect.get(of, name);
-        if (typeof member === 'object' && member) return guard(member);
-        if (typeof member !== 'function') return member;
-        return async (...args: unknown[]) => {
-          check();
-          if (isBroken()) throw new Error('disk I/O error');
-          const result = await tracked('store', member.apply(of, args));
-          check();
-          return result;
-        };
-      },
-    });
-  return guard(store) as LocalStore;
-}
+/** Stores are opened by name, so a run that repeats the ids of an earlier one needs other names. */
+let storeCount = 0;
 
 export async function createDevice(phone: string, name: string, id: string): Promise<Device> {
   const session = memorySession();
@@ -88,15 +71,16 @@ export async function createDevice(phone: string, name: string, id: string): Pro
   await auth.requestOtp(phone);
   const user = await auth.verify(phone, '123456');
   if (!user.name) await auth.setName(name);
-  const store = openLocalStore(user.id, id);
+  const store = openLocalStore(user.id, `${id}-${storeCount++}`);
   await store.getMeta('warm-up');
 
   let rows: ChatRow[] = [];
   let running: ReturnType<typeof begin> | undefined;
   let activeId: string | undefined;
-  let life = 0;
+  let generation = 0;
   let brokenUntil = 0;
-  const news: IncomingMessage[] = [];
+  let planned: { writesLeft: number; fault(): void } | undefined;
+  const incoming: IncomingMessage[] = [];
   const notices: string[] = [];
   const errors: string[] = [];
 
@@ -111,7 +95,13 @@ export async function createDevice(phone: string, name: string, id: string): Pro
       deviceId: async () => id,
       onUnauthorized: () => void client.recheck(),
     });
-    const local = mortal(store, end.signal, () => Date.now() < brokenUntil);
+    const local = faultyStore(store, {
+      killed: end.signal,
+      isBroken: () => Date.now() < brokenUntil,
+      onWritten() {
+        if (planned && --planned.writesLeft === 0) planned.fault();
+      },
+    });
     const e2ee = new E2EE({
       userId: user.id,
       deviceId: id,
@@ -130,7 +120,7 @@ export async function createDevice(phone: string, name: string, id: string): Pro
       setChats(change) {
         if (!end.signal.aborted) rows = change(rows);
       },
-      onIncoming: (one) => news.push(one),
+      onIncoming: (one) => incoming.push(one),
       onNotice: (text) => notices.push(text),
       onE2EEError: (error) => errors.push(error.code),
     };
@@ -138,46 +128,47 @@ export async function createDevice(phone: string, name: string, id: string): Pro
     return { engine, input, end, client };
   }
 
-  const needed = () => {
+  const app = () => {
     if (!running) throw new Error(`${name} on ${id} is off`);
     return running;
   };
 
   function kill() {
     if (!running) return;
-    running.end.abort(abortError('the app has ended'));
+    running.end.abort(abortError('the app was killed'));
     running.engine.stop();
     running = undefined;
-    life += 1;
+    generation += 1;
   }
 
   const device: Device = {
+    id,
     isVisible: true,
     name: `${name}/${id}`,
     userId: user.id,
     store,
-    news,
+    incoming,
     notices,
     errors,
     get isRunning() {
       return running !== undefined;
     },
-    get life() {
-      return life;
+    get generation() {
+      return generation;
     },
     get api() {
-      return needed().input.api;
+      return app().input.api;
     },
     get chats() {
-      return needed().engine.snapshot();
+      return app().engine.snapshot();
     },
     get e2ee() {
-      return needed().input.e2ee!;
+      return app().input.e2ee!;
     },
     get rows() {
       return rows;
     },
-    get storeFailedAt() {
+    get storeBrokenUntil() {
       return brokenUntil;
     },
     row: (chatId) => rows.find((row) => row.id === chatId),
@@ -189,18 +180,21 @@ export async function createDevice(phone: string, name: string, id: string): Pro
     },
     start() {
       if (running) return;
-      life += 1;
+      generation += 1;
       rows = [];
       running = begin();
     },
     kill,
     signOut() {
-      const { client } = needed();
+      const { client } = app();
       kill();
       return client.logout();
     },
     breakStore(ms) {
       brokenUntil = Date.now() + ms;
+    },
+    afterWrites(count, fault) {
+      planned = { writesLeft: count, fault };
     },
   };
   return device;

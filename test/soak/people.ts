@@ -3,18 +3,18 @@ import { vi } from 'vitest';
 import { createDevice, type Device } from './device';
 import { createWorld, type World } from './world';
 
-// Real keys and real storage take their time on a busy machine.
+// Real cryptography and real storage are slow on a busy machine.
 vi.setConfig({ testTimeout: 60_000 });
 
 export interface People {
   readonly world: World;
-  /** Awaits something that needs the clock to move. */
+  /** Moves the clock until the work has settled. */
   during<T>(work: Promise<T>): Promise<T>;
-  /** Signs in and starts; the same number again is another device of the same person. */
+  /** Signs in and starts the app. The same number with another id is a second device. */
   phone(name: string, number: string, id?: string): Promise<Device>;
   /** Two people with a chat. */
   pair(): Promise<{ ani: Device; budi: Device; chatId: string }>;
-  /** What was asked of the server since the last call, as "METHOD /path" below the chats. */
+  /** The requests that the server got since the last call, as "METHOD /path". */
   requests(matching: RegExp): Promise<string[]>;
   close(): void;
 }
@@ -26,18 +26,9 @@ interface Logged {
 
 export function createPeople(seed = 7): People {
   const world = createWorld(seed);
+  const { during } = world;
   const devices: Device[] = [];
   let seen = 0;
-
-  async function during<T>(work: Promise<T>): Promise<T> {
-    let isDone = false;
-    const settled = work.finally(() => {
-      isDone = true;
-    });
-    settled.catch(() => {});
-    for (let turns = 0; !isDone && turns < 3000; turns++) await world.pass(100);
-    return settled;
-  }
 
   async function phone(name: string, number: string, id = `d${name}`) {
     const device = await during(createDevice(number, name, id));

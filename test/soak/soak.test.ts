@@ -1,13 +1,31 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { runSoak } from './soak';
 
-/** `npm run soak` makes it long; SOAK_SEED repeats a run. */
+// The browser's secure store encrypts on other threads, whose timing would change the run.
+vi.mock('#/platform/secureStore', () => {
+  const secrets = new Map<string, string>();
+  return {
+    secureStore: {
+      get: async (name: string) => secrets.get(name) ?? null,
+      getSync: (name: string) => secrets.get(name) ?? null,
+      set: async (name: string, value: string) => void secrets.set(name, value),
+      delete: async (name: string) => void secrets.delete(name),
+    },
+  };
+});
+
+/** `npm run soak` runs the long version; SOAK_SEED repeats a run. */
 const isLong = process.env.SOAK === 'long';
 const seed = Number(process.env.SOAK_SEED ?? (isLong ? Math.floor(Math.random() * 1e9) : 1));
-const steps = Number(process.env.SOAK_STEPS ?? (isLong ? 2000 : 80));
+const steps = Number(process.env.SOAK_STEPS ?? (isLong ? 2000 : 250));
 
-test(`every message stands once, in one order, on every device (seed ${seed})`, async () => {
-  const { problems, figures } = await runSoak({ seed, people: isLong ? 4 : 3, steps });
-  if (isLong || problems.length > 0) console.log(`SOAK_SEED=${seed}`, figures);
+test(`every device shows every message once, in the same order (seed ${seed})`, async () => {
+  const { problems, counts } = await runSoak({ seed, people: isLong ? 4 : 3, steps });
+  if (isLong || problems.length > 0) console.log(`SOAK_SEED=${seed}`, counts);
   expect(problems).toEqual([]);
 }, 3_600_000);
+
+test.skipIf(isLong)('the same seed repeats a run, request by request', async () => {
+  const options = { seed: 7001, people: 3, steps: 80 };
+  expect(await runSoak(options)).toEqual(await runSoak(options));
+});

@@ -1,55 +1,46 @@
 /**
- * People with two devices each write to one another while the network loses answers, streams break,
- * stores fail and apps end at any moment. Once it is calm again, every message must stand exactly
- * once, in the same order, on every device that should have it.
+ * The soak: people with two devices each exchange messages while requests get lost, the network goes
+ * down, stores fail and apps are killed. Once the faults stop, every device must show each of its
+ * messages exactly once, in the same order. The same seed gives the same run.
  */
 import type { MessageRow } from '#/model/records';
-import { act, type Figures, type Soak, type SoakChat } from './deeds';
+import { openLocalStore } from '#/store/openLocalStore';
+import { act, type Counts, OUTAGE_MAX_MS, type Soak, type SoakChat } from './actions';
 import { createDevice, type Device } from './device';
-import { judge } from './verdict';
-import { CALM, createWorld, type Weather, type World } from './world';
+import { type NetworkConditions, RELIABLE } from './network';
+import { findProblems } from './problems';
+import { seedSecureRandom } from './random';
+import { createWorld, type World } from './world';
 
 export interface SoakOptions {
   seed: number;
   people: number;
-  /** How many things happen. */
+  /** The number of random actions. */
   steps: number;
 }
 
-const STORM: Weather = { lostRequests: 0.05, lostAnswers: 0.05, refusals: 0.04, maxDelayMs: 400 };
+const UNRELIABLE: NetworkConditions = {
+  lostRequests: 0.05,
+  lostAnswers: 0.05,
+  refusals: 0.04,
+  maxDelayMs: 400,
+};
 const NAMES = ['Ani', 'Budi', 'Citra', 'Dewi', 'Eko', 'Fitri'];
-
-/** Awaits what needs the clock to move. */
-async function during<T>(world: World, work: Promise<T>): Promise<T> {
-  let isDone = false;
-  const settled = work.finally(() => {
-    isDone = true;
-  });
-  settled.catch(() => {});
-  for (let turns = 0; !isDone && turns < 6000; turns++) await world.pass(50);
-  if (!isDone) throw new Error('the soak waits in vain');
-  return settled;
-}
-
-/** How long the real machine took must not move anything that follows. */
-const toFullMinutes = (world: World, minutes: number) =>
-  world.pass(minutes * 60_000 - (Date.now() % (minutes * 60_000)));
 
 async function signInAll(world: World, people: number): Promise<Device[]> {
   const devices: Device[] = [];
   for (const [at, name] of NAMES.slice(0, people).entries()) {
     for (const kind of ['phone', 'tablet']) {
       const device = createDevice(`+6281100000${at}1`, name, `${name}-${kind}`);
-      devices.push(await during(world, device));
+      devices.push(await world.during(device));
     }
   }
-  await toFullMinutes(world, 5);
   for (const device of devices) device.start();
-  await toFullMinutes(world, 1);
+  await world.pass(10_000);
   return devices;
 }
 
-/** Plain and encrypted, for two and for all, on the server and on devices. */
+/** Direct chats and groups: plain and encrypted, kept on the server and on devices. */
 async function makeChats(world: World, devices: Device[]): Promise<SoakChat[]> {
   const users = [...new Set(devices.map(({ userId }) => userId))];
   const [, second, third] = users as [string, string, string];
@@ -59,9 +50,9 @@ async function makeChats(world: World, devices: Device[]): Promise<SoakChat[]> {
     creating: Promise<string>,
     prepare?: (id: string) => Promise<unknown>,
   ): Promise<SoakChat> => {
-    const id = await during(world, creating);
+    const id = await world.during(creating);
     await world.pass(3000);
-    if (prepare) await during(world, prepare(id));
+    if (prepare) await world.during(prepare(id));
     await world.pass(3000);
     return { id, title };
   };
@@ -73,22 +64,25 @@ async function makeChats(world: World, devices: Device[]): Promise<SoakChat[]> {
     await make('group, on the server', group('1')),
     await make('group, on one device', group('2'), (id) => chats.setStorage(id, 'device')),
     await make('group, encrypted', group('3'), encrypt),
-    { ...(await make('group, moved', group('6'))), isMoved: true },
-    { ...(await make('visited', group('4'))), isVisited: true },
-    { ...(await make('visited, encrypted', group('5'), encrypt)), isVisited: true },
+    { ...(await make('changing storage', group('6'))), hasChangingStorage: true },
+    { ...(await make('changing members', group('4'))), hasChangingMembers: true },
+    {
+      ...(await make('changing members, encrypted', group('5'), encrypt)),
+      hasChangingMembers: true,
+    },
   ];
 }
 
-/** Everything that the device shows of a chat, oldest first. */
-async function readThrough(world: World, device: Device, chatId: string): Promise<MessageRow[]> {
+/** Opens the chat and loads its whole history. Returns its messages, oldest first. */
+async function readAll(world: World, device: Device, chatId: string): Promise<MessageRow[]> {
   device.open(chatId);
   await world.pass(4000);
-  while (await during(world, device.chats.loadOlder(chatId, 100))) await world.pass(1000);
+  while (await world.during(device.chats.loadOlder(chatId, 100))) await world.pass(1000);
   await world.pass(1000);
   return (device.row(chatId)?.messages ?? []).filter(({ kind }) => kind !== 'system');
 }
 
-/** As people do when a file has not gone out. */
+/** Files are not resent automatically, so the users tap "retry". */
 function retryFiles({ devices, chats }: Soak) {
   for (const device of devices) {
     for (const { id } of chats) {
@@ -99,11 +93,13 @@ function retryFiles({ devices, chats }: Soak) {
   }
 }
 
-async function comeToRest(soak: Soak) {
+async function recover(soak: Soak) {
   const { world, devices } = soak;
-  world.weather = CALM;
+  world.network.conditions = RELIABLE;
+  for (const device of devices) device.afterWrites(Number.POSITIVE_INFINITY, () => {});
+  await world.pass(OUTAGE_MAX_MS);
   for (const device of devices) device.start();
-  // What was left unsent is tried again after each return to the app.
+  // Unsent texts are resent each time the user returns to the app.
   for (let returns = 0; returns < 4; returns++) {
     await world.pass(60_000);
     for (const device of devices) device.chats.resume();
@@ -112,47 +108,47 @@ async function comeToRest(soak: Soak) {
   await world.pass(60_000);
 }
 
-const noFigures: Figures = {
+const ZERO_COUNTS: Counts = {
   messages: 0,
   files: 0,
   scheduled: 0,
   edits: 0,
   deletions: 0,
   reactions: 0,
-  comings: 0,
+  memberChanges: 0,
   switches: 0,
   clears: 0,
   signOuts: 0,
   kills: 0,
   storeFailures: 0,
+  faultsBetweenWrites: 0,
+  outages: 0,
 };
 
 export async function runSoak({ seed, people, steps }: SoakOptions) {
+  // Loading the SQL engine takes real time and random bytes, so it must not be part of the run.
+  await openLocalStore('soak', 'warm-up').getMeta('warm-up');
+  const restoreSecureRandom = seedSecureRandom(seed + 2);
   const world = createWorld(seed);
   const startedAt = Date.now();
   let devices: Device[] = [];
   try {
     devices = await signInAll(world, people);
     const chats = await makeChats(world, devices);
-    // All passes begin anew together: their rhythm must not hang on how long the setting-up took.
-    for (const device of devices) device.kill();
-    await toFullMinutes(world, 5);
-    for (const device of devices) device.start();
-    await toFullMinutes(world, 1);
-    world.weather = STORM;
-    Object.assign(world.counts, { requests: 0, lost: 0, refused: 0 });
-    const soak: Soak = { world, devices, chats, sent: new Map(), figures: { ...noFigures } };
+    world.network.conditions = UNRELIABLE;
+    const soak: Soak = { world, devices, chats, sent: new Map(), counts: { ...ZERO_COUNTS } };
     for (let step = 0; step < steps; step++) {
       act(soak);
-      await world.pass(Math.floor(world.chance() * 1500));
+      await world.pass(Math.floor(world.random() * 1500));
     }
-    await comeToRest(soak);
-    const problems = await judge(soak, (device, id) => readThrough(world, device, id));
+    await recover(soak);
+    const problems = await findProblems(soak, (device, id) => readAll(world, device, id));
     const hours = Math.round((Date.now() - startedAt) / 360_000) / 10;
-    const figures = { ...soak.figures, devices: devices.length, hours, ...world.counts };
-    return { problems, figures };
+    const counts = { ...soak.counts, devices: devices.length, hours, ...world.network.traffic };
+    return { problems, counts };
   } finally {
     for (const device of devices) device.kill();
     world.close();
+    restoreSecureRandom();
   }
 }

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { RELIABLE } from '#test/soak/network';
 import { createPeople, type People } from '#test/soak/people';
-import { CALM } from '#test/soak/world';
 
 let people: People;
 beforeEach(() => {
@@ -45,7 +45,7 @@ test('a refused mark is taken back, unless the user has changed it again', async
 test('a mark that was set and taken away without a network shows as the server has it', async () => {
   const { world, during } = people;
   const { ani, chatId } = await people.pair();
-  world.weather = { ...CALM, lostRequests: 1 };
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
   await during(Promise.allSettled([true, false].map((on) => ani.chats.setPinned(chatId, on))));
   expect(ani.row(chatId)!.pinned).toBeUndefined();
 });
@@ -85,7 +85,7 @@ test('a person without a chat can be blocked; the failure is the caller’s', as
   const { ani, budi } = await people.pair();
   await during(ani.chats.setBlocked('', budi.userId, true));
   expect(await during(ani.api.blocked())).toMatchObject([{ id: budi.userId }]);
-  world.weather = { ...CALM, lostRequests: 1 };
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
   const unblocking = ani.chats.setBlocked('', budi.userId, false);
   await expect(during(unblocking)).rejects.toMatchObject({ name: 'NetworkError' });
 });

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { RELIABLE } from '#test/soak/network';
 import { createPeople, type People } from '#test/soak/people';
-import { CALM } from '#test/soak/world';
 
 let people: People;
 beforeEach(() => {
@@ -11,11 +11,11 @@ afterEach(() => people.close());
 test('what was still unsent when the user cleared the chat is never sent', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
-  world.weather = { ...CALM, lostRequests: 1 };
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
   void ani.chats.send(chatId, 'Never mind');
   await world.pass(4000);
   await during(ani.chats.clearLocal(chatId));
-  world.weather = CALM;
+  world.network.conditions = RELIABLE;
   await world.pass(30_000);
   const texts = [ani, budi].map((one) => one.row(chatId)!.messages.map(({ text }) => text));
   expect(texts).toEqual([[], []]);

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { RELIABLE } from '#test/soak/network';
 import { createPeople, type People } from '#test/soak/people';
-import { CALM } from '#test/soak/world';
 
 let people: People;
 beforeEach(() => {
@@ -24,7 +24,7 @@ test('older messages that lie on the device can be read without a network', asyn
   const { world, during } = people;
   const { ani, chatId, rows } = await longChat(120, true);
   expect(rows()).toHaveLength(100);
-  world.weather = { ...CALM, lostRequests: 1 };
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
   await during(ani.chats.loadOlder(chatId));
   expect(rows().filter(({ kind }) => kind === 'text')).toHaveLength(120);
 });

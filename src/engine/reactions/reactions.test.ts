@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { Device } from '#test/soak/device';
+import { RELIABLE } from '#test/soak/network';
 import { createPeople, type People } from '#test/soak/people';
-import { CALM } from '#test/soak/world';
 
 const THUMB = '👍';
 const REACTIONS = /POST .*\/reactions$/;
@@ -71,12 +71,12 @@ test('in an encrypted chat a reaction made offline arrives after a restart, once
   const { ani, budi, chatId, tap, shownBy } = await chatWithMessage((device, id) =>
     device.chats.enableE2EE(id),
   );
-  world.weather = { ...CALM, lostRequests: 1 };
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
   tap();
   await world.pass(5000);
   expect(shownBy(ani)).toEqual(['me']);
   ani.kill();
-  world.weather = CALM;
+  world.network.conditions = RELIABLE;
   await people.requests(/./);
   ani.start();
   await world.pass(10_000);
@@ -95,14 +95,14 @@ test('taps undone before they are sent leave the others where they were', async 
   const { ani, budi, tap, shownBy } = await chatWithMessage((device, id) =>
     device.chats.enableE2EE(id),
   );
-  world.weather = { ...CALM, lostRequests: 1 };
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
   tap();
   await world.pass(1000);
   tap();
   await world.pass(1000);
   const entries = JSON.parse((await ani.store.getMeta('reaction-outbox'))!);
   expect(entries).toMatchObject([{ on: false, was: false }]);
-  world.weather = CALM;
+  world.network.conditions = RELIABLE;
   await world.pass(70_000);
   expect([shownBy(ani), shownBy(budi)]).toEqual([undefined, undefined]);
   expect(await ani.store.getMeta('reaction-outbox')).toBeNull();

@@ -133,7 +133,7 @@ test('a hidden message does not announce the one before it once more', async () 
   // The chat is read again, and the server has no message left to show for it.
   void budi.api.mute(chatId, true);
   await world.pass(10_000);
-  expect(budi.news.map(({ message }) => message.id)).toEqual([id]);
+  expect(budi.incoming.map(({ message }) => message.id)).toEqual([id]);
 });
 
 test('messages locked by a changed key open once the key is accepted', async () => {

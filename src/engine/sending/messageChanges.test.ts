@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Device } from '#test/soak/device';
+import { RELIABLE } from '#test/soak/network';
 import { createPeople, type People } from '#test/soak/people';
-import { CALM } from '#test/soak/world';
 
 let people: People;
 beforeEach(() => {
@@ -53,7 +53,7 @@ test('the last of two quick edits holds, however slow the first one was', async 
 test('a failed edit is taken back without waiting for a pass, and the caller is told', async () => {
   const { world } = people;
   const { ani, chatId, message } = await sentMessage();
-  world.weather = { ...CALM, lostRequests: 1 };
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
   const failed: string[] = [];
   for (const text of ['First try', 'Second try']) {
     ani.chats.edit(chatId, message.id, text, () => failed.push(text));

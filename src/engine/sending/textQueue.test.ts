@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { Device } from '#test/soak/device';
+import { RELIABLE } from '#test/soak/network';
 import { createPeople, type People } from '#test/soak/people';
-import { CALM } from '#test/soak/world';
 
 let people: People;
 beforeEach(() => {
@@ -28,11 +28,11 @@ test.each<[string, (device: Device) => Promise<void> | void]>([
 ])('after %s, a new text does not overtake those that wait for their resend', async (_, then) => {
   const { world } = people;
   const { ani, chatId } = await people.pair();
-  world.weather = { ...CALM, lostRequests: 1 };
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
   void ani.chats.send(chatId, 'One');
   void ani.chats.send(chatId, 'Two');
   await world.pass(40_000);
-  world.weather = CALM;
+  world.network.conditions = RELIABLE;
   await then(ani);
   void ani.chats.send(chatId, 'Three');
   await world.pass(1000);

@@ -53,7 +53,7 @@ test('a new device lists its chats before it has pulled them', async () => {
   expect(ani.row(opened)).toMatchObject({ unread: 0, hasOlder: false, messages: [{}] });
   expect(ani.row(opened)?.loadedSeq).toBeGreaterThan(0);
   expect(ani.rows.map(({ activity }) => activity)).toEqual(early.map(({ activity }) => activity));
-  expect(ani.news).toEqual([]);
+  expect(ani.incoming).toEqual([]);
 });
 
 test('a sealed message shows only once it is open, but gives its chat the place', async () => {

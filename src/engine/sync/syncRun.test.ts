@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { Device } from '#test/soak/device';
+import { RELIABLE } from '#test/soak/network';
 import { createPeople, type People } from '#test/soak/people';
-import { CALM } from '#test/soak/world';
 
 let people: People;
 beforeEach(() => {
@@ -20,24 +20,24 @@ test('without an event stream, a visible app polls and a hidden one does not', a
   await world.pass(5000);
   await during(ani.chats.send(chatId, 'One'));
   await world.pass(3500);
-  expect(budi.news).toHaveLength(1);
+  expect(budi.incoming).toHaveLength(1);
 
   budi.isVisible = false;
   await during(ani.chats.send(chatId, 'Two'));
   await world.pass(20_000);
-  expect(budi.news).toHaveLength(1);
+  expect(budi.incoming).toHaveLength(1);
 });
 
 test('an outage shows within seconds, and the stream is back with the first good pass', async () => {
   const { world } = people;
   const ani = await people.phone('Ani', '+628110000001');
   for (const outageMs of [70_000, 100_000, 130_000]) {
-    world.weather = { ...CALM, lostRequests: 1 };
+    world.network.conditions = { ...RELIABLE, lostRequests: 1 };
     await dropStream(ani);
     await world.pass(10_000);
     expect(ani.chats.offline).toBe(true);
     await world.pass(outageMs);
-    world.weather = CALM;
+    world.network.conditions = RELIABLE;
     for (let turn = 0; ani.chats.offline && turn < 400; turn++) await world.pass(100);
     await world.pass(500);
     expect([...world.service.state.streams]).toHaveLength(1);

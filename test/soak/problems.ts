@@ -1,14 +1,13 @@
 /**
- * What every device shows in the end, against what the service took: each message that was meant
- * for its person stands there once, in the order of the service, as its sender left it.
+ * The final checks of the soak. Each device must show every message that the server accepted for its
+ * user: once, in the server's order, and with its latest content.
  */
-
 import { readClearedThrough } from '#/engine/device/checkpoints';
 import { goneHere } from '#/engine/device/goneHere';
 import type { MessageRow, Reactions } from '#/model/records';
 import { isFor } from '#server/messages/copies';
 import type { Chat, Message } from '#server/types';
-import type { Soak, SoakChat } from './deeds';
+import type { Soak, SoakChat } from './actions';
 import type { Device } from './device';
 
 type Problems = Record<string, string[]>;
@@ -24,14 +23,14 @@ const reactionsText = (reactions: Reactions | undefined, meId: string) =>
 const contentOf = ({ deleted, fileName, text }: MessageRow) =>
   deleted ? DELETED : (fileName ?? text);
 
-/** What was removed on this very device, or cleared for everybody. */
+/** Tells whether a message was removed on this device or cleared for everybody. */
 async function removalsOn({ store }: Device, chat: Chat) {
   const cleared = Math.max(await readClearedThrough(store, chat.id), chat.clearedSeq);
   const gone = await goneHere(store, chat.id);
   return ({ id, seq }: Message) => seq <= cleared || gone.has(id);
 }
 
-/** What the service meant for this person. */
+/** The messages that the server accepted for this user. */
 function meantFor({ userId }: Device, { members, messages }: Chat): Message[] {
   const member = members.get(userId)!;
   return messages.filter(
@@ -39,28 +38,28 @@ function meantFor({ userId }: Device, { members, messages }: Chat): Message[] {
   );
 }
 
-/** Nothing where the service no longer knows: it keeps neither sealed texts nor given-up copies. */
+/** Undefined if the server no longer has the text, because every device has fetched its copy. */
 function contentAt(service: Message, written: string | undefined): string | undefined {
   if (service.deleted) return DELETED;
   if (service.sealed || service.mediaId) return written;
   return service.keptFor.size > 0 ? service.body : undefined;
 }
 
-/** Each message once, in the order of the service, and none that should not be there. */
-function comparePlaces(
+/** Checks that each message is shown once, in the server's order, and that no removed one is. */
+function compareOrder(
   { world, sent }: Soak,
   chat: SoakChat,
   shown: MessageRow[],
-  owed: Message[],
+  expected: Message[],
   isRemoved: (message: Message) => boolean,
 ): Problems {
   const { messages } = world.service.state;
   const name = (id: string) => sent.get(id)?.text ?? id;
   const ids = shown.map(({ id }) => id);
   const taken = ids.flatMap((id) => messages.get(id) ?? []);
-  const unsent = shown.filter(({ id }) => !messages.has(id) && !chat.isVisited);
+  const unsent = shown.filter(({ id }) => !messages.has(id) && !chat.hasChangingMembers);
   return {
-    missing: owed.filter(({ id }) => !ids.includes(id)).map(({ id }) => name(id)),
+    missing: expected.filter(({ id }) => !ids.includes(id)).map(({ id }) => name(id)),
     'shown twice': ids.filter((id, at) => ids.indexOf(id) !== at).map(name),
     'never sent': unsent.map(({ status, text }) => `${status} ${text}`),
     'came back': taken.filter(isRemoved).map(({ id }) => name(id)),
@@ -70,16 +69,16 @@ function comparePlaces(
   };
 }
 
-function compareContents({ sent }: Soak, device: Device, shown: MessageRow[], owed: Message[]) {
+function compareContents({ sent }: Soak, device: Device, shown: MessageRow[], expected: Message[]) {
   const rows = new Map(shown.map((row) => [row.id, row]));
   const contents: string[] = [];
   const reactions: string[] = [];
-  for (const message of owed) {
+  for (const message of expected) {
     const row = rows.get(message.id);
     const origin = sent.get(message.id);
     const written = origin?.text;
-    // Its device could not write it down, and nobody else has the text for that device.
-    const isForgotten = row?.locked && origin?.sender === device && !origin.isKept;
+    // The sender could not save it, and no other device can give it the sealed text.
+    const isForgotten = row?.locked && origin?.sender === device && !origin.mustArrive;
     if (!row || isForgotten) continue;
     const content = contentAt(message, written) ?? contentOf(row);
     const isUnsent = row.status === 'sending' || row.status === 'failed';
@@ -94,7 +93,7 @@ function compareContents({ sent }: Soak, device: Device, shown: MessageRow[], ow
   return { 'other content': contents, 'other reactions': reactions };
 }
 
-/** Reactions on sealed messages are known to devices alone: they must agree. */
+/** Only the devices know the reactions on sealed messages, so they are compared with each other. */
 function disagreements(first: MessageRow[], device: Device, shown: MessageRow[], firstId: string) {
   const known = new Map(first.map((row) => [row.id, row]));
   return shown
@@ -106,47 +105,69 @@ function disagreements(first: MessageRow[], device: Device, shown: MessageRow[],
     .map((row) => `${row.text} (${reactionsText(row.reactions, device.userId)})`);
 }
 
-/** What was written down on a device and never reached the service. */
+/** Messages that a device had saved but that never reached the server. */
 function lostMessages({ world, sent, chats }: Soak): string[] {
-  const visited = new Set(chats.filter(({ isVisited }) => isVisited).map(({ id }) => id));
+  const changing = new Set(
+    chats.filter(({ hasChangingMembers }) => hasChangingMembers).map(({ id }) => id),
+  );
   return [...sent]
-    .filter(([id, { isKept, chatId }]) => {
-      return isKept && !visited.has(chatId) && !world.service.state.messages.has(id);
+    .filter(([id, { mustArrive, chatId }]) => {
+      return mustArrive && !changing.has(chatId) && !world.service.state.messages.has(id);
     })
     .map(
       ([, { text, chatId }]) => `lost: ${text} (${chats.find(({ id }) => id === chatId)?.title})`,
     );
 }
 
-/** The app must not ring twice for one message. */
-function toldTwice({ devices, sent }: Soak): string[] {
-  return devices.flatMap(({ name, news }) => {
-    const ids = news.map(({ message }) => message.id);
+/**
+ * A device's texts must reach the server in the order they were written, within each chat. Exempt
+ * are texts that the server refused, and texts that the device could not save for a resend.
+ */
+function overtakenTexts({ world, sent }: Soak): string[] {
+  const newestByChat = new Map<string, { seq: number; text: string }>();
+  const problems: string[] = [];
+  for (const [id, { sender, chatId, text, isOrdered, mustArrive }] of sent) {
+    const seq = world.service.state.messages.get(id)?.seq;
+    if (!seq || !isOrdered || !mustArrive || world.network.refusedMessages.has(id)) continue;
+    const key = `${sender.id} ${chatId}`;
+    const older = newestByChat.get(key);
+    if (older && older.seq > seq) problems.push(`${text} overtook ${older.text}`);
+    else newestByChat.set(key, { seq, text });
+  }
+  return problems;
+}
+
+/** The app must not notify twice for one message. */
+function announcedTwice({ devices, sent }: Soak): string[] {
+  return devices.flatMap(({ name, incoming }) => {
+    const ids = incoming.map(({ message }) => message.id);
     const again = ids.filter((id, at) => ids.indexOf(id) !== at);
-    return again.map((id) => `${name} was told twice of ${sent.get(id)?.text ?? id}`);
+    return again.map((id) => `${name} was notified twice of ${sent.get(id)?.text ?? id}`);
   });
 }
 
-export async function judge(
+export async function findProblems(
   soak: Soak,
-  readThrough: (device: Device, chatId: string) => Promise<MessageRow[]>,
+  readAll: (device: Device, chatId: string) => Promise<MessageRow[]>,
 ): Promise<string[]> {
-  const problems = [...lostMessages(soak), ...toldTwice(soak)];
+  const problems = [...lostMessages(soak), ...announcedTwice(soak), ...overtakenTexts(soak)];
   for (const chat of soak.chats) {
     const service = soak.world.service.state.chats.get(chat.id)!;
     let first: { rows: MessageRow[]; userId: string } | undefined;
     for (const device of soak.devices.filter(({ userId }) => service.members.has(userId))) {
-      const rows = await readThrough(device, chat.id);
+      const rows = await readAll(device, chat.id);
       first ??= { rows, userId: device.userId };
       const isRemoved = await removalsOn(device, service);
-      const owed = meantFor(device, service).filter((message) => !isRemoved(message));
-      // What changed while the chat lay with the server does not reach what only the device has.
-      const followed = owed.filter(({ keptFor }) => !chat.isMoved || keptFor.has(device.userId));
-      // Nor does a returning member hear what happened to older messages meanwhile.
+      const expected = meantFor(device, service).filter((message) => !isRemoved(message));
+      // Changes made while the server kept the chat don't reach messages that only the device has.
+      const followed = expected.filter(
+        ({ keptFor }) => !chat.hasChangingStorage || keptFor.has(device.userId),
+      );
+      // A member who rejoins doesn't get the changes to older messages either.
       const ids = new Set(followed.filter(({ sealed }) => sealed).map(({ id }) => id));
       const secret = rows.filter(({ id }) => ids.has(id));
       const found: Problems = {
-        ...comparePlaces(soak, chat, rows, owed, isRemoved),
+        ...compareOrder(soak, chat, rows, expected, isRemoved),
         ...compareContents(soak, device, rows, followed),
         disagreement: disagreements(first.rows, device, secret, first.userId),
       };

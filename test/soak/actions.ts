@@ -1,0 +1,309 @@
+/**
+ * The random actions of the soak: what users do, and the faults that hit their devices. Each message
+ * is recorded when it is sent, so that the final checks know what must have arrived.
+ */
+import { newMessageId } from '#/base/ids';
+import type { MessageRow } from '#/model/records';
+import type { Device } from './device';
+import { pick, type Random } from './random';
+import type { World } from './world';
+
+export interface SoakChat {
+  id: string;
+  title: string;
+  /** People leave it, are removed, and come back. */
+  hasChangingMembers?: boolean;
+  /** One member switches it between device and server storage. */
+  hasChangingStorage?: boolean;
+}
+
+export interface Sent {
+  chatId: string;
+  sender: Device;
+  text: string;
+  /** The device has saved it, so it must reach the server. */
+  mustArrive: boolean;
+  /** The user cleared the chat, or signed out, perhaps before it was sent. */
+  isDiscarded?: boolean;
+  /** Sent as a text right away, so it must keep its order among the texts of its device. */
+  isOrdered?: boolean;
+}
+
+export interface Counts {
+  messages: number;
+  files: number;
+  scheduled: number;
+  edits: number;
+  deletions: number;
+  reactions: number;
+  memberChanges: number;
+  switches: number;
+  clears: number;
+  signOuts: number;
+  kills: number;
+  storeFailures: number;
+  faultsBetweenWrites: number;
+  outages: number;
+}
+
+export interface Soak {
+  world: World;
+  devices: Device[];
+  chats: SoakChat[];
+  /** By message id. */
+  sent: Map<string, Sent>;
+  counts: Counts;
+}
+
+type Action = (soak: Soak, device: Device, chat: SoakChat) => void;
+
+/** The time that an app needs to save a message in its outbox. */
+const SAVED_AFTER_MS = 500;
+const STORE_FAILS_MS = 8000;
+const OUTAGE_MIN_MS = 20_000;
+export const OUTAGE_MAX_MS = 120_000;
+
+/** Any action may fail under the injected faults; the final checks look at what came of it. */
+const expectedFailure = () => {};
+
+/** Two devices of one person could contradict each other. Where that matters, only phones act. */
+const isPhone = ({ name }: Device) => name.endsWith('phone');
+
+const label = ({ sent }: Soak, device: Device) => `${device.name} #${sent.size}`;
+
+function write(soak: Soak, device: Device, chat: SoakChat) {
+  const id = newMessageId();
+  const sent: Sent = {
+    chatId: chat.id,
+    sender: device,
+    text: label(soak, device),
+    mustArrive: false,
+  };
+  soak.sent.set(id, sent);
+  soak.counts.messages += 1;
+  sent.isOrdered = true;
+  void device.chats.send(chat.id, sent.text, undefined, { id });
+  const { generation } = device;
+  const at = Date.now();
+  setTimeout(() => {
+    sent.mustArrive =
+      device.generation === generation && device.storeBrokenUntil < at && !sent.isDiscarded;
+  }, SAVED_AFTER_MS);
+}
+
+/** Unsent files live in memory only, so a kill may lose them. */
+function sendFile(soak: Soak, device: Device, chat: SoakChat) {
+  const text = `${label(soak, device)}.txt`;
+  const body = new TextEncoder().encode(text);
+  const file = { body, name: text, type: 'text/plain', size: body.length };
+  if (!device.chats.sendFile(chat.id, file)) return;
+  const row = device.row(chat.id)?.messages.findLast(({ fileName }) => fileName === text);
+  if (!row) return;
+  soak.sent.set(row.id, { chatId: chat.id, sender: device, text, mustArrive: false });
+  soak.counts.files += 1;
+}
+
+function schedule(soak: Soak, device: Device, chat: SoakChat) {
+  const id = newMessageId();
+  const sent: Sent = {
+    chatId: chat.id,
+    sender: device,
+    text: label(soak, device),
+    mustArrive: false,
+  };
+  soak.sent.set(id, sent);
+  const sendAt = new Date(Date.now() + 61_000 + soak.world.random() * 60_000);
+  device.chats.scheduleApi.schedule(chat.id, id, sent.text, sendAt).then(() => {
+    sent.mustArrive = true;
+    soak.counts.scheduled += 1;
+  }, expectedFailure);
+}
+
+const shownTexts = (device: Device, chat: SoakChat) =>
+  device.row(chat.id)?.messages.filter(({ seq, kind }) => seq && kind !== 'system') ?? [];
+
+function pickOwn(soak: Soak, device: Device, chat: SoakChat): MessageRow | undefined {
+  const own = shownTexts(device, chat).filter(({ id, deleted }) => {
+    return !deleted && soak.sent.get(id)?.sender === device;
+  });
+  return own.length > 0 && isPhone(device) ? pick(soak.world.random, own) : undefined;
+}
+
+function react({ world, counts }: Soak, device: Device, chat: SoakChat) {
+  const shown = shownTexts(device, chat);
+  if (!isPhone(device) || shown.length === 0) return;
+  const { id, seq, reactions } = pick(world.random, shown);
+  const emoji = pick(world.random, ['👍', '🎉']);
+  counts.reactions += 1;
+  device.chats.react(chat.id, id, emoji, seq, reactions?.[emoji]?.includes('me'));
+}
+
+function edit(soak: Soak, device: Device, chat: SoakChat) {
+  const message = pickOwn(soak, device, chat);
+  if (!message || message.fileName || device.row(chat.id)?.e2ee) return;
+  soak.counts.edits += 1;
+  device.chats.edit(chat.id, message.id, `${message.text}, edited`);
+}
+
+function deleteForAll(soak: Soak, device: Device, chat: SoakChat) {
+  const message = pickOwn(soak, device, chat);
+  if (!message) return;
+  soak.counts.deletions += 1;
+  device.chats.remove(chat.id, [message.id], expectedFailure, () => message.seq);
+}
+
+function removeHere(soak: Soak, device: Device, chat: SoakChat) {
+  const shown = shownTexts(device, chat);
+  if (shown.length === 0) return;
+  device.chats.removeLocal(chat.id, pick(soak.world.random, shown).id).catch(expectedFailure);
+}
+
+/** Clearing a chat or signing out discards the messages that were still unsent. */
+function discardUnsent({ sent }: Soak, device: Device, chatId?: string) {
+  for (const one of sent.values()) {
+    const isMeant = one.sender === device && (!chatId || one.chatId === chatId);
+    if (isMeant) Object.assign(one, { mustArrive: false, isDiscarded: true });
+  }
+}
+
+function clearHere(soak: Soak, device: Device, chat: SoakChat) {
+  if (!device.row(chat.id)?.deviceOnly) return;
+  discardUnsent(soak, device, chat.id);
+  soak.counts.clears += 1;
+  device.chats.clearLocal(chat.id).catch(expectedFailure);
+}
+
+function clearForAll(soak: Soak, device: Device, chat: SoakChat) {
+  if (device !== soak.devices[0]) return;
+  soak.counts.clears += 1;
+  device.chats.clearAll(chat.id).catch(expectedFailure);
+}
+
+/** The device never comes back, so the others must stop sealing messages for it. */
+function signOut(soak: Soak, device: Device) {
+  if (isPhone(device)) return;
+  soak.counts.signOuts += 1;
+  soak.devices = soak.devices.filter((other) => other !== device);
+  discardUnsent(soak, device);
+  device.signOut().catch(expectedFailure);
+}
+
+/** The owner adds the missing members back or removes one; the other members leave. */
+function changeMembers(soak: Soak, device: Device) {
+  const chat = pick(
+    soak.world.random,
+    soak.chats.filter(({ hasChangingMembers }) => hasChangingMembers),
+  );
+  const inside = soak.world.service.state.chats.get(chat.id)?.members;
+  if (!inside?.has(device.userId) || !isPhone(device)) return;
+  soak.counts.memberChanges += 1;
+  if (device !== soak.devices[0]) {
+    device.chats.leave(chat.id).catch(expectedFailure);
+    return;
+  }
+  const others = [...new Set(soak.devices.map(({ userId }) => userId))].slice(1);
+  const missing = others.filter((userId) => !inside.has(userId));
+  const request =
+    missing.length > 0
+      ? device.chats.addMembers(chat.id, missing)
+      : device.chats.removeMember(chat.id, pick(soak.world.random, others));
+  request.catch(expectedFailure);
+}
+
+function switchStorage(soak: Soak, device: Device) {
+  const chat = soak.chats.find(({ hasChangingStorage }) => hasChangingStorage);
+  if (!chat || device !== soak.devices[0]) return;
+  soak.counts.switches += 1;
+  const storage = device.row(chat.id)?.deviceOnly ? 'server' : 'device';
+  device.chats.setStorage(chat.id, storage).catch(expectedFailure);
+}
+
+function dropStream({ world }: Soak, { userId }: Device) {
+  void world.service.control('/stream', { user: userId, do: 'drop' });
+}
+
+function kill({ counts }: Soak, device: Device) {
+  counts.kills += 1;
+  device.kill();
+}
+
+function breakStore({ counts }: Soak, device: Device) {
+  counts.storeFailures += 1;
+  device.breakStore(STORE_FAILS_MS);
+}
+
+/** Kills the app or breaks its store in the middle of whatever it writes next. */
+function failBetweenWrites(soak: Soak, device: Device) {
+  const { random } = soak.world;
+  const isKill = random() < 0.6;
+  device.afterWrites(1 + Math.floor(random() * 8), () => {
+    soak.counts.faultsBetweenWrites += 1;
+    if (isKill) device.kill();
+    else device.breakStore(1 + Math.floor(random() * 2000));
+  });
+}
+
+/** The user writes as the outage begins, and again right after it, when order is most at risk. */
+function startOutage(soak: Soak, device: Device, chat: SoakChat) {
+  const { network, random } = soak.world;
+  const ms = OUTAGE_MIN_MS + Math.floor(random() * (OUTAGE_MAX_MS - OUTAGE_MIN_MS));
+  soak.counts.outages += 1;
+  for (const offline of random() < 0.15 ? soak.devices : [device]) {
+    const until = Math.max(Date.now() + ms, network.offlineUntil.get(offline.id) ?? 0);
+    network.offlineUntil.set(offline.id, until);
+    dropStream(soak, offline);
+  }
+  write(soak, device, chat);
+  setTimeout(() => {
+    if (device.isRunning) write(soak, device, chat);
+  }, ms + 1);
+}
+
+/** Each action with its relative frequency. */
+const ACTIONS: readonly [share: number, action: Action][] = [
+  [40, write],
+  [9, (_, device, chat) => device.open(chat.id)],
+  [8, react],
+  [8, edit],
+  [5, deleteForAll],
+  [5, sendFile],
+  [4, schedule],
+  [4, changeMembers],
+  [2, switchStorage],
+  [1, removeHere],
+  [0.5, clearHere],
+  [0.7, clearForAll],
+  [0.2, signOut],
+  [4, dropStream],
+  [3, (_, device) => device.chats.pause()],
+  [5, (_, device) => device.chats.resume()],
+  [6, kill],
+  [1, breakStore],
+  [4, failBetweenWrites],
+  [1.5, startOutage],
+];
+
+const total = ACTIONS.reduce((sum, [share]) => sum + share, 0);
+
+function pickAction(random: Random): Action {
+  let left = random() * total;
+  for (const [share, action] of ACTIONS) {
+    left -= share;
+    if (left < 0) return action;
+  }
+  return write;
+}
+
+export function act(soak: Soak) {
+  const { world, devices, chats } = soak;
+  const device = pick(world.random, devices);
+  const action = pickAction(world.random);
+  if (!device.isRunning) {
+    if (world.random() < 0.5) device.start();
+    return;
+  }
+  const own = chats.filter(({ id }) =>
+    world.service.state.chats.get(id)?.members.has(device.userId),
+  );
+  action(soak, device, pick(world.random, own));
+}
