@@ -35,7 +35,7 @@ const LAYERS = [
 const NATIVE_PACKAGE = /^(expo|react-native|@expo\/|@livekit\/|livekit-client)/;
 const NATIVE_IN_SCREENS = ['react-native', 'react-native-svg', 'react-native-safe-area-context'];
 const BROWSER_GLOBAL =
-  /(?<![.\w'"`-])(document|window|localStorage|sessionStorage|navigator|indexedDB)\.(?=\w)/;
+  /(?<![./\w'"`-])(document|window|localStorage|sessionStorage|navigator|indexedDB)\.(?=\w)/;
 
 const folderOf = (file) => LAYERS.flat().find((folder) => file.startsWith(`${folder}/`));
 const rankOf = (file) => LAYERS.findIndex((layer) => layer.includes(folderOf(file)));
