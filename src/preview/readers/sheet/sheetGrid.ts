@@ -13,6 +13,13 @@ export interface SheetGrid extends RuleHost {
 
 const MAX_AREA_WIDTH = 200;
 
+/** Nearly every cell has the default font's black, which must not hide a header's white text. */
+function laidUnder(look: CellStyle, own?: CellStyle): CellStyle {
+  const style = { ...look, ...own };
+  if (look.color && own?.color === '#000000') style.color = look.color;
+  return style;
+}
+
 export function sheetGrid(state: SheetState): SheetGrid {
   const { rowNumbers } = state;
   const rows = new Map(rowNumbers.map((number, index) => [number, state.rows[index]!]));
@@ -32,7 +39,7 @@ export function sheetGrid(state: SheetState): SheetGrid {
       const column = columns.get(sheetColumn);
       if (!row || column === undefined) return;
       const styles = sideEntry(cellStyles, row);
-      styles[column] = isUnder ? { ...look, ...styles[column] } : { ...styles[column], ...look };
+      styles[column] = isUnder ? laidUnder(look, styles[column]) : { ...styles[column], ...look };
     },
     value(sheetRow, sheetColumn) {
       if (state.hiddenColumns.has(sheetColumn) || state.hiddenRows.has(sheetRow)) return null;
