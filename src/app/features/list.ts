@@ -8,9 +8,11 @@ import { contacts } from './contacts';
 import { conversation } from './conversation';
 import { groups } from './groups';
 import { inbox } from './inbox';
+import { invites } from './invites';
 import { media } from './media';
 import { photoZoom } from './photoZoom';
 import { pushNotifications } from './pushNotifications';
+import { reports } from './reports';
 import { scheduling } from './scheduling';
 import { settings } from './settings';
 
@@ -27,6 +29,8 @@ export const FEATURES: readonly Feature[] = [
 
   // Sheets
   groups,
+  invites,
+  reports,
 
   // Above the sheets
   media,

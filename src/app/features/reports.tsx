@@ -1,0 +1,43 @@
+/** Reporting a person or a message. Conversations and profiles share the one sheet. */
+import type { Account } from '#/app/account/account';
+import { accountState, useAccount } from '#/app/account/useAccount';
+import type { Feature } from '#/app/feature';
+import { createStore, useStore } from '#/base/store';
+import type { ReportTarget } from '#/model/marks/reports';
+import { chatApi } from '#/net/clients';
+import { lazyScreen } from '#/ui/frame/lazyScreen';
+
+const ReportSheet = lazyScreen(
+  async () => (await import('#/people/reports/ReportSheet')).ReportSheet,
+);
+
+const request = accountState(() =>
+  createStore<{ target: ReportTarget; canBlock: boolean } | undefined>(undefined),
+);
+
+export const openReport = (account: Account, target: ReportTarget, canBlock = true): void =>
+  request.of(account).set({ target, canBlock });
+
+function block({ chats, engine }: Account, userId: string) {
+  const direct = chats.get().find((row) => row.type === 'private' && row.memberIds[0] === userId);
+  return engine.snapshot().setBlocked(direct?.id ?? '', userId, true);
+}
+
+function Report() {
+  const account = useAccount();
+  const store = request.use();
+  const shown = useStore(store);
+  if (!shown) return null;
+  const { target, canBlock } = shown;
+  return (
+    <ReportSheet
+      key={`${target.userId}:${target.message?.id}`}
+      target={target}
+      onClose={() => store.set(undefined)}
+      onSend={chatApi.report}
+      onBlock={canBlock ? () => block(account, target.userId) : undefined}
+    />
+  );
+}
+
+export const reports: Feature = { Overlay: Report };
