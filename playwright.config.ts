@@ -5,7 +5,7 @@ import { launchOptions } from './e2e/support/chromium';
 export default defineConfig({
   testDir: 'e2e',
   outputDir: 'test-results',
-  tsconfig: './tsconfig.web.json',
+  tsconfig: './e2e/tsconfig.playwright.json',
   globalSetup: './e2e/support/buildOnce.ts',
   fullyParallel: true,
   // Generous limits: a busy machine is slow, and that is not a failure.

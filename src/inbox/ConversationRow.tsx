@@ -18,6 +18,7 @@ import { SpaceAvatar } from '#/ui/pictures/SpaceAvatar';
 import { useTheme } from '#/ui/theme/theme';
 import type { ColorToken } from '#/ui/theme/tokens';
 import { space } from '#/ui/theme/tokens';
+import { hasUnread } from './chatLists';
 import { type RowLine, rowLine, spokenRow } from './rowLine';
 
 export interface ConversationRowProps {
@@ -79,7 +80,7 @@ export const ConversationRow = memo(function ConversationRow(props: Conversation
           <AppText
             size="meta"
             cap="chrome"
-            tone={chat.unread > 0 && !chat.muted ? 'accent' : 'fg-3'}
+            tone={hasUnread(chat) && !chat.muted ? 'accent' : 'fg-3'}
           >
             {chat.listTime}
           </AppText>
@@ -117,7 +118,9 @@ function Preview({ line: { kind, text, author, status } }: { line: RowLine }) {
   );
 }
 
-function Marks({ chat: { pinned, muted, unread } }: { chat: ChatRow }) {
+function Marks({ chat }: { chat: ChatRow }) {
+  const { pinned, muted } = chat;
+  const unread = hasUnread(chat) ? chat.unread : 0;
   const { c } = useTheme();
   return (
     <>

@@ -8,16 +8,17 @@ import { type Filter, offeredFilters, unreadCount } from './chatLists';
 
 export interface FilterChipsProps {
   chats: readonly ChatRow[];
+  spacesOnly?: boolean;
   selected: Filter;
   onSelect(filter: Filter): void;
 }
 
-export function FilterChips({ chats, selected, onSelect }: FilterChipsProps) {
+export function FilterChips({ chats, spacesOnly, selected, onSelect }: FilterChipsProps) {
   const t = useT();
   const unread = unreadCount(chats);
   return (
     <ChipRow scroll role="tablist">
-      {offeredFilters(chats, selected).map(({ id, label }) => (
+      {offeredFilters(chats, selected, spacesOnly).map(({ id, label }) => (
         <Chip
           key={id}
           role="tab"

@@ -8,17 +8,30 @@ import { emptyReason, type Filter } from './chatLists';
 import { ListSkeleton } from './ListSkeleton';
 import type { InboxScreenProps } from './types';
 
-export interface InboxEmptyProps extends Pick<InboxScreenProps, 'create' | 'sync'> {
+export interface InboxEmptyProps extends Pick<InboxScreenProps, 'create' | 'sync' | 'spacesOnly'> {
   filter: Filter;
   search: string;
   /** Back to all chats. */
   onReset(): void;
 }
 
-export function InboxEmpty({ filter, search, sync, create, onReset }: InboxEmptyProps) {
+export function InboxEmpty({ filter, search, sync, create, spacesOnly, onReset }: InboxEmptyProps) {
   const t = useT();
   const reason = emptyReason(filter, search, sync);
   if (reason === 'loading') return <ListSkeleton label={t('mob.inbox.loading')} />;
+  if (spacesOnly ? reason === 'newcomer' : reason === 'nothingInFilter' && filter === 'spaces') {
+    const onPress = create?.onNewSpace;
+    return (
+      <Body flush>
+        <EmptyState
+          icon="notebook"
+          title={t('web.chat.noSpacesTitle')}
+          hint={create && !spacesOnly ? t('mob.space.inboxEmpty') : undefined}
+          action={onPress && { label: t('mob.space.new'), onPress }}
+        />
+      </Body>
+    );
+  }
   if (reason === 'newcomer') {
     return (
       <Body flush>

@@ -11,7 +11,7 @@ import { IconButton } from '#/ui/controls/IconButton';
 import { NoticeBar } from '#/ui/feedback/NoticeBar';
 import { OfflineNotice } from '#/ui/feedback/OfflineNotice';
 import { SearchField } from '#/ui/fields/SearchField';
-import { inboxBack, useBackHolder } from '#/ui/frame/backHolder';
+import { type BackHolder, inboxBack, useBackHolder } from '#/ui/frame/backHolder';
 import { aboveList } from '#/ui/frame/listLayout';
 import { Screen } from '#/ui/frame/Screen';
 import { usePaneShown } from '#/ui/frame/TabPane';
@@ -25,12 +25,12 @@ import { InboxEmpty } from './InboxEmpty';
 import type { InboxScreenProps } from './types';
 
 export function InboxScreen(props: InboxScreenProps) {
-  const { chats, openId, rowActions, create, sync, onRetry, notice, demo } = props;
+  const { chats, openId, rowActions, create, sync, onRetry, notice, demo, spacesOnly } = props;
   const t = useT();
   const [search, setSearch] = useState('');
   const [filter, setFilter] = useState<Filter>('all');
   const menus = useMenus();
-  const field = useSearchField(search, () => setSearch(''));
+  const field = useSearchField(search, () => setSearch(''), spacesOnly);
   const rows = useRowCalls(props, menus.openRow);
   const listed = useMemo(() => listedChats(chats, filter, search), [chats, filter, search]);
   const reset = () => {
@@ -39,16 +39,17 @@ export function InboxScreen(props: InboxScreenProps) {
   };
   return (
     <Screen
-      title={t('mob.inbox.title')}
+      title={t(spacesOnly ? 'shared.space.navigation' : 'mob.inbox.title')}
       right={
         (create || sync) && (
           <IconButton
-            icon="compose"
-            label={t('mob.inbox.menu')}
+            icon={spacesOnly ? 'plus' : 'compose'}
+            label={t(spacesOnly ? 'mob.space.new' : 'mob.inbox.menu')}
             disabled={!create}
             onPress={() => {
               Keyboard.dismiss();
-              menus.openCreate();
+              if (spacesOnly) create?.onNewSpace?.();
+              else menus.openCreate();
             }}
           />
         )
@@ -60,8 +61,10 @@ export function InboxScreen(props: InboxScreenProps) {
           ref={field}
           value={search}
           onChange={setSearch}
-          placeholder={t('mob.inbox.searchPlaceholder')}
-          label={t('mob.inbox.searchLabel')}
+          placeholder={t(
+            spacesOnly ? 'shared.space.navigationSearch' : 'mob.inbox.searchPlaceholder',
+          )}
+          label={t(spacesOnly ? 'shared.space.navigationSearch' : 'mob.inbox.searchLabel')}
           clearLabel={t('mob.inbox.clearSearch')}
         />
       </View>
@@ -69,12 +72,12 @@ export function InboxScreen(props: InboxScreenProps) {
         <OfflineNotice key={sync} state={sync} onRetry={onRetry} />
       )}
       {notice && <NoticeBar {...notice} />}
-      <FilterChips chats={chats} selected={filter} onSelect={setFilter} />
+      <FilterChips spacesOnly={spacesOnly} chats={chats} selected={filter} onSelect={setFilter} />
       <View style={styles.list}>
         {listed.length > 0 ? (
           <ChatList chats={listed} openId={openId} {...rows} />
         ) : (
-          <InboxEmpty {...{ filter, search, sync, create }} onReset={reset} />
+          <InboxEmpty {...{ filter, search, sync, create, spacesOnly }} onReset={reset} />
         )}
       </View>
       <RowMenu
@@ -103,14 +106,17 @@ function useMenus() {
   };
 }
 
+/** On the spaces tab, back leads to the chats tab, so nobody asks this holder. */
+const spacesBack: BackHolder = { current: null };
+
 /** Back empties the search first; a covered list lets go of the keyboard but keeps the search. */
-function useSearchField(search: string, clear: () => void) {
+function useSearchField(search: string, clear: () => void, spacesOnly?: boolean) {
   const field = useRef<TextInput>(null);
   const isShown = usePaneShown();
   useEffect(() => {
     if (!isShown) field.current?.blur();
   }, [isShown]);
-  useBackHolder(inboxBack, () => {
+  useBackHolder(spacesOnly ? spacesBack : inboxBack, () => {
     if (!search || !isShown) return false;
     clear();
     Keyboard.dismiss();

@@ -3,7 +3,7 @@ import { nameHas } from '#/model/people/nameHas';
 import type { ChatRow } from '#/model/records';
 import type { SyncState } from '#/ui/feedback/OfflineNotice';
 
-export type Filter = 'all' | 'unread' | 'groups' | 'channels' | 'archived';
+export type Filter = 'all' | 'unread' | 'groups' | 'channels' | 'spaces' | 'archived';
 
 interface FilterRule {
   id: Filter;
@@ -15,16 +15,26 @@ interface FilterRule {
   staysSelected?: true;
 }
 
+/** A space counts its edits as unread, but never shows them. */
+export const hasUnread = (chat: ChatRow) => chat.unread > 0 && chat.type !== 'space';
+
 /** In the order of their chips. */
 const FILTERS: readonly FilterRule[] = [
   { id: 'all', label: 'mob.inbox.filterAll', lists: () => true },
-  { id: 'unread', label: 'mob.inbox.filterUnread', lists: (chat) => chat.unread > 0 },
+  { id: 'unread', label: 'mob.inbox.filterUnread', lists: hasUnread },
   { id: 'groups', label: 'mob.inbox.filterGroups', lists: (chat) => chat.type === 'group' },
   {
     id: 'channels',
     label: 'mob.inbox.filterChannels',
     lists: (chat) => chat.type === 'channel',
     onDemand: true,
+  },
+  {
+    id: 'spaces',
+    label: 'mob.inbox.filterSpaces',
+    lists: (chat) => chat.type === 'space',
+    onDemand: true,
+    staysSelected: true,
   },
   {
     id: 'archived',
@@ -35,14 +45,13 @@ const FILTERS: readonly FilterRule[] = [
   },
 ];
 
-export const offeredFilters = (chats: readonly ChatRow[], selected: Filter) =>
-  FILTERS.filter(
+export const offeredFilters = (chats: readonly ChatRow[], selected: Filter, spacesOnly = false) =>
+  FILTERS.filter(({ id }) => !spacesOnly || id === 'all' || id === 'archived').filter(
     ({ id, onDemand, staysSelected, lists }) =>
       !onDemand || (staysSelected && id === selected) || chats.some(lists),
   );
 
-export const unreadCount = (chats: readonly ChatRow[]) =>
-  chats.filter((chat) => chat.unread > 0).length;
+export const unreadCount = (chats: readonly ChatRow[]) => chats.filter(hasUnread).length;
 
 /** Archived chats show under their own filter only. */
 export function listedChats(

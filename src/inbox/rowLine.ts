@@ -6,7 +6,9 @@ import { draftLine } from '#/model/chats/drafts';
 import { previewOf } from '#/model/messages/previewOf';
 import { PEOPLE } from '#/model/people/people';
 import type { ChatRow, MessageRow, MessageStatus } from '#/model/records';
+import { spaceRowLine } from '#/spaces/core/spaceTexts';
 import { typingLine } from '#/ui/chatStatus';
+import { hasUnread } from './chatLists';
 
 export interface RowLine {
   kind: 'message' | 'typing' | 'draft';
@@ -20,6 +22,7 @@ export interface RowLine {
 export function rowLine(chat: ChatRow, draft: string): RowLine {
   const last = chat.messages.at(-1);
   const line = (kind: RowLine['kind'], text: string) => ({ kind, text: oneLine(text), author: '' });
+  if (chat.type === 'space') return line('message', spaceRowLine(chat));
   if (chat.removed) return line('message', previewOf(exitLast(chat)) || t('mob.removed.preview'));
   if (chat.typing) return line('typing', typingLine(chat.typing));
   if (draft.trim()) return line('draft', t('mob.row.draft', { text: draftLine(draft) }));
@@ -53,7 +56,7 @@ export function spokenRow(chat: ChatRow, { text, author, status }: RowLine): str
     author + text,
     spokenStatus && t(spokenStatus),
     chat.listTime,
-    chat.unread > 0 && t('mob.row.unread', { count: chat.unread }),
+    hasUnread(chat) && t('mob.row.unread', { count: chat.unread }),
     chat.muted && t('mob.row.muted'),
   ]
     .filter(Boolean)

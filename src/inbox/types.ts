@@ -10,6 +10,8 @@ import type { SheetAction } from '#/ui/overlays/MessageSheet';
 export interface InboxScreenProps {
   /** In any order. */
   chats: readonly ChatRow[];
+  /** This list is the spaces tab. */
+  spacesOnly?: boolean;
   /** The chat that is open beside the list. */
   openId?: string;
   /** With a message id the chat opens at that message. */

@@ -43,6 +43,7 @@ async function saveInto(folder: Directory, file: LocalFile, name: string): Promi
 }
 
 export const fileExport: FileExport = {
+  canShare: async () => (await import('expo-sharing')).isAvailableAsync(),
   async share({ uri }, { title, mimeType }) {
     const { isAvailableAsync, shareAsync } = await import('expo-sharing');
     if (!(await isAvailableAsync())) throw new Error('sharing is not available on this device');

@@ -8,6 +8,7 @@ export interface PickedFolder {
 }
 
 export interface FileExport {
+  canShare(): Promise<boolean>;
   /** Opens the share sheet and resolves when the user is back. Rejects when there is none. */
   share(file: LocalFile, options: { title?: string; mimeType?: string }): Promise<void>;
   /** Shows the file in another app. Rejects when no app takes it. */

@@ -7,6 +7,7 @@ async function download({ uri, name }: LocalFile): Promise<void> {
 }
 
 export const fileExport: FileExport = {
+  canShare: async () => true,
   share: download,
   open: download,
   askGallery: async () => true,

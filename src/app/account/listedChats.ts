@@ -2,15 +2,18 @@
 import { isOffList } from '#/model/chats/chatRules';
 import type { ChatRow } from '#/model/records';
 
-/** Spaces come with their own screens. */
-export const hasScreen = (row: ChatRow) => row.type !== 'space';
+const isSpace = (row: ChatRow) => row.type === 'space';
+
+/** The tab that lists a row. Without a tab of their own, spaces stand among the chats. */
+export const listTabOf = (row: ChatRow | undefined, hasSpacesTab: boolean) =>
+  hasSpacesTab && row && isSpace(row) ? 'spaces' : 'chats';
 
 /** The open chat stays listed though it would be off the list. */
 export const inboxChats = (rows: readonly ChatRow[], openId?: string) =>
-  rows.filter((row) => hasScreen(row) && (row.id === openId || !isOffList(row)));
+  rows.filter((row) => row.id === openId || !isOffList(row));
 
 export const contactChats = (rows: readonly ChatRow[]) =>
-  rows.filter((row) => hasScreen(row) && !row.removed);
+  rows.filter((row) => !isSpace(row) && !row.removed);
 
 export const unreadChats = (rows: readonly ChatRow[]) =>
-  rows.filter((row) => hasScreen(row) && row.unread > 0 && !row.muted).length;
+  rows.filter((row) => !isSpace(row) && row.unread > 0 && !row.muted).length;

@@ -97,10 +97,17 @@ test('an old search hit: waits for the history, loads back to the message, then 
   expect(state().jumpToId).toBe('m2');
 });
 
-test('what has no screen, or nobody to show it to, does not open', () => {
+test('a space opens on its own tab, and the chats tab closes it', () => {
   chats.set([row('space', { type: 'space' })]);
   navigation.open('space');
+  navigation.toTab('settings');
+  navigation.toTab('spaces');
+  expect(state()).toMatchObject({ openId: 'space', tab: 'spaces' });
+  navigation.toTab('chats');
   expect(state().openId).toBeUndefined();
+});
+
+test('a chat does not open after signing out', () => {
   // Made just before signing out, and listed nowhere any more.
   isSignedIn = false;
   navigation.open('new');

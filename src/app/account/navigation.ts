@@ -11,7 +11,8 @@ import type { ProfileTarget } from '#/model/people/person';
 import type { ChatRow } from '#/model/records';
 import type { TabId } from '#/ui/frame/TabBar';
 import type { ZoomTarget } from '#/ui/pictures/PhotoZoom';
-import { hasScreen } from './listedChats';
+import { getSpaceNavPref } from '#/ui/prefs/spaceNavPref';
+import { listTabOf } from './listedChats';
 import { reveal } from './reveal';
 
 export interface NavigationState {
@@ -77,7 +78,7 @@ export function createNavigation({ chats, operations, isSignedIn, isLocked }: Na
     const row = rowOf(chatId);
     if (!row || isLocked()) return;
     if (row.unread) chats.change((rows) => withRow(rows, chatId, (old) => ({ ...old, unread: 0 })));
-    if (row.live && !row.removed) operations().markRead(chatId);
+    if (row.live && !row.removed && row.type !== 'space') operations().markRead(chatId);
   }
 
   async function jump(chatId: string, messageId: string) {
@@ -93,13 +94,21 @@ export function createNavigation({ chats, operations, isSignedIn, isLocked }: Na
   function open(chatId: string, messageId?: string) {
     const row = rowOf(chatId);
     // A chat that was just created may not be listed yet.
-    if (row ? !hasScreen(row) : !isSignedIn()) return;
+    if (!row && !isSignedIn()) return;
     const unreadAtOpen = row?.unread ?? 0;
     markRead(chatId);
     // The flag still describes the previous chat.
     wasLive = false;
-    patch(state, { ...NO_CHAT, openId: chatId, unreadAtOpen, tab: 'chats', focusFind: false });
-    if (messageId) void jump(chatId, messageId);
+    const tab = listTabOf(row, getSpaceNavPref());
+    patch(state, { ...NO_CHAT, openId: chatId, unreadAtOpen, tab, focusFind: false });
+    if (messageId && row?.type !== 'space') void jump(chatId, messageId);
+  }
+
+  /** A list tab closes the open row when the other list holds it. */
+  function toTab(tab: TabId) {
+    const isList = tab === 'chats' || tab === 'spaces';
+    const closes = isList && listTabOf(rowOf(state.get().openId), getSpaceNavPref()) !== tab;
+    patch(state, { ...(closes && NO_CHAT), tab, focusFind: false });
   }
 
   return {
@@ -133,7 +142,7 @@ export function createNavigation({ chats, operations, isSignedIn, isLocked }: Na
       if (openId) markRead(openId);
     },
     jumped: () => patch(state, { jumpToId: undefined }),
-    toTab: (tab: TabId) => patch(state, { tab, focusFind: false }),
+    toTab,
     findPeople: () => patch(state, { tab: 'contacts', focusFind: true }),
     dismissGone: () => patch(state, { goneId: undefined }),
 

@@ -1,7 +1,7 @@
-/** The chats tab. */
+/** The chats tab. The spaces tab shows the same list with other rows. */
 
 import { useMemo } from 'react';
-import { inboxChats } from '#/app/account/listedChats';
+import { inboxChats, listTabOf } from '#/app/account/listedChats';
 import { useAccount, useLiveChats, useSyncState } from '#/app/account/useAccount';
 import { createRowMenu } from '#/app/chats/rowMenu';
 import type { Feature } from '#/app/feature';
@@ -12,16 +12,22 @@ import { useT } from '#/i18n/t';
 import { InboxScreen } from '#/inbox/InboxScreen';
 import type { InboxScreenProps } from '#/inbox/types';
 import { useStoreInPane } from '#/ui/frame/useStoreInPane';
+import { useSpaceNavPref } from '#/ui/prefs/spaceNavPref';
 
-function ChatsPane() {
+export function InboxPane({ tab }: { tab: 'chats' | 'spaces' }) {
   const t = useT();
   const account = useAccount();
   const { navigation, session, userId } = account;
   const { live, resume } = useLiveChats();
   const rows = useStoreInPane(account.chats);
   const { openId, goneId } = useStoreInPane(navigation.state);
+  const hasSpacesTab = useSpaceNavPref();
   const own: InboxScreenProps = {
-    chats: useMemo(() => inboxChats(rows, openId), [rows, openId]),
+    spacesOnly: tab === 'spaces',
+    chats: useMemo(
+      () => inboxChats(rows, openId).filter((row) => listTabOf(row, hasSpacesTab) === tab),
+      [rows, openId, hasSpacesTab, tab],
+    ),
     openId,
     onOpen: navigation.open,
     rowActions: useMemo(() => createRowMenu(account), [account]),
@@ -31,14 +37,19 @@ function ChatsPane() {
     notice: goneId ? { text: t('mob.app.chatGone'), onDismiss: navigation.dismissGone } : undefined,
     demo: userId ? undefined : { onExit: session.leaveDemo },
   };
-  const added = useEachFeature((feature) => feature.useInboxInputs, 'chats');
-  return <InboxScreen {...mergeInputs<InboxScreenProps, 'create'>([own, ...added], ['create'])} />;
+  const added = useEachFeature((feature) => feature.useInboxInputs, tab);
+  return (
+    <InboxScreen
+      key={String(hasSpacesTab)}
+      {...mergeInputs<InboxScreenProps, 'create'>([own, ...added], ['create'])}
+    />
+  );
 }
 
 export const inbox: Feature = {
   tab: {
     id: 'chats',
-    Pane: ChatsPane,
+    Pane: () => <InboxPane tab="chats" />,
     isKept: true,
     emptyPane: { icon: 'chat', title: 'web.chat.empty.title', body: 'web.chat.empty.body' },
   },

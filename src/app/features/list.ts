@@ -15,6 +15,7 @@ import { pushNotifications } from './pushNotifications';
 import { reports } from './reports';
 import { scheduling } from './scheduling';
 import { settings } from './settings';
+import { spaces } from './spaces';
 
 export const FEATURES: readonly Feature[] = [
   appearance,
@@ -22,6 +23,7 @@ export const FEATURES: readonly Feature[] = [
 
   // Tabs and the open conversation
   inbox,
+  spaces,
   contacts,
   settings,
   conversation,

@@ -1,4 +1,3 @@
-import { hasScreen } from '#/app/account/listedChats';
 import { useAccount } from '#/app/account/useAccount';
 import { useStorePart } from '#/base/store';
 import type { ChatRow } from '#/model/records';
@@ -7,5 +6,5 @@ import type { ChatRow } from '#/model/records';
 export function useOpenChat(): ChatRow | undefined {
   const { chats, navigation } = useAccount();
   const openId = useStorePart(navigation.state, (state) => state.openId);
-  return useStorePart(chats, (rows) => rows.find((row) => row.id === openId && hasScreen(row)));
+  return useStorePart(chats, (rows) => rows.find((row) => row.id === openId));
 }

@@ -26,4 +26,5 @@ export function setSpaceNavPref(shown: boolean): void {
   );
 }
 
+export const getSpaceNavPref = preference.get;
 export const useSpaceNavPref = preference.use;

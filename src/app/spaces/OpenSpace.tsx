@@ -1,0 +1,50 @@
+/** The screen of the open space, wired to the account. Loaded when a space is first opened. */
+import { useCallback, useMemo } from 'react';
+import type { Account } from '#/app/account/account';
+import { useAccount, useLiveChats } from '#/app/account/useAccount';
+import { newMessageId } from '#/base/ids';
+import { useStore } from '#/base/store';
+import type { ChatRow } from '#/model/records';
+import { peopleOf } from '#/people/picker/pickablePeople';
+import { SpaceScreen } from '#/spaces/shell/SpaceScreen';
+import { spaceActionsOf } from './spaceActions';
+import { spaceOutbox, spaceRosters } from './spaceState';
+
+/**
+ * The engine's `send` never rejects; it leaves a failed row in the chat. The user doesn't see that
+ * chat and will press Send again, so the row is removed and the failure is reported here.
+ */
+async function shareText({ engine, chats }: Account, chatId: string, text: string) {
+  const { send, removeLocal } = engine.snapshot();
+  const id = newMessageId();
+  await send(chatId, text, undefined, { id });
+  const rows = chats.get().find((chat) => chat.id === chatId)?.messages;
+  if (rows?.find((row) => row.id === id)?.status !== 'failed') return;
+  await removeLocal(chatId, id);
+  throw new Error('The text was not sent');
+}
+
+export function OpenSpace({ chat }: { chat: ChatRow }) {
+  const account = useAccount();
+  const { live, lookup } = useLiveChats();
+  const chats = useStore(account.chats);
+  return (
+    <SpaceScreen
+      chat={chat}
+      // The demo has no spaces.
+      meId={account.userId!}
+      local={account.local}
+      outbox={spaceOutbox.use()}
+      rosterCache={spaceRosters.use()}
+      people={useMemo(() => peopleOf(chats), [chats])}
+      lookup={live ? lookup : undefined}
+      chats={chats}
+      onShareText={useCallback(
+        (id: string, text: string) => shareText(account, id, text),
+        [account],
+      )}
+      actions={useMemo(() => spaceActionsOf(account, chat.id), [account, chat.id])}
+      onBack={account.navigation.close}
+    />
+  );
+}

@@ -1,0 +1,52 @@
+/** The engine's requests bound to one space, and the menu of its row in the list. */
+import type { Account } from '#/app/account/account';
+import { sayFailed } from '#/app/chats/failures';
+import { t } from '#/i18n/t';
+import type { ChatRow } from '#/model/records';
+import { exitAction } from '#/spaces/shell/confirmations';
+import type { SpaceActions } from '#/spaces/shell/types';
+import type { SheetAction } from '#/ui/overlays/MessageSheet';
+
+export function spaceActionsOf({ engine, navigation }: Account, id: string): SpaceActions {
+  const live = engine.snapshot();
+  const exit = (request: (id: string) => Promise<unknown>) => async () => {
+    await navigation.leave(id, () => request(id));
+  };
+  return {
+    rename: (name) => live.renameSpace(id, name),
+    remove: exit(live.deleteSpace),
+    leave: exit(live.leaveSpace),
+    addMembers: (userIds, role) => live.addSpaceMembers(id, userIds, role),
+    setRole: (userId, role) => live.setSpaceRole(id, userId, role),
+    removeMember: (userId) => live.removeSpaceMember(id, userId),
+    followGroup: (userId) => live.followGroup(id, userId),
+    link: (groupId, role) => live.linkSpace(id, groupId, role),
+    unlink: (groupId) => live.unlinkSpace(id, groupId),
+  };
+}
+
+export function spaceRowMenu(account: Account, chat: ChatRow): SheetAction[] {
+  const { id, archived, pinned } = chat;
+  const { setArchived, setPinned } = account.engine.snapshot();
+  return [
+    {
+      label: t('mob.rowMenu.open'),
+      icon: 'notebook',
+      group: 0,
+      onPress: () => account.navigation.open(id),
+    },
+    {
+      label: t(archived ? 'shared.rowMenu.unarchive' : 'mob.space.row.archive'),
+      icon: archived ? 'unarchive' : 'archive',
+      group: 0,
+      onPress: () => setArchived(id, !archived).catch(sayFailed),
+    },
+    {
+      label: t(pinned ? 'shared.rowMenu.unpin' : 'mob.space.row.pin'),
+      icon: pinned ? 'unpin' : 'pin',
+      group: 0,
+      onPress: () => setPinned(id, !pinned).catch(sayFailed),
+    },
+    exitAction(chat, spaceActionsOf(account, id)),
+  ];
+}

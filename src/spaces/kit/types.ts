@@ -1,0 +1,44 @@
+/** What the space screen gives to the body of a space. */
+import type { Off } from '#/base/listeners';
+import type { Person } from '#/model/people/person';
+import type { ChatRow, SpaceType } from '#/model/records';
+import type { SpaceMember } from '#/net/records';
+import type { SpaceHandle } from '#/spaces/core/sync/useSpace';
+import type { StateOf } from '#/spaces/core/types';
+import type { LocalStore } from '#/store/types';
+import type { IconName } from '#/ui/controls/Icon';
+
+/** A body fills the area below the header. The screen handles insets and the keyboard. */
+export interface SpaceBodyProps<T extends SpaceType = SpaceType> {
+  chat: ChatRow;
+  meId: string;
+  space: SpaceHandle<StateOf<T>>;
+  /** The people that the account knows, members or not. */
+  people: readonly Person[];
+  /** Opens the members sheet. */
+  onMembers(): void;
+}
+
+export interface SpaceHost {
+  /** Undefined until they have been loaded. */
+  members?: readonly SpaceMember[];
+  nameOf(userId: string): string;
+  shareTargets: readonly ChatRow[];
+  /** Sends an ordinary message. Rejects when it was not sent. */
+  shareText(chatId: string, text: string): Promise<void>;
+  store?: LocalStore;
+}
+
+export interface SpaceMenuItem {
+  id: string;
+  label: string;
+  icon?: IconName;
+  onPress(): void;
+}
+
+export interface SpaceShell {
+  /** Adds a back handler, which returns whether it used the press. The newest is asked first. */
+  onBack(handler: () => boolean): Off;
+  /** Replaces the body's entries in the header menu. */
+  setMenu(items: readonly SpaceMenuItem[] | undefined): void;
+}

@@ -1,0 +1,19 @@
+/** The body of each type of space. Its code loads when a space of that type is first opened. */
+import type { ComponentType } from 'react';
+import type { SpaceType } from '#/model/records';
+import type { SpaceBodyProps } from '#/spaces/kit/types';
+
+const BODIES: { [T in SpaceType]?: ComponentType<SpaceBodyProps<T>> } = {
+  // notes
+  // ledger
+  // draw
+  // form
+};
+
+/** A type that this version doesn't know gets no body, only the header and its menu. */
+export function SpaceBody(props: SpaceBodyProps) {
+  const { type } = props.space;
+  if (!Object.hasOwn(BODIES, type)) return null;
+  const Body = BODIES[type] as ComponentType<SpaceBodyProps>;
+  return <Body {...props} />;
+}

@@ -1,0 +1,100 @@
+/**
+ * The screen of one open space: header, sync banner, the body of its type, and its sheets. The app
+ * mounts a new one for each space.
+ */
+import { useMemo, useState } from 'react';
+import { Keyboard, View } from 'react-native';
+import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { useT } from '#/i18n/t';
+import { chatApi } from '#/net/clients';
+import { useSpace } from '#/spaces/core/sync/useSpace';
+import { SpaceHostContext, SpaceShellContext } from '#/spaces/kit/spaceContexts';
+import type { SpaceHost, SpaceMenuItem, SpaceShell } from '#/spaces/kit/types';
+import { chatBack, useBackHolder } from '#/ui/frame/backHolder';
+import { KeyboardSafe } from '#/ui/frame/KeyboardSafe';
+import { useTheme } from '#/ui/theme/theme';
+import { SpaceBody } from './SpaceBody';
+import { SpaceHeader } from './SpaceHeader';
+import { type SheetName, SpaceSheets } from './SpaceSheets';
+import { SyncBanner } from './SyncBanner';
+import type { SpaceScreenProps } from './types';
+import { type Roster, useRoster } from './useRoster';
+
+export function SpaceScreen(props: SpaceScreenProps) {
+  const { chat, meId, people, onBack } = props;
+  const { c } = useTheme();
+  const { top, right, bottom, left } = useSafeAreaInsets();
+  const space = useSpace({
+    chatId: chat.id,
+    type: chat.spaceType ?? 'notes',
+    role: chat.role,
+    rev: chat.rev,
+    meId,
+    transport: chatApi,
+    outbox: props.outbox,
+    cache: props.local,
+    compact: true,
+  });
+  const roster = useRoster(chat, props.rosterCache);
+  const host = useHost(props, roster);
+  const { shell, bodyItems, goBack } = useShell();
+  const [sheet, setSheet] = useState<SheetName>();
+  const open = (name: SheetName) => () => {
+    Keyboard.dismiss();
+    setSheet(name);
+  };
+  const insets = { paddingTop: top, paddingRight: right, paddingBottom: bottom, paddingLeft: left };
+  return (
+    <SpaceHostContext value={host}>
+      <SpaceShellContext value={shell}>
+        <KeyboardSafe coverable={bottom} style={{ backgroundColor: c.surface }}>
+          <View style={{ flex: 1, ...insets }}>
+            <SpaceHeader
+              chat={chat}
+              onBack={() => goBack() || onBack()}
+              onInfo={open('info')}
+              onMembers={open('members')}
+              onMenu={open('menu')}
+            />
+            <SyncBanner {...space} />
+            <View style={{ flex: 1 }}>
+              <SpaceBody {...{ chat, meId, space, people }} onMembers={open('members')} />
+            </View>
+          </View>
+        </KeyboardSafe>
+        <SpaceSheets {...props} {...{ roster, bodyItems, sheet }} onSheet={setSheet} />
+      </SpaceShellContext>
+    </SpaceHostContext>
+  );
+}
+
+function useHost({ people, chats, onShareText, local }: SpaceScreenProps, { members }: Roster) {
+  const someone = useT()('mob.space.someone');
+  const nameOf = useMemo(() => {
+    const names = new Map(people.map(({ id, name }) => [id, name]));
+    for (const { userId, name } of members ?? []) if (name) names.set(userId, name);
+    return (userId: string) => names.get(userId) || someone;
+  }, [members, people, someone]);
+  return useMemo<SpaceHost>(
+    () => ({ members, nameOf, shareTargets: chats, shareText: onShareText, store: local }),
+    [members, nameOf, chats, onShareText, local],
+  );
+}
+
+/** Collects the back handlers and menu entries of the body. */
+function useShell() {
+  const [bodyItems, setMenu] = useState<readonly SpaceMenuItem[]>();
+  const [{ shell, goBack }] = useState(() => {
+    const handlers = new Set<() => boolean>();
+    const onBack: SpaceShell['onBack'] = (handler) => {
+      handlers.add(handler);
+      return () => void handlers.delete(handler);
+    };
+    return {
+      shell: { onBack, setMenu },
+      goBack: () => [...handlers].reverse().some((handler) => handler()),
+    };
+  });
+  useBackHolder(chatBack, goBack);
+  return { shell, bodyItems, goBack };
+}

@@ -1,0 +1,48 @@
+/** What the app gives to the screen of an open space. */
+import type { Outbox } from '#/engine/queues.types';
+import type { Person } from '#/model/people/person';
+import type { ChatRow, SpaceRole } from '#/model/records';
+import type { SpaceLink, SpaceMember } from '#/net/records';
+import type { LookupUser } from '#/people/types';
+import type { LocalStore } from '#/store/types';
+
+/** The role that the members of a linked group get. */
+export type MemberRole = SpaceLink['memberRole'];
+
+/** Requests about one space. Each rejects with the server's error. */
+export interface SpaceActions {
+  rename(name: string): Promise<unknown>;
+  /** This and `leave` also close the space and remove its reminders. */
+  remove(): Promise<unknown>;
+  leave(): Promise<unknown>;
+  addMembers(userIds: string[], role: SpaceRole): Promise<unknown>;
+  setRole(userId: string, role: SpaceRole): Promise<unknown>;
+  removeMember(userId: string): Promise<unknown>;
+  /** Drops what was set for this person, so that the linked group's role counts again. */
+  followGroup(userId: string): Promise<unknown>;
+  link(groupId: string, memberRole: MemberRole): Promise<unknown>;
+  unlink(groupId: string): Promise<unknown>;
+}
+
+export interface MembersAndLinks {
+  members?: readonly SpaceMember[];
+  links: readonly SpaceLink[];
+}
+
+/** The last known members and links by space id, shown while a reopened space reads them again. */
+export type SpaceRosterCache = Map<string, MembersAndLinks>;
+
+export interface SpaceScreenProps {
+  chat: ChatRow;
+  meId: string;
+  local?: LocalStore;
+  outbox?: Outbox;
+  rosterCache: SpaceRosterCache;
+  people: readonly Person[];
+  /** Present while the server can be asked. */
+  lookup?: LookupUser;
+  chats: readonly ChatRow[];
+  onShareText(chatId: string, text: string): Promise<void>;
+  actions: SpaceActions;
+  onBack(): void;
+}
