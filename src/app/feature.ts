@@ -6,6 +6,7 @@ import type { ComponentType, ReactNode } from 'react';
 import type { Off } from '#/base/listeners';
 import type { ChatScreenProps } from '#/chat/types';
 import type { InboxScreenProps } from '#/inbox/types';
+import type { ReportTarget } from '#/model/marks/reports';
 import type { ChatRow } from '#/model/records';
 import type { ContactsScreenProps } from '#/people/types';
 import type { SettingsScreenProps } from '#/settings/SettingsScreen';
@@ -29,6 +30,14 @@ export interface FeatureTab {
 
 export type ChatInputs = Inputs<ChatScreenProps, 'settings' | 'groupMenu'>;
 export type InboxInputs = Inputs<InboxScreenProps, 'create'>;
+
+/** Where a profile can lead. The profile sheet has closed by the time one of these is called. */
+export interface ProfileInputs {
+  /** `chatId` is the direct chat with the person, and is listed. */
+  onCall?(chatId: string, mode: 'voice' | 'video'): void;
+  onReport?(target: ReportTarget): void;
+  onSpaces?(groupId: string): void;
+}
 
 /** Members that begin with `use` are React hooks, called on every render of their screen. */
 export interface Feature {
@@ -60,5 +69,6 @@ export interface Feature {
   useChatInputs?(chat: ChatRow): ChatInputs | undefined;
   useInboxInputs?(tab: TabId): InboxInputs | undefined;
   useContactsInputs?(): Inputs<ContactsScreenProps> | undefined;
+  useProfileInputs?(): ProfileInputs | undefined;
   useSettingsInputs?(): Inputs<SettingsScreenProps> | undefined;
 }

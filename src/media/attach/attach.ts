@@ -1,5 +1,5 @@
 /** Turns a choice in the attach sheet into messages of one chat. */
-import { contactPicker } from '#/platform/contactPicker';
+import { addressBook } from '#/platform/addressBook';
 import { failed } from './alerts';
 import { pasteClipboardImage, pickFile, pickMedia, takePhoto } from './pickActions';
 import { shareContact } from './shareContact';
@@ -17,7 +17,7 @@ const ACTIONS: Record<AttachKind, (target: AttachTarget) => Promise<void>> = {
 };
 
 /** Whether this device can do it, so that the sheet can leave out the rest. */
-export const canAttach = (kind: AttachKind) => kind !== 'contact' || contactPicker !== null;
+export const canAttach = (kind: AttachKind) => kind !== 'contact' || addressBook !== null;
 
 /** Never rejects: a failure ends in an alert. */
 export const attach = (kind: AttachKind, target: AttachTarget): Promise<void> =>

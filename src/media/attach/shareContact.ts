@@ -1,8 +1,9 @@
 /** Sends one of the phone's contacts with a single number or address, after a confirmation. */
 import { t } from '#/i18n/t';
 import { encodeContact } from '#/model/bodies/contactBody';
-import { contactPicker } from '#/platform/contactPicker';
-import type { ContactDetails } from '#/platform/contactPicker.types';
+import { readPickedContact } from '#/model/people/readPickedContact';
+import { addressBook } from '#/platform/addressBook';
+import type { ContactDetails } from '#/platform/addressBook.types';
 import { Alert, confirmAsk } from '#/ui/overlays/dialogs';
 import { needSettings } from './alerts';
 import type { AttachTarget } from './types';
@@ -23,21 +24,16 @@ export function contactMessage({ name, phones, emails }: ContactDetails) {
 
 /** Undefined when the user cancelled or was told about a failure. */
 async function pickContact(): Promise<ContactDetails | undefined> {
-  const picked = await contactPicker?.pick();
+  const picked = await addressBook?.pick();
   if (!picked) return undefined;
   try {
-    return await picked.read();
-  } catch {
-    // Some phones give a picked contact's details only with the contacts permission.
-  }
-  if (!(await contactPicker?.askPermission())) {
+    const details = await readPickedContact(picked);
+    if (details !== 'denied') return details;
     needSettings(t('mob.attach.permContacts'));
-    return undefined;
-  }
-  return picked.read().catch(() => {
+  } catch {
     Alert.alert(t('mob.attach.contactFailedTitle'), t('mob.attach.contactFailed'));
-    return undefined;
-  });
+  }
+  return undefined;
 }
 
 export async function shareContact(target: AttachTarget): Promise<void> {

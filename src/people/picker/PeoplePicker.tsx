@@ -1,14 +1,19 @@
 /**
- * Picks people: those one knows by a part of their name, others by number, email or username. It
- * takes the height its caller leaves. The caller keeps the choice and gives it back in `exclude`.
+ * Picks people: known ones by a part of their name, others by number, email or username. It fills
+ * the height that its caller leaves. The caller keeps the choice and passes it back in `exclude`.
  */
-
+import { useMemo } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { hueOf } from '#/model/people/hue';
 import type { Person } from '#/model/people/person';
+import { pickContactText } from '#/people/discovery/discoveryDialogs';
+import { hasAddressBook } from '#/people/discovery/phoneContacts';
+import { SaveToPhoneRow } from '#/people/discovery/SaveToPhoneRow';
+import type { Found } from '#/people/search/personSearch';
 import { usePersonSearch } from '#/people/search/usePersonSearch';
 import type { LookupUser } from '#/people/types';
+import { TextButton } from '#/ui/controls/TextButton';
 import { ErrorText } from '#/ui/controls/texts';
 import { EmptyText } from '#/ui/feedback/EmptyState';
 import { SearchButton } from '#/ui/fields/SearchButton';
@@ -22,60 +27,36 @@ export interface PeoplePickerProps {
   people: readonly Person[];
   /** User ids that are neither offered nor accepted. */
   exclude: readonly string[];
-  /** There while the server can be asked. */
+  /** Present while the server can be asked. */
   lookup?: LookupUser;
   onPick(person: Person): void;
+  placeholder?: string;
+  /** The text of an empty list. */
+  empty?: string;
 }
 
-export function PeoplePicker({ people, exclude, lookup, onPick }: PeoplePickerProps) {
+export function PeoplePicker(props: PeoplePickerProps) {
+  const { people, exclude, empty, onPick } = props;
   const t = useT();
-  const { search, text, value, found, busy, error } = usePersonSearch();
-  const find = () => {
-    if (!lookup) return;
-    void search.search(lookup, ({ id }) =>
-      exclude.includes(id) ? t('mob.people.already') : undefined,
-    );
-  };
-  const offered = offeredPeople(people, exclude, text);
-  const shown = found
-    ? [personOf(found.user, t('mob.contacts.fallbackName')), ...offered]
-    : offered;
-  const label = t('mob.people.placeholder');
+  const query = usePersonSearch();
+  const { search, text, found } = query;
+  const offered = useMemo(() => offeredPeople(people, exclude, text), [people, exclude, text]);
+  function pick(person: Person) {
+    onPick(person);
+    search.edit('');
+  }
   return (
     <View style={styles.picker}>
-      <View style={styles.field}>
-        <TextField
-          value={text}
-          onChangeText={search.edit}
-          onSubmitEditing={find}
-          placeholder={label}
-          aria-label={label}
-          autoCapitalize="none"
-          autoCorrect={false}
-          returnKeyType="search"
-          submitBehavior="submit"
-          invalid={error !== undefined}
-          end={
-            value && lookup ? (
-              <SearchButton canSearch busy={busy} isSearching={busy} onPress={find} />
-            ) : undefined
-          }
-        />
-        <ErrorText>{error}</ErrorText>
-      </View>
+      <QueryField {...props} query={query} />
       <FlatList
-        data={shown}
+        data={offered}
         keyExtractor={({ id }) => id}
-        renderItem={({ item }) => (
-          <PersonRow
-            person={item}
-            onPress={() => {
-              onPick(item);
-              search.edit('');
-            }}
-          />
-        )}
-        ListEmptyComponent={<EmptyText>{t('mob.people.empty')}</EmptyText>}
+        renderItem={({ item }) => <PersonRow person={item} onPress={() => pick(item)} />}
+        ListHeaderComponent={found && <FoundRows {...found} onPick={pick} />}
+        ListEmptyComponent={
+          found ? undefined : <EmptyText>{empty ?? t('mob.people.empty')}</EmptyText>
+        }
+        windowSize={7}
         keyboardShouldPersistTaps="handled"
         style={styles.list}
       />
@@ -83,14 +64,68 @@ export function PeoplePicker({ people, exclude, lookup, onPick }: PeoplePickerPr
   );
 }
 
-const personOf = ({ id, name }: { id: string; name: string }, fallback: string): Person => ({
-  id,
-  name: name || fallback,
-  hue: hueOf(id),
-});
+type QueryFieldProps = PeoplePickerProps & { query: ReturnType<typeof usePersonSearch> };
+
+function QueryField({ exclude, lookup, placeholder, query }: QueryFieldProps) {
+  const t = useT();
+  const { search, text, value, busy, error } = query;
+  const label = placeholder ?? t('mob.people.placeholder');
+  const refuse = ({ id }: { id: string }) =>
+    exclude.includes(id) ? t('mob.people.already') : undefined;
+  function find(typed: string | undefined) {
+    if (!lookup || typed === undefined) return;
+    search.edit(typed);
+    void search.search(lookup, refuse);
+  }
+  const submit = () => find(busy ? undefined : text);
+  return (
+    <View style={styles.field}>
+      <TextField
+        value={text}
+        onChangeText={search.edit}
+        onSubmitEditing={submit}
+        placeholder={label}
+        aria-label={label}
+        autoCapitalize="none"
+        autoCorrect={false}
+        returnKeyType="search"
+        submitBehavior="submit"
+        invalid={error !== undefined}
+        end={
+          value && lookup ? (
+            <SearchButton canSearch busy={busy} isSearching={busy} onPress={submit} />
+          ) : undefined
+        }
+      />
+      <ErrorText>{error}</ErrorText>
+      {lookup && hasAddressBook && (
+        <TextButton
+          icon="contact"
+          size="small"
+          label={t('mob.contacts.menuPick')}
+          onPress={() => void pickContactText().then(find)}
+          style={styles.link}
+        />
+      )}
+    </View>
+  );
+}
+
+function FoundRows({ user, value, onPick }: Found & Pick<PeoplePickerProps, 'onPick'>) {
+  const t = useT();
+  const name = user.name || t('mob.contacts.fallbackName');
+  const person = { id: user.id, name, hue: hueOf(user.id) };
+  return (
+    <>
+      <PersonRow person={person} onPress={() => onPick(person)} />
+      <SaveToPhoneRow name={name} value={value} />
+    </>
+  );
+}
 
 const styles = StyleSheet.create({
   picker: { flexGrow: 1, flexShrink: 1, minHeight: 0 },
   field: { gap: space.xs, paddingHorizontal: GUTTER, paddingBottom: space.sm },
+  link: { alignSelf: 'flex-start' },
   list: { flexGrow: 1, flexShrink: 1 },
 });

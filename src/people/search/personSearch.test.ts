@@ -6,7 +6,7 @@ import { createPersonSearch } from './personSearch';
 const ani = { id: 'ani', name: 'Ani' };
 
 /** A lookup that answers when the test says so. */
-function heldLookup() {
+function manualLookup() {
   const asked: { value: string; answer(user: FoundUser): void }[] = [];
   const lookup = (value: string) =>
     new Promise<FoundUser>((answer) => {
@@ -15,11 +15,11 @@ function heldLookup() {
   return { asked, lookup };
 }
 
-test('looks up what the text means and keeps it with the person found', async () => {
+test('looks up the normalised text and keeps it with the found person', async () => {
   const search = createPersonSearch();
   search.edit('0812 3456 789');
   await search.search(async () => ani);
-  expect(search.state()).toMatchObject({
+  expect(search.state.get()).toMatchObject({
     found: { user: ani, value: '+628123456789' },
     busy: false,
   });
@@ -27,19 +27,19 @@ test('looks up what the text means and keeps it with the person found', async ()
 
 test('an answer that comes after the next edit is dropped', async () => {
   const search = createPersonSearch();
-  const { asked, lookup } = heldLookup();
+  const { asked, lookup } = manualLookup();
   search.edit('0812 3456 789');
   const first = search.search(lookup);
   search.edit('0812 3456 780');
-  expect(search.state().busy).toBe(false);
+  expect(search.state.get().busy).toBe(false);
   const second = search.search(lookup);
   asked[0]!.answer(ani);
   await first;
-  expect(search.state()).toMatchObject({ busy: true });
-  expect(search.state().found).toBeUndefined();
+  expect(search.state.get()).toMatchObject({ busy: true });
+  expect(search.state.get().found).toBeUndefined();
   asked[1]!.answer({ id: 'budi', name: 'Budi' });
   await second;
-  expect(search.state().found).toEqual({
+  expect(search.state.get().found).toEqual({
     user: { id: 'budi', name: 'Budi' },
     value: '+628123456780',
   });
@@ -54,24 +54,24 @@ test.each([
   const search = createPersonSearch();
   search.edit('@ayu_lestari');
   await search.search(() => Promise.reject(error));
-  expect(search.state()).toMatchObject({ busy: false, error: text });
+  expect(search.state.get()).toMatchObject({ busy: false, error: text });
   search.edit('@ayu');
-  expect(search.state().error).toBeUndefined();
+  expect(search.state.get().error).toBeUndefined();
 });
 
-test('a chat that could not begin leaves the person there to try again', async () => {
+test('the found person stays when creating the chat fails', async () => {
   const search = createPersonSearch();
   const opened: string[] = [];
   const open = (id: string) => void opened.push(id);
   search.edit('@ayu_lestari');
   await search.search(async () => ani);
   await search.start(() => Promise.reject(new TypeError()), open);
-  expect(search.state()).toMatchObject({ found: { user: ani }, busy: false });
+  expect(search.state.get()).toMatchObject({ found: { user: ani }, busy: false });
   await search.start(async (userId) => `chat-with-${userId}`, open);
   expect(opened).toEqual(['chat-with-ani']);
 });
 
-test('a chat that begins after the user went on does not open by itself', async () => {
+test('a chat that is created after the field has gone does not open', async () => {
   const search = createPersonSearch();
   const opened: string[] = [];
   search.edit('@ayu_lestari');

@@ -1,72 +1,69 @@
 /**
- * Finding somebody by number, email or username, behind the fields that offer it. Whatever the
- * server answers belongs to the text it was asked for: once that has changed, the answer is dropped.
+ * The state of a field that finds a person by number, email or username. An answer belongs to the
+ * text that it was requested for, and is dropped once that text has changed.
  */
-import { createListeners } from '#/base/listeners';
+import { isAbortError } from '#/base/errors';
+import { createStore, patch } from '#/base/store';
 import { t } from '#/i18n/t';
-import { directErrorKind } from '#/model/chats/directChats';
+import { type DirectErrorKind, directErrorKind } from '#/model/chats/directChats';
 import { parseLookup } from '#/model/people/contactInput';
 import type { FoundUser } from '#/net/records';
 import type { LookupUser } from '#/people/types';
 
+export interface Found {
+  user: FoundUser;
+  /** The value that was looked up. */
+  value: string;
+}
+
 export interface PersonSearchState {
   text: string;
-  /** What the text asks for, as the server wants it; missing while it is nothing to look up. */
+  /** The normalised text; missing while it is nothing that can be looked up. */
   value?: string;
-  /** With the value that led there. */
-  found?: { user: FoundUser; value: string };
+  found?: Found;
   busy: boolean;
-  /** For the user to read. */
+  /** Translated. */
   error?: string;
 }
 
 export type PersonSearch = ReturnType<typeof createPersonSearch>;
 
-const ERRORS: Record<ReturnType<typeof directErrorKind>, string> = {
+const ERRORS: Record<DirectErrorKind, string> = {
   notFound: 'mob.contacts.errNotFound',
   tooMany: 'mob.contacts.errTooMany',
   refused: 'mob.contacts.errFailed',
   failed: 'mob.contacts.errFailed',
 };
 
-export const lookupFailedText = (error: unknown): string => t(ERRORS[directErrorKind(error)]);
+const failureText = (error: unknown) =>
+  isAbortError(error) ? undefined : t(ERRORS[directErrorKind(error)]);
 
 export function createPersonSearch() {
-  const { subscribe, notify } = createListeners();
-  let state: PersonSearchState = { text: '', busy: false };
-  /** Grows when the user goes on, and leaves behind whatever is under way. */
-  let turn = 0;
-
-  function set(next: PersonSearchState) {
-    state = next;
-    notify();
-  }
+  const state = createStore<PersonSearchState>({ text: '', busy: false });
+  /** Only the request with this number may change the state. */
+  let latestRequest = 0;
 
   async function run<A>(work: () => Promise<A>, done: (answer: A) => Partial<PersonSearchState>) {
-    const own = ++turn;
-    const finish = (change: () => Partial<PersonSearchState>) => {
-      if (own === turn) set({ ...state, busy: false, ...change() });
-    };
-    set({ ...state, busy: true, error: undefined });
+    const request = ++latestRequest;
+    patch(state, { busy: true, error: undefined });
     try {
       const answer = await work();
-      finish(() => done(answer));
+      if (request === latestRequest) patch(state, { busy: false, ...done(answer) });
     } catch (error) {
-      finish(() => ({ error: lookupFailedText(error) }));
+      if (request === latestRequest) patch(state, { busy: false, error: failureText(error) });
     }
   }
 
   return {
-    subscribe,
-    state: () => state,
+    state,
     edit(text: string) {
-      turn++;
-      set({ text, value: parseLookup(text), busy: false });
+      latestRequest++;
+      state.set({ text, value: parseLookup(text), busy: false });
     },
-    /** `refuse` may turn a found person down with a text for the user. */
+    /** `refuse` may reject the found person by returning an error text. */
     async search(lookup: LookupUser, refuse?: (user: FoundUser) => string | undefined) {
-      const { value } = state;
-      if (!value || state.busy) return;
+      const { value, busy } = state.get();
+      if (!value || busy) return;
       await run(
         () => lookup(value),
         (user) => {
@@ -75,9 +72,9 @@ export function createPersonSearch() {
         },
       );
     },
-    /** Opens the chat with the person found, unless the user has gone on meanwhile. */
+    /** Opens the chat with the found person, unless the text changes or the field goes first. */
     async start(create: (userId: string) => Promise<string>, open: (chatId: string) => void) {
-      const { found, busy } = state;
+      const { found, busy } = state.get();
       if (!found || busy) return;
       await run(
         () => create(found.user.id),
@@ -87,9 +84,9 @@ export function createPersonSearch() {
         },
       );
     },
-    /** The field is gone: nothing that is under way concerns anybody. */
+    /** Drops the pending request when the field unmounts. */
     leave() {
-      turn++;
+      latestRequest++;
     },
   };
 }

@@ -1,9 +1,10 @@
-/** The search of one field, for as long as the field is there. */
-import { useEffect, useState, useSyncExternalStore } from 'react';
+/** A person search that lives as long as the calling component. */
+import { useEffect, useState } from 'react';
+import { useStore } from '#/base/store';
 import { createPersonSearch } from './personSearch';
 
 export function usePersonSearch() {
   const [search] = useState(createPersonSearch);
   useEffect(() => search.leave, [search]);
-  return { search, ...useSyncExternalStore(search.subscribe, search.state, search.state) };
+  return { search, ...useStore(search.state) };
 }

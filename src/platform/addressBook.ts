@@ -1,9 +1,9 @@
-/** The phone's contact picker. The package loads on first use. */
-import type { ContactPicker } from './contactPicker.types';
+/** The phone's contacts. The package loads on first use. */
+import type { AddressBook } from './addressBook.types';
 
 const load = () => import('expo-contacts');
 
-export const contactPicker: ContactPicker | null = {
+export const addressBook: AddressBook | null = {
   async pick() {
     const contact = await (await load()).Contact.presentPicker();
     if (!contact) return null;
@@ -16,4 +16,10 @@ export const contactPicker: ContactPicker | null = {
     };
   },
   askPermission: async () => (await (await load()).requestPermissionsAsync()).granted,
+  async readNumbers(page) {
+    const { Contact, ContactField } = await load();
+    const contacts = await Contact.getAllDetails([ContactField.PHONES], page);
+    return contacts.map(({ phones }) => (phones ?? []).flatMap(({ number }) => number || []));
+  },
+  showNewContactForm: async (contact) => (await load()).Contact.presentCreateForm(contact),
 };

@@ -1,3 +1,0 @@
-import type { ContactPicker } from './contactPicker.types';
-
-export const contactPicker: ContactPicker | null = null;
