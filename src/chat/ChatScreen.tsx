@@ -1,10 +1,9 @@
 /**
- * One open conversation. The shell keys it by the chat's id, so that another chat starts afresh;
- * what isn't drawing lives in `chatView.ts`.
+ * One open conversation. The shell keys it by the chat's id, so that another chat starts afresh.
+ * Its logic is in `chatView.ts`; the regions reach it through `chatContext.tsx`.
  */
 
 import { useEffect, useMemo, useState } from 'react';
-import { Keyboard } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { holdSecure } from '#/lock/appLock';
 import { wallpaperColor } from '#/model/chats/chatLooks';
@@ -15,7 +14,7 @@ import { KeyboardSafe } from '#/ui/frame/KeyboardSafe';
 import { useWallpaperPref } from '#/ui/prefs/wallpaperPref';
 import { useTheme } from '#/ui/theme/theme';
 import { space } from '#/ui/theme/tokens';
-import { useChatState } from './chatState';
+import { ChatProvider, useChatProps, useChatState, useChatView } from './chatContext';
 import { type ChatView, createChatView } from './chatView';
 import { BottomArea } from './composer/BottomArea';
 import { ChatHeader, HeaderBlock } from './header/ChatHeader';
@@ -23,16 +22,15 @@ import { PinnedBar } from './header/PinnedBar';
 import { SelectionBar } from './header/SelectionBar';
 import type { RowAbilities } from './list/MessageItem';
 import { MessageList } from './list/MessageList';
-import { ChatSheets } from './menus/ChatSheets';
-import { chatMenuActions } from './menus/chatMenu';
+import { ChatSheets } from './sheets/ChatSheets';
 import type { ChatScreenProps, RowSummary } from './types';
 
-/** Until the rows that brought the message are drawn. */
+/** Time for the page that holds the message to be rendered. */
 const JUMP_AFTER_MS = 300;
 const NOBODY: string[] = [];
 
 export function ChatScreen(inputs: ChatScreenProps) {
-  const view = useChatView(inputs);
+  const view = useViewLifecycle(inputs);
   const { chat } = inputs;
   const { c, name } = useTheme();
   const wallpaper = wallpaperColor(useWallpaperPref(), name);
@@ -48,28 +46,30 @@ export function ChatScreen(inputs: ChatScreenProps) {
         },
       ]}
     >
-      <Top view={view} inputs={inputs} />
-      <MessageList
-        view={view}
-        chat={chat}
-        summary={useRowSummary(inputs)}
-        can={useRowAbilities(inputs)}
-        isStarred={inputs.isStarred}
-        onLoadOlder={inputs.onLoadOlder}
-        onGetHistory={inputs.onGetHistory}
-      />
-      <ChatSheets view={view} inputs={inputs} />
-      <BottomArea view={view} inputs={inputs} />
+      <ChatProvider view={view} inputs={inputs}>
+        <Top />
+        <MessageList
+          chat={chat}
+          summary={useRowSummary(inputs)}
+          can={useRowAbilities(inputs)}
+          isStarred={inputs.isStarred}
+          onLoadOlder={inputs.onLoadOlder}
+          onGetHistory={inputs.onGetHistory}
+        />
+        <ChatSheets />
+        <BottomArea />
+      </ChatProvider>
     </KeyboardSafe>
   );
 }
 
-function useChatView(inputs: ChatScreenProps): ChatView {
+function useViewLifecycle(inputs: ChatScreenProps): ChatView {
   const [view] = useState(() => createChatView(inputs));
   view.update(inputs);
   useEffect(() => view.close, [view]);
   useBackHolder(chatBack, view.stepBack);
   useJumpOnOpen(view, inputs);
+  useSettingsOnOpen(view, inputs);
   const isSecure = isProtected(inputs.chat);
   useEffect(() => (isSecure ? holdSecure() : undefined), [isSecure]);
   return view;
@@ -85,6 +85,15 @@ function useJumpOnOpen({ position, props }: ChatView, { chat, jumpToId }: ChatSc
     }, JUMP_AFTER_MS);
     return () => clearTimeout(timer);
   }, [jumpToId, isLoaded, position, props]);
+}
+
+function useSettingsOnOpen({ openSheet, props }: ChatView, inputs: ChatScreenProps) {
+  const request = inputs.settings && inputs.showSettingsOnOpen;
+  useEffect(() => {
+    if (!request) return;
+    openSheet({ kind: 'settings', atMembers: request === 'members' });
+    props().onSettingsOpened?.();
+  }, [request, openSheet, props]);
 }
 
 function useRowSummary({ chat, onProfile }: ChatScreenProps): RowSummary {
@@ -112,25 +121,22 @@ function useRowAbilities({ closed, onRetry, onReveal }: ChatScreenProps): RowAbi
   return useMemo(() => ({ isClosed, canRetry, canReveal }), [isClosed, canRetry, canReveal]);
 }
 
-function Top({ view, inputs }: { view: ChatView; inputs: ChatScreenProps }) {
-  const picked = useChatState(view.state, (now) => now.picked);
+function Top() {
+  const view = useChatView();
+  const inputs = useChatProps();
+  const picked = useChatState((now) => now.picked);
   const { notice, banner, onBack } = inputs;
-  const openMenu = () => {
-    Keyboard.dismiss();
-    view.state.patch({ isChatMenuOpen: true });
-  };
   return (
     <HeaderBlock>
       {picked ? (
-        <SelectionBar view={view} picked={picked} />
+        <SelectionBar picked={picked} />
       ) : (
         <ChatHeader
-          inputs={inputs}
           onBack={() => view.stepBack() || onBack()}
-          onMenu={chatMenuActions(inputs).length > 0 ? openMenu : undefined}
+          onMenu={() => view.openSheet({ kind: 'chatMenu' })}
         />
       )}
-      <PinnedBar view={view} inputs={inputs} />
+      <PinnedBar />
       {notice && <NoticeBar text={notice.text} onDismiss={notice.onDismiss} />}
       {banner}
     </HeaderBlock>

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { patch } from '#/base/store';
 import { drafts } from '#/model/chats/drafts';
 import type { BubbleRow } from '#/model/messages/messageRows';
 import type { ChatRow, MessageRow } from '#/model/records';
@@ -78,7 +79,7 @@ test('an edit leaves the draft alone and is saved only when the text changed', (
   view.composing.type('Hello!');
   expect(drafts.get('c')).toBe('Draft');
   view.composing.send();
-  expect(props.onEdit).toHaveBeenCalledWith('m1', 'Hello!');
+  expect(props.onEdit).toHaveBeenCalledWith('m1', 'Hello!', expect.any(Function));
   expect(view.state.get()).toMatchObject({ text: 'Draft', editing: undefined });
   expect(props.onSend).not.toHaveBeenCalled();
 });
@@ -93,7 +94,7 @@ test('only a caption can be emptied', () => {
   view.composing.edit({ ...message, kind: 'image', mediaId: 'p' });
   view.composing.type('');
   view.composing.send();
-  expect(props.onEdit).toHaveBeenCalledWith('m1', '');
+  expect(props.onEdit).toHaveBeenCalledWith('m1', '', expect.any(Function));
 });
 
 test('4000 characters can be sent, more of them only as a file', () => {
@@ -128,7 +129,7 @@ test('back ends the selection, then the edit, asking only when its text changed'
   const { view } = open();
   view.composing.type('Draft');
   view.composing.edit(message);
-  view.state.patch({ picked: [] });
+  patch(view.state, { picked: [] });
   expect(view.stepBack()).toBe(true);
   expect(view.state.get()).toMatchObject({ picked: undefined, editing: message });
   view.composing.type('Other');
@@ -244,10 +245,8 @@ test.each<[string, Partial<ChatScreenProps>, MessageRow, string[]]>([
   ],
   ['a screen without callbacks', { onEdit: undefined }, message, ALWAYS],
 ])('the menu of %s', (_name, inputs, of, labels) => {
-  const { view, props } = open(inputs);
-  const isProtected = Boolean(props.chat.protect?.effective);
-  const context = { props, isProtected, state: view.state, composing: view.composing };
-  expect(messageActions(context, of).map(({ label }) => label)).toEqual(labels);
+  const { view } = open(inputs);
+  expect(messageActions(view, of).map(({ label }) => label)).toEqual(labels);
 });
 
 test('selected texts are copied as the chat has them: in its order, captions among them', () => {

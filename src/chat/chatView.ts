@@ -1,39 +1,41 @@
 /**
- * Everything about an open conversation that isn't drawing: its state, its list's position, the
- * composer, and the one table of actions that rows call. It lives as long as the screen shows one
- * chat, and always reads the newest inputs.
+ * The logic of an open conversation: its view state, the list's position, the composer, the open
+ * sheet and the actions that rows call. It lives as long as the screen shows one chat, and always
+ * reads the screen's latest props.
  */
 import { Keyboard } from 'react-native';
-import { t } from '#/i18n/t';
+import { patch } from '#/base/store';
 import { drafts } from '#/model/chats/drafts';
-import { forwardPlan } from '#/model/messages/forwarding';
-import type { MessageRow } from '#/model/records';
-import { toast } from '#/ui/overlays/toast';
-import { type ChatStateHolder, createChatState } from './chatState';
+import { type ChatStore, createChatState } from './chatState';
 import { type Composing, createComposing } from './composer/composing';
 import { createListPosition, type ListPosition } from './list/listPosition';
+import { createMessageCallbacks } from './list/messageCallbacks';
 import { seenMarks } from './list/seenMarks';
 import { highestSeq, type UnreadMark, unreadMarkOnPhone } from './list/unreadMark';
-import { tellFailed } from './menus/messageQuestions';
-import type { ChatScreenProps, RowActions } from './types';
+import type { ChatSheet, SheetKind } from './sheets/chatSheet';
+import type { ChatScreenProps, MessageCallbacks } from './types';
 
-/** Until older pages that were just loaded have their rows. */
-const ROWS_DRAWN_MS = 350;
+/** Time for pages that were just loaded to be rendered. */
+const ROWS_RENDERED_MS = 350;
 
 export interface ChatView {
-  /** The newest inputs of the screen. */
+  /** The screen's latest props. */
   props(): ChatScreenProps;
   update(props: ChatScreenProps): void;
-  state: ChatStateHolder;
+  state: ChatStore;
   position: ListPosition;
   composing: Composing;
-  act: RowActions;
+  act: MessageCallbacks;
   unread?: UnreadMark;
-  /** Loads the history down to a message, then goes there. */
+  /** Dismisses the keyboard and opens the sheet in place of any that is open. */
+  openSheet(sheet: ChatSheet): void;
+  /** Closes the open sheet if it is of this kind. */
+  closeSheet(kind: SheetKind): void;
+  /** Loads older pages until the message is there, then jumps to it. */
   reveal(messageId: string): Promise<void>;
-  /** True when the press closed something inside the conversation. */
+  /** Handles the back button. True when it closed something inside the conversation. */
   stepBack(): boolean;
-  /** The screen goes: keeps what was typed and how far the chat was shown. */
+  /** Called on unmount: publishes the draft and remembers how far the chat was shown. */
   close(): void;
 }
 
@@ -53,28 +55,34 @@ export function createChatView(first: ChatScreenProps): ChatView {
     try {
       await latest.onReveal?.(messageId);
     } catch {
+      // A page failed to load. The list stays where it is, and the user can press again.
       return;
     }
-    setTimeout(() => isWanted() && position.jumpTo(messageId), ROWS_DRAWN_MS);
+    setTimeout(() => isWanted() && position.jumpTo(messageId), ROWS_RENDERED_MS);
   }
 
+  function openSheet(sheet: ChatSheet) {
+    Keyboard.dismiss();
+    patch(state, { sheet });
+  }
+
+  const core = { props, state, position, composing, reveal, openSheet };
   return {
-    props,
+    ...core,
     update(next) {
       latest = next;
     },
-    state,
-    position,
-    composing,
-    act: createRowActions({ props, state, position, composing, reveal }),
+    act: createMessageCallbacks(core),
     unread,
-    reveal,
+    closeSheet(kind) {
+      if (state.get().sheet?.kind === kind) patch(state, { sheet: undefined });
+    },
     stepBack: () => stepBack(state, composing),
     close() {
       position.stop();
       composing.stop();
       const { unread: missed, messages } = latest.chat;
-      // An open chat keeps a count only of what came while nobody looked.
+      // An open chat only has an unread count if messages arrived while the app was hidden or locked.
       const shown = missed > 0 ? 0 : highestSeq(messages);
       if (shown > 0) seen.set(chat.id, Math.max(shown, seen.get(chat.id) ?? 0));
       drafts.publish();
@@ -82,49 +90,10 @@ export function createChatView(first: ChatScreenProps): ChatView {
   };
 }
 
-type Parts = Pick<ChatView, 'props' | 'state' | 'position' | 'composing' | 'reveal'>;
-
-function createRowActions({ props, state, position, composing, reveal }: Parts): RowActions {
-  return {
-    react: (message, emoji) => props().onReact(message.id, emoji),
-    reply: (message) => composing.reply(message),
-    menu(message, href) {
-      // There is nothing yet that one could do with it.
-      if (message.from === 'me' && message.status === 'sending') return;
-      Keyboard.dismiss();
-      state.patch({ menu: { message, href } });
-    },
-    retry: (message) => props().onRetry?.(message),
-    failed: (message) => tellFailed(props(), message),
-    cancelUpload: (message) => props().onCancelUpload?.(message),
-    grow: position.grow,
-    quote: (replied) => position.jumpTo(replied.id),
-    revealReply: (messageId) => void reveal(messageId),
-    profile(userId) {
-      Keyboard.dismiss();
-      props().onProfile?.({ kind: 'person', userId, chatId: props().chat.id });
-    },
-    togglePicked: (message) => togglePicked(state, message),
-  };
-}
-
-function togglePicked(state: ChatStateHolder, message: MessageRow) {
-  const { picked = [] } = state.get();
-  if (!forwardPlan(message)) {
-    toast(t('mob.chat.cannotForward'));
-    return;
-  }
-  const without = picked.filter((id) => id !== message.id);
-  state.patch({ picked: without.length < picked.length ? without : [...picked, message.id] });
-}
-
-function stepBack(state: ChatStateHolder, { leaveEdit }: Composing): boolean {
+function stepBack(state: ChatStore, { leaveEdit }: Composing): boolean {
   const { picked, editing } = state.get();
-  if (picked) {
-    state.patch({ picked: undefined });
-    return true;
-  }
-  if (!editing) return false;
-  leaveEdit();
+  if (picked) patch(state, { picked: undefined });
+  else if (editing) leaveEdit();
+  else return false;
   return true;
 }

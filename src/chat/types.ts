@@ -1,13 +1,15 @@
-/**
- * What the open conversation is given, and what its rows are drawn with. Everything that is
- * optional may be missing, and a missing one switches its feature off.
- */
+/** The props of the conversation screen and of its rows. A missing callback turns its feature off. */
 
 import type { ReactNode } from 'react';
+import type { ScheduleApi } from '#/engine/liveChats.types';
+import type { AttachKind } from '#/media/attach/types';
+import type { VoiceClip } from '#/media/voice/voiceClip';
+import type { ReportBody } from '#/model/marks/reports';
 import type { ProfileTarget } from '#/model/people/person';
 import type { ChatRow, MessageRow } from '#/model/records';
+import type { ChatApi } from '#/net/types';
 
-/** What the conversation itself uses of the operations on its settings. */
+/** The operations on a chat's settings. */
 export interface ChatSettings {
   onMute(muted: boolean): Promise<void>;
   /** Direct chats only. */
@@ -19,14 +21,14 @@ export interface ChatScreenProps {
   /** Leaves the conversation. */
   onBack(): void;
   onSend(body: string, replyTo?: string): void;
-  /** Adds the user's reaction, or takes it back. */
+  /** Toggles the user's reaction. */
   onReact(messageId: string, emoji: string): void;
 
   /** The unread count that the chat had when the user opened it. */
   unreadAtOpen?: number;
   /** The engine has no connection. */
   offline?: boolean;
-  /** A message to go to once it is loaded; `onJumped` says that the way there began. */
+  /** A message to jump to once it is loaded; `onJumped` is called when the jump has started. */
   jumpToId?: string;
   onJumped?(): void;
   /** The user no longer belongs to this conversation. */
@@ -34,34 +36,46 @@ export interface ChatScreenProps {
   /** A notice below the header. */
   notice?: { text: string; onDismiss(): void };
   banner?: ReactNode;
+  /** A call is active, so no voice message can be recorded. */
+  inCall?: boolean;
+  /** Opens the settings sheet; `onSettingsOpened` lets the caller reset it. */
+  showSettingsOnOpen?: boolean | 'members';
+  onSettingsOpened?(): void;
   groupMenu?: { onSpaces?(): void; onLeave(): void };
   settings?: ChatSettings;
   onProfile?(target: ProfileTarget): void;
 
-  /** An over-long text as a file; false when it was refused. */
+  /** Sends an over-long text as a file. Returns false when it was refused. */
   onSendText?(text: string, fileName: string, replyTo?: string): boolean;
+  onAttach?(kind: AttachKind): void;
+  /** Sends a recorded voice message. The callee owns the clip's file from then on. */
+  onVoice?(clip: VoiceClip): void;
+  pollApi?: ChatApi;
+  scheduleApi?: ScheduleApi;
   onTyping?(): void;
   onStopTyping?(): void;
 
-  onEdit?(messageId: string, text: string): void;
-  /** On this device or for everyone, as the chat keeps its messages. */
+  /** `onFailed` is called when the edit was not saved and has been taken back. */
+  onEdit?(messageId: string, text: string, onFailed: () => void): void;
+  /** Deletes on this device if the chat is stored on devices, otherwise for everyone. */
   onDelete?(messageId: string): void;
-  /** Where the chat keeps its messages on devices. */
+  /** The second way to delete in a chat that is stored on devices. */
   onDeleteForEveryone?(messageId: string): void;
-  /** Pins, or unpins the pinned one. */
+  /** Pins the message, or unpins it if it is the pinned one. */
   onPin?(messageId: string): void;
   /** Drops an own message that was not sent. */
   onDiscard?(messageId: string): void;
   onRetry?(message: MessageRow): void;
   onCancelUpload?(message: MessageRow): void;
   forwardTo?: readonly ChatRow[];
-  /** Fails with the message "text_only" where the target takes no files. */
+  /** Fails with the message "text_only" when the target accepts no files. */
   onForward?(message: MessageRow, chatId: string): Promise<void>;
+  onReport?(body: ReportBody): Promise<void>;
   isStarred?(chatId: string, messageId: string): boolean;
   onStar?(message: MessageRow): void;
   onMakeTask?(text: string, isFromEncrypted: boolean): void;
 
-  /** The next older page; true when more may follow. */
+  /** Loads the next older page. Resolves to true when more may follow. */
   onLoadOlder?(signal: AbortSignal): Promise<boolean>;
   /** Loads older pages until the message is there or nothing is left. */
   onReveal?(messageId: string): Promise<void>;
@@ -70,28 +84,30 @@ export interface ChatScreenProps {
 }
 
 /**
- * What rows may ask of the screen. The table and its functions stay the same for the screen's
- * whole life, so that no row is drawn again because an action changed.
+ * The callbacks of message rows. They stay the same for the life of the screen, so that no row
+ * renders again because a callback changed.
  */
-export interface RowActions {
+export interface MessageCallbacks {
   react(message: MessageRow, emoji: string): void;
   reply(message: MessageRow): void;
   /** `href`: the link that was pressed. */
   menu(message: MessageRow, href?: string): void;
+  /** A day chip was pressed. */
+  dates(): void;
   retry(message: MessageRow): void;
-  /** The badge of a message that was not sent. */
+  /** The failure badge of a message was pressed. */
   failed(message: MessageRow): void;
   cancelUpload(message: MessageRow): void;
-  /** A row grew by so many pixels while the user reads it. */
+  /** A row grew by this many pixels while the user is reading it. */
   grow(pixels: number): void;
   quote(replied: MessageRow): void;
   revealReply(messageId: string): void;
   profile(userId: string): void;
-  /** In selection mode. */
+  /** Selects or deselects the message in selection mode. */
   togglePicked(message: MessageRow): void;
 }
 
-/** The open chat as its rows see it; a new record only when one of these changes. */
+/** What rows need to know of the chat. It is rebuilt only when one of these values changes. */
 export interface RowSummary {
   type: ChatRow['type'];
   name: string;
@@ -103,11 +119,11 @@ export interface RowSummary {
   canProfile: boolean;
 }
 
-/** One message; never one of kind "system". A missing callback removes what would call it. */
+/** One message; never one of kind "system". A missing callback removes the control that calls it. */
 export interface BubbleProps {
   m: MessageRow;
   chat: RowSummary;
-  /** The message opens, or ends, a run of one sender. */
+  /** The message is the first, or the last, of consecutive messages from one sender. */
   first: boolean;
   last: boolean;
   /** The quoted message, when it is loaded. */
@@ -120,7 +136,7 @@ export interface BubbleProps {
   onFailed?(): void;
   onCancelUpload?(): void;
   onOpenPart?(block: number): void;
-  /** "Read more" made the row so many pixels higher. */
+  /** "Read more" made the row this many pixels taller. */
   onGrow?(pixels: number): void;
   onQuote?(): void;
   onRevealReply?(): void;

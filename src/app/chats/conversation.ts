@@ -92,7 +92,8 @@ export function createConversation(account: Account, chatId: string) {
     onLoadOlder: (signal) => live.loadOlder(chatId, PAGE, signal),
     onReveal: (id) => reveal(chats, live.loadOlder, chatId, id),
   };
-  const onEdit = (id: string, text: string) => live.edit(chatId, id, text);
+  const onEdit = (id: string, text: string, onFailed: () => void) =>
+    live.edit(chatId, id, text, onFailed);
   const onPin = (id: string) => live.pin(chatId, id, row()?.pinnedMessageId, sayNotPinned);
   const settings = { onMute: (muted: boolean) => live.setMuted(chatId, muted) };
   const groupMenu = {

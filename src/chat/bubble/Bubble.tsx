@@ -1,9 +1,12 @@
 /**
- * One message of the open conversation. It draws and reports; what a press does is its owner's
- * matter. A kind of message that has no card of its own yet shows the line that lists show.
+ * One message of the open conversation: its sender and quote, the card of its kind, its text and its
+ * reactions. It only renders and calls its callbacks.
  */
 
-import { Animated, StyleSheet, View } from 'react-native';
+import { useRef } from 'react';
+import { Animated, StyleSheet, View, type ViewProps } from 'react-native';
+import { cardOf } from '#/chat/cards/cardOf';
+import type { MessageCard, PrimarySlot } from '#/chat/cards/messageCard';
 import { bubbleKeys } from '#/chat/list/messageKeys';
 import { ReplyMark } from '#/chat/list/ReplyMark';
 import { useSwipeReply } from '#/chat/list/swipeReply';
@@ -17,8 +20,8 @@ import { useTheme } from '#/ui/theme/theme';
 import { space } from '#/ui/theme/tokens';
 import { BubbleHead } from './BubbleHead';
 import { BubbleText } from './BubbleText';
+import { type BubbleAction, bubbleActions, bubbleLabel } from './bubbleAccessibility';
 import { BUBBLE_SIDE, BUBBLE_TOP, bubbleLook, REACTION_ROOM } from './bubbleLook';
-import { type BubbleAction, bubbleActions, bubbleLabel } from './bubbleWords';
 import { ReactionRow, shownReactions } from './ReactionRow';
 import { plainParts, type TextParts, textParts } from './textParts';
 
@@ -27,19 +30,22 @@ export function Bubble(props: BubbleProps) {
   const t = useT();
   const isMine = m.from === 'me';
   const menu = onMenu && ((href?: string) => openMenuWithHaptics(onMenu, href));
-  const hold = useHold(menu && (() => menu()));
+  const plainMenu = menu && (() => menu());
+  const hold = useHold(plainMenu);
   const swipe = useSwipeReply(props.onReply);
   const theme = useTheme();
   const look = bubbleLook(theme, isMine);
-  const parts = partsOf(m, t);
-  const isBare = parts.emoji > 0;
+  const card = cardOf(m);
+  const primary: PrimarySlot = useRef(undefined);
+  const parts = partsOf(m, card, t);
+  const isBare = Boolean(parts?.emoji);
   const reactions = m.deleted ? [] : shownReactions(m.reactions);
   const shape = [
     isBare ? styles.bare : look.body,
     !first && look.joined,
     reactions.length > 0 && styles.reacted,
   ];
-  const actions = bubbleActions(props);
+  const a11y = accessibilityOf(props, bubbleActions(props, card?.primaryAction?.(props, primary)));
   return (
     <View style={first ? styles.firstRow : styles.row}>
       {swipe.isSwiping && <ReplyMark offset={swipe.offset} />}
@@ -47,26 +53,31 @@ export function Bubble(props: BubbleProps) {
         {...swipe.handlers}
         style={[
           isMine ? styles.mine : styles.theirs,
-          // Hundreds of shifted rows would cost every frame of scrolling.
+          // A transform on hundreds of rows would slow down scrolling.
           swipe.isSwiping && { transform: [{ translateX: swipe.offset }] },
         ]}
       >
         <View
           {...hold.handlers}
-          {...bubbleKeys(menu && (() => menu()))}
-          accessible
-          role="group"
-          aria-label={bubbleLabel(props)}
-          accessibilityActions={actions}
-          onAccessibilityAction={({ nativeEvent }) => act(actions, nativeEvent.actionName)}
+          {...bubbleKeys(plainMenu)}
+          {...(!card?.ownsAccessibility && a11y)}
           style={shape}
         >
           <BubbleHead
             bubble={props}
-            // Without a fill of its own, the light ink of own messages would not show.
+            // The light text of own messages would be invisible without the bubble's fill.
             look={isBare ? bubbleLook(theme, false) : look}
-            onHold={menu && (() => menu())}
+            onHold={plainMenu}
           />
+          {card && (
+            <card.Content
+              bubble={props}
+              look={look}
+              onMenu={plainMenu}
+              primary={primary}
+              a11y={a11y}
+            />
+          )}
           <BubbleText
             bubble={props}
             parts={parts}
@@ -87,11 +98,23 @@ function openMenuWithHaptics(onMenu: (href?: string) => void, href?: string) {
   onMenu(href);
 }
 
-const act = (actions: readonly BubbleAction[], name: string) =>
-  actions.find((action) => action.name === name)?.run();
+const accessibilityOf = (props: BubbleProps, actions: BubbleAction[]): ViewProps => ({
+  accessible: true,
+  role: 'group',
+  'aria-label': bubbleLabel(props),
+  accessibilityActions: actions,
+  onAccessibilityAction: ({ nativeEvent }) =>
+    actions.find(({ name }) => name === nativeEvent.actionName)?.run(),
+});
 
-function partsOf(m: MessageRow, t: ReturnType<typeof useT>): TextParts {
+/** The text of the bubble; undefined for a card without a caption. */
+function partsOf(
+  m: MessageRow,
+  card: MessageCard | undefined,
+  t: ReturnType<typeof useT>,
+): TextParts | undefined {
   if (m.deleted) return plainParts(t('mob.bubble.deleted'));
+  if (card) return card.hasCaption && m.text ? textParts(m) : undefined;
   return m.kind === 'text' ? textParts(m) : plainParts(previewOf(m));
 }
 
@@ -100,7 +123,7 @@ const bubble = { maxWidth: '82%' } as const;
 const styles = StyleSheet.create({
   row,
   firstRow: { ...row, marginTop: 10 },
-  // Touches belong to the gestures: a browser would begin to select the text.
+  // A browser would otherwise start selecting text on a long press or swipe.
   mine: { ...bubble, alignSelf: 'flex-end', userSelect: 'none' },
   theirs: { ...bubble, alignSelf: 'flex-start', userSelect: 'none' },
   bare: { paddingHorizontal: space.xxs },

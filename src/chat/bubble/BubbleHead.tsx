@@ -10,8 +10,8 @@ import { Icon } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
 import { useTheme } from '#/ui/theme/theme';
 import { radius, space } from '#/ui/theme/tokens';
+import { isNamed, senderOf } from './bubbleAccessibility';
 import { type BubbleLook, nameColor } from './bubbleLook';
-import { isNamed, senderOf } from './bubbleWords';
 import { ReplyQuote, UnknownReply } from './ReplyQuote';
 
 const NO_HUE = 250;

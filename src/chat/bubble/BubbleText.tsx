@@ -1,4 +1,4 @@
-/** The text of a message with the time behind its last words, or large emoji with the time below. */
+/** The text of a message and its time, which follows the last line where there is room. */
 import { StyleSheet, Text } from 'react-native';
 import type { BubbleProps } from '#/chat/types';
 import { useT } from '#/i18n/t';
@@ -14,7 +14,8 @@ import type { TextParts } from './textParts';
 
 export interface BubbleTextProps {
   bubble: BubbleProps;
-  parts: TextParts;
+  /** Undefined for a card without a caption. */
+  parts?: TextParts;
   look: BubbleLook;
   hasReactions: boolean;
   onLinkMenu?(href: string): void;
@@ -28,19 +29,16 @@ export function BubbleText(props: BubbleTextProps) {
   const { c } = useTheme();
   const t = useT();
   const size = useTextSizePx();
-  const isBare = parts.emoji > 0;
-  const isInText = parts.hasOpenEnd && !isBare && !m.unopened;
+  const emoji = parts?.emoji ?? 0;
+  const isBare = emoji > 0;
+  const isInText = Boolean(parts?.hasOpenEnd) && !isBare && !m.unopened;
   const end = isInText ? metaRoom(m, starred, t('mob.bubble.edited'), size) : undefined;
   return (
     <>
       {isBare ? (
-        <BigEmoji
-          text={m.text.trim()}
-          px={bigEmojiPx(parts.emoji, size)}
-          isMine={m.from === 'me'}
-        />
+        <BigEmoji text={m.text.trim()} px={bigEmojiPx(emoji, size)} isMine={m.from === 'me'} />
       ) : (
-        <Words {...props} size={size} end={end} />
+        parts && <Words {...props} parts={parts} size={size} end={end} />
       )}
       <BubbleMeta
         m={m}
@@ -63,7 +61,7 @@ function Words({
   end,
   onLinkMenu,
   onScrolling,
-}: BubbleTextProps & { size: number; end?: string }) {
+}: BubbleTextProps & { parts: TextParts; size: number; end?: string }) {
   const { m, chat, onOpenPart, onGrow } = bubble;
   const theme = useTheme();
   const isMine = m.from === 'me';

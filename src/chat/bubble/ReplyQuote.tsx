@@ -10,8 +10,8 @@ import { AppText } from '#/ui/controls/AppText';
 import { HOLD_MS } from '#/ui/controls/hold';
 import { Tap } from '#/ui/controls/Tap';
 import { radius, space } from '#/ui/theme/tokens';
+import { senderOf } from './bubbleAccessibility';
 import type { BubbleLook } from './bubbleLook';
-import { senderOf } from './bubbleWords';
 
 /** More than one line can show: the rest would only be measured. */
 const MOST_LETTERS = 160;

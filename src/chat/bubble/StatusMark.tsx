@@ -7,7 +7,7 @@ import { Icon, type IconProps } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
 import { useTheme } from '#/ui/theme/theme';
 import { FONT_CAP, fontSize, radius, space } from '#/ui/theme/tokens';
-import { statusText } from './bubbleWords';
+import { statusText } from './bubbleAccessibility';
 
 const MARKS: Partial<Record<MessageStatus, IconProps>> = {
   sending: { name: 'clock', size: 13, stroke: 2.2 },

@@ -27,7 +27,8 @@ export function textParts(m: MessageRow): TextParts {
   const blocks = parseMarkdown(m.text);
   const hasOpenEnd =
     blocks.at(-1)?.t === 'p' && !isLongMessage(blocks) && !RIGHT_TO_LEFT.test(m.text);
-  const made = { text: m.text, blocks, emoji: bigEmojiCount(m.text), hasOpenEnd };
+  const emoji = m.kind === 'text' && !m.linkPreview ? bigEmojiCount(m.text) : 0;
+  const made = { text: m.text, blocks, emoji, hasOpenEnd };
   parts.set(m, made);
   return made;
 }

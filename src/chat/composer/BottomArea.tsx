@@ -3,7 +3,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import type { ChatView } from '#/chat/chatView';
+import { useChatProps } from '#/chat/chatContext';
 import { setBlocked } from '#/chat/menus/blocking';
 import type { ChatScreenProps } from '#/chat/types';
 import { useT } from '#/i18n/t';
@@ -17,37 +17,33 @@ import { radius, space } from '#/ui/theme/tokens';
 import { Composer } from './Composer';
 import { LengthRow } from './ComposerBars';
 
-interface BottomProps {
-  view: ChatView;
-  inputs: ChatScreenProps;
-}
-
-export function BottomArea(props: BottomProps) {
+export function BottomArea() {
+  const inputs = useChatProps();
   const { bottom } = useSafeAreaInsets();
   return (
     <View style={[styles.area, { paddingBottom: Math.max(bottom, space.md) }]}>
-      <View style={styles.column}>{noticeFor(props.inputs) ?? <Writing {...props} />}</View>
+      <View style={styles.column}>{noticeFor(inputs) ?? <Writing />}</View>
     </View>
   );
 }
 
-const Writing = (props: BottomProps) => (
+const Writing = () => (
   <>
-    <LengthRow {...props} />
-    <Composer view={props.view} />
+    <LengthRow />
+    <Composer />
   </>
 );
 
-/** Nothing while the user can write. */
+/** The card that replaces the composer, or undefined when the user can write. */
 function noticeFor(inputs: ChatScreenProps): ReactNode {
   const { chat, closed, settings } = inputs;
   if (closed) {
     const { label, onPress } = closed.action;
     return <NoticeCard text={closed.text} action={{ label, onPress, danger: true }} />;
   }
-  if (isChannelReader(chat)) return <ChannelCard inputs={inputs} />;
+  if (isChannelReader(chat)) return <ChannelCard />;
   if (chat.frozen) return <FrozenCard />;
-  return chat.blocked && settings?.onBlock ? <BlockedCard inputs={inputs} /> : undefined;
+  return chat.blocked && settings?.onBlock ? <BlockedCard /> : undefined;
 }
 
 function FrozenCard() {
@@ -55,7 +51,8 @@ function FrozenCard() {
   return <NoticeCard text={t('shared.group.frozen')} isAnnounced />;
 }
 
-function BlockedCard({ inputs }: { inputs: ChatScreenProps }) {
+function BlockedCard() {
+  const inputs = useChatProps();
   const t = useT();
   const unblock = () => void setBlocked(inputs, false);
   return (
@@ -66,7 +63,8 @@ function BlockedCard({ inputs }: { inputs: ChatScreenProps }) {
   );
 }
 
-function ChannelCard({ inputs: { chat, settings } }: { inputs: ChatScreenProps }) {
+function ChannelCard() {
+  const { chat, settings } = useChatProps();
   const t = useT();
   async function toggleMute() {
     try {

@@ -1,9 +1,8 @@
-/** Where a message is written. It alone is drawn again while one types. */
+/** The text field with its buttons. Typing renders only this part of the screen again. */
 
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { useChatState } from '#/chat/chatState';
-import type { ChatView } from '#/chat/chatView';
+import { useChatState, useChatView } from '#/chat/chatContext';
 import { useT } from '#/i18n/t';
 import { bodyTooLong, MAX_BODY } from '#/model/chats/limits';
 import { Icon } from '#/ui/controls/Icon';
@@ -18,24 +17,24 @@ import { MentionList } from './MentionList';
 
 const LINE_HEIGHT = 22;
 
-export function Composer({ view }: { view: ChatView }) {
+export function Composer() {
   const t = useT();
   const { c, name } = useTheme();
-  const { state, composing } = view;
-  const text = useChatState(state, (now) => now.text);
-  const forced = useChatState(state, (now) => now.forced);
+  const { composing } = useChatView();
+  const text = useChatState((now) => now.text);
+  const forced = useChatState((now) => now.forced);
   const [isFocused, setFocused] = useState(false);
   const placeholder = t('mob.chat.placeholder');
   return (
     <>
-      <MentionList view={view} />
+      <MentionList />
       <View
         style={[
           styles.card,
           { backgroundColor: c.surface, borderColor: isFocused ? c.accent : c['line-strong'] },
         ]}
       >
-        <TargetBar view={view} />
+        <TargetBar />
         <View style={styles.row}>
           <GrowingField
             ref={composing.attach}
@@ -58,18 +57,19 @@ export function Composer({ view }: { view: ChatView }) {
             maxHeight={120}
             style={[styles.field, { color: c.fg }]}
           />
-          <SendButton view={view} />
+          <SendButton />
         </View>
       </View>
     </>
   );
 }
 
-function SendButton({ view: { state, composing } }: { view: ChatView }) {
+function SendButton() {
+  const { composing } = useChatView();
   const t = useT();
   const { c } = useTheme();
-  const isReady = useChatState(state, canSend);
-  const isTooLong = useChatState(state, (now) => bodyTooLong(now.text));
+  const isReady = useChatState(canSend);
+  const isTooLong = useChatState((now) => bodyTooLong(now.text));
   const label = t('mob.chat.send');
   return (
     <Tap

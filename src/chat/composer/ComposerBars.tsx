@@ -1,9 +1,7 @@
-/** What stands above the text field: the message that is answered or edited, and the counter. */
+/** The bars above the text field: the message being answered or edited, and the character counter. */
 
 import { StyleSheet, View } from 'react-native';
-import { useChatState } from '#/chat/chatState';
-import type { ChatView } from '#/chat/chatView';
-import type { ChatScreenProps } from '#/chat/types';
+import { useChatProps, useChatState, useChatView } from '#/chat/chatContext';
 import { useT } from '#/i18n/t';
 import { MAX_BODY } from '#/model/chats/limits';
 import { authorOf, previewOf } from '#/model/messages/previewOf';
@@ -15,10 +13,12 @@ import { useTheme } from '#/ui/theme/theme';
 import { space } from '#/ui/theme/tokens';
 import { shownLength } from './composing';
 
-export function TargetBar({ view: { state, composing, props } }: { view: ChatView }) {
+export function TargetBar() {
+  const { composing } = useChatView();
+  const { chat } = useChatProps();
   const t = useT();
-  const editing = useChatState(state, (now) => now.editing);
-  const replyTo = useChatState(state, (now) => now.replyTo);
+  const editing = useChatState((now) => now.editing);
+  const replyTo = useChatState((now) => now.replyTo);
   if (editing) {
     return (
       <Bar
@@ -31,7 +31,7 @@ export function TargetBar({ view: { state, composing, props } }: { view: ChatVie
     );
   }
   if (!replyTo) return null;
-  const name = replyTo.from === 'me' ? t('mob.chat.yourself') : authorOf(replyTo, props().chat);
+  const name = replyTo.from === 'me' ? t('mob.chat.yourself') : authorOf(replyTo, chat);
   return (
     <Bar
       icon="reply"
@@ -69,11 +69,13 @@ function Bar({ icon, heading, line, closeLabel, onClose }: BarProps) {
   );
 }
 
-/** Shows near the limit, and offers another way out beyond it. */
-export function LengthRow({ view, inputs }: { view: ChatView; inputs: ChatScreenProps }) {
+/** Appears near the length limit, and beyond it offers to send the text as a file. */
+export function LengthRow() {
+  const view = useChatView();
+  const inputs = useChatProps();
   const t = useT();
-  const length = useChatState(view.state, ({ text }) => shownLength(text));
-  const isEditing = useChatState(view.state, ({ editing }) => editing !== undefined);
+  const length = useChatState(({ text }) => shownLength(text));
+  const isEditing = useChatState(({ editing }) => editing !== undefined);
   if (length === undefined) return null;
   const isTooLong = length > MAX_BODY;
   return (

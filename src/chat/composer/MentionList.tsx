@@ -1,8 +1,7 @@
-/** The members whose names fit the "@" that is being typed. */
+/** Suggests the members whose names match the mention that is being typed. */
 
 import { ScrollView, StyleSheet } from 'react-native';
-import { useChatState } from '#/chat/chatState';
-import type { ChatView } from '#/chat/chatView';
+import { useChatState, useChatView } from '#/chat/chatContext';
 import { useT } from '#/i18n/t';
 import { AppText } from '#/ui/controls/AppText';
 import { keepFocus } from '#/ui/controls/keepFocus';
@@ -11,11 +10,12 @@ import { useTheme } from '#/ui/theme/theme';
 import { radius, space } from '#/ui/theme/tokens';
 import { suggestionsFor } from './composing';
 
-export function MentionList({ view: { state, composing, props } }: { view: ChatView }) {
+export function MentionList() {
+  const { composing, props } = useChatView();
   const t = useT();
   const { c } = useTheme();
-  const text = useChatState(state, (now) => now.text);
-  const cursor = useChatState(state, (now) => now.cursor);
+  const text = useChatState((now) => now.text);
+  const cursor = useChatState((now) => now.cursor);
   const people = suggestionsFor(props().chat, { text, cursor });
   if (people.length === 0) return null;
   return (

@@ -3,7 +3,8 @@
  * While a sent message is edited, the draft stays as it was and comes back afterwards.
  */
 
-import type { ChatState, ChatStateHolder, TextRange } from '#/chat/chatState';
+import { patch } from '#/base/store';
+import type { ChatState, ChatStore, TextRange } from '#/chat/chatState';
 import type { ListPosition } from '#/chat/list/listPosition';
 import type { ChatScreenProps } from '#/chat/types';
 import { t } from '#/i18n/t';
@@ -56,7 +57,7 @@ function cursorAfter(before: string, after: string): number {
 }
 
 export function createComposing(
-  state: ChatStateHolder,
+  state: ChatStore,
   props: () => ChatScreenProps,
   position: ListPosition,
 ) {
@@ -70,7 +71,7 @@ export function createComposing(
   }
 
   function setText(text: string, cursor: number, forced?: TextRange) {
-    state.patch({ text, cursor, forced });
+    patch(state, { text, cursor, forced });
     if (!state.get().editing) drafts.put(props().chat.id, text);
   }
 
@@ -86,7 +87,7 @@ export function createComposing(
 
   function stopEditing() {
     const text = drafts.get(props().chat.id);
-    state.patch({ editing: undefined, text, cursor: text.length });
+    patch(state, { editing: undefined, text, cursor: text.length });
   }
 
   /** Ends an edit, if there is one, and goes on; changes are dropped only after a question. */
@@ -115,12 +116,21 @@ export function createComposing(
   /** The text has gone out. */
   function clear() {
     props().onStopTyping?.();
-    state.patch({ text: '', cursor: 0, replyTo: undefined });
+    patch(state, { text: '', cursor: 0, replyTo: undefined });
     drafts.set(props().chat.id, '');
   }
 
+  /** Gives back the text of an edit that failed, unless the user is writing something else. */
+  function reopenEdit(messageId: string, text: string) {
+    const now = state.get();
+    const editing = props().chat.messages.find(({ id }) => id === messageId);
+    if (!editing || editing.deleted || now.editing || now.text.trim()) return;
+    patch(state, { editing, replyTo: undefined, text, cursor: text.length });
+  }
+
   function finishEdit(message: MessageRow, text: string) {
-    if (text !== message.text) props().onEdit?.(message.id, text);
+    if (text !== message.text)
+      props().onEdit?.(message.id, text, () => reopenEdit(message.id, text));
     stopEditing();
   }
 
@@ -133,7 +143,7 @@ export function createComposing(
       if (text.trim()) props().onTyping?.();
       else props().onStopTyping?.();
     },
-    select: ({ start }: TextRange) => state.patch({ cursor: start, forced: undefined }),
+    select: ({ start }: TextRange) => patch(state, { cursor: start, forced: undefined }),
     mention,
     /** The first name that fits the mention being typed. */
     complete(): boolean {
@@ -145,8 +155,8 @@ export function createComposing(
     dismiss(): boolean {
       const now = state.get();
       // Without a caret behind the "@" there are no names, until the user types on.
-      if (suggestionsFor(props().chat, now).length > 0) state.patch({ cursor: 0 });
-      else if (now.replyTo) state.patch({ replyTo: undefined });
+      if (suggestionsFor(props().chat, now).length > 0) patch(state, { cursor: 0 });
+      else if (now.replyTo) patch(state, { replyTo: undefined });
       else return false;
       return true;
     },
@@ -176,15 +186,15 @@ export function createComposing(
     reply(message: MessageRow, isFromSheet = false) {
       const isLater = isFromSheet || state.get().editing !== undefined;
       leaveEdit(() => {
-        state.patch({ replyTo: message });
+        patch(state, { replyTo: message });
         focus(isLater ? FOCUS_AFTER_SHEET_MS : 0);
       });
     },
-    cancelReply: () => state.patch({ replyTo: undefined }),
+    cancelReply: () => patch(state, { replyTo: undefined }),
     edit(message: MessageRow) {
       const { text } = message;
       leaveEdit(() => {
-        state.patch({ replyTo: undefined, editing: message, text, cursor: text.length });
+        patch(state, { replyTo: undefined, editing: message, text, cursor: text.length });
         focus(FOCUS_AFTER_SHEET_MS);
       });
     },

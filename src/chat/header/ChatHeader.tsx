@@ -1,9 +1,9 @@
-/** The top of a conversation: who it is with and how they are, or what is selected. */
+/** The header of a conversation: its picture, name and status, and its buttons. */
 
 import type { ReactNode } from 'react';
 import { Keyboard, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import type { ChatScreenProps } from '#/chat/types';
+import { useChatProps } from '#/chat/chatContext';
 import { useT } from '#/i18n/t';
 import { isProtected } from '#/model/chats/protection';
 import { usePresenceLabel } from '#/model/people/presence';
@@ -35,13 +35,12 @@ export function HeaderBlock({ children }: { children: ReactNode }) {
 }
 
 export interface ChatHeaderProps {
-  inputs: ChatScreenProps;
   onBack(): void;
-  /** Missing when the conversation's menu would be empty. */
-  onMenu?(): void;
+  onMenu(): void;
 }
 
-export function ChatHeader({ inputs, onBack, onMenu }: ChatHeaderProps) {
+export function ChatHeader({ onBack, onMenu }: ChatHeaderProps) {
+  const inputs = useChatProps();
   const t = useT();
   const { chat, offline = false } = inputs;
   const target = profileTarget(inputs);
@@ -58,7 +57,7 @@ export function ChatHeader({ inputs, onBack, onMenu }: ChatHeaderProps) {
         feedback="none"
         disabled={!open}
         onPress={open}
-        // The title beside it says and does the same.
+        // The title next to it has the same label and action.
         aria-hidden
         tabIndex={-1}
         importantForAccessibility="no-hide-descendants"
@@ -79,7 +78,7 @@ export interface HeaderTitleProps {
 
 export function HeaderTitle({ chat, offline, onPress }: HeaderTitleProps) {
   const t = useT();
-  // Draws the title again whenever "seen … ago" reads differently.
+  // Renders the title again whenever the "seen … ago" text changes.
   usePresenceLabel(chat);
   const status = statusLine(chat, offline);
   const lines = (

@@ -1,8 +1,7 @@
-/** The pinned message: a tap goes there, a long press unpins it for everyone. */
+/** The pinned message: a tap jumps to it, a long press unpins it for everyone. */
 
 import { StyleSheet, View } from 'react-native';
-import type { ChatView } from '#/chat/chatView';
-import type { ChatScreenProps } from '#/chat/types';
+import { useChatProps, useChatView } from '#/chat/chatContext';
 import { useT } from '#/i18n/t';
 import { previewOf } from '#/model/messages/previewOf';
 import { AppText } from '#/ui/controls/AppText';
@@ -12,10 +11,11 @@ import { confirmAsk } from '#/ui/overlays/dialogs';
 import { useTheme } from '#/ui/theme/theme';
 import { space } from '#/ui/theme/tokens';
 
-export function PinnedBar({ view, inputs }: { view: ChatView; inputs: ChatScreenProps }) {
+export function PinnedBar() {
+  const view = useChatView();
   const t = useT();
   const { c } = useTheme();
-  const { chat, onPin, onReveal } = inputs;
+  const { chat, onPin, onReveal } = useChatProps();
   const { pinnedMessageId: id } = chat;
   if (!id) return null;
   const message = chat.messages.find((m) => m.id === id);
@@ -30,7 +30,7 @@ export function PinnedBar({ view, inputs }: { view: ChatView; inputs: ChatScreen
   async function unpin() {
     const title = t('mob.chat.unpin');
     const isMeant = await confirmAsk(title, t('mob.chat.unpinAsk'), title);
-    // Somebody may have pinned another one meanwhile: then this would pin the old one again.
+    // If somebody has pinned another message meanwhile, this would pin the old one again.
     if (isMeant && id && view.props().chat.pinnedMessageId === id) onPin?.(id);
   }
 

@@ -1,7 +1,8 @@
-/** In place of the header while messages are selected. */
+/** Replaces the header while messages are selected. */
 
 import { StyleSheet, View } from 'react-native';
-import type { ChatView } from '#/chat/chatView';
+import { patch } from '#/base/store';
+import { useChatProps, useChatView } from '#/chat/chatContext';
 import { copyToClipboard } from '#/chat/menus/messageActions';
 import { useT } from '#/i18n/t';
 import { isProtected } from '#/model/chats/protection';
@@ -20,15 +21,16 @@ export function selectionText(messages: readonly MessageRow[], picked: readonly 
     .join('\n\n');
 }
 
-/** What is left to forward: a selected message may have been deleted since. */
+/** The selected messages that can still be forwarded; one may have been deleted meanwhile. */
 export const selectionToForward = (messages: readonly MessageRow[], picked: readonly string[]) =>
   messages.filter((m) => picked.includes(m.id) && forwardPlan(m));
 
-export function SelectionBar({ view, picked }: { view: ChatView; picked: readonly string[] }) {
+export function SelectionBar({ picked }: { picked: readonly string[] }) {
+  const view = useChatView();
   const t = useT();
-  const { chat } = view.props();
+  const { chat } = useChatProps();
   const text = isProtected(chat) ? '' : selectionText(chat.messages, picked);
-  const end = () => view.state.patch({ picked: undefined });
+  const end = () => patch(view.state, { picked: undefined });
   const forwarding = selectionToForward(chat.messages, picked);
   const copy = async () => {
     if (await copyToClipboard(text, t('mob.chat.copiedText'))) end();
@@ -46,7 +48,9 @@ export function SelectionBar({ view, picked }: { view: ChatView; picked: readonl
         icon="forward"
         label={t('web.chat.forward')}
         disabled={forwarding.length === 0}
-        onPress={() => view.state.patch({ forwarding })}
+        onPress={() =>
+          view.openSheet({ kind: 'forward', messageIds: forwarding.map(({ id }) => id) })
+        }
       />
     </View>
   );

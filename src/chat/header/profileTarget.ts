@@ -1,4 +1,4 @@
-/** Whose profile the header of a conversation opens; nothing where none can open. */
+/** The profile that the header of a conversation opens, if there is one. */
 import type { ChatScreenProps } from '#/chat/types';
 import type { ProfileTarget } from '#/model/people/person';
 

@@ -1,6 +1,6 @@
 import { renderToStaticMarkup } from 'react-dom/server';
 import { expect, test } from 'vitest';
-import type { RowActions, RowSummary } from '#/chat/types';
+import type { MessageCallbacks, RowSummary } from '#/chat/types';
 import { messageRows } from '#/model/messages/messageRows';
 import type { MessageRow } from '#/model/records';
 import { MessageItem } from './MessageItem';
@@ -24,7 +24,7 @@ test('the day and the first unread message show, also where a notice of the syst
         row={row}
         chat={chat}
         can={can}
-        act={{} as RowActions}
+        act={{} as MessageCallbacks}
         unreadCount={index === 0 ? 2 : 0}
         isStarred={false}
         isFlashed={false}

@@ -7,7 +7,7 @@ import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Bubble } from '#/chat/bubble/Bubble';
 import { canReply } from '#/chat/menus/messageActions';
-import type { BubbleProps, RowActions, RowSummary } from '#/chat/types';
+import type { BubbleProps, MessageCallbacks, RowSummary } from '#/chat/types';
 import { forwardPlan } from '#/model/messages/forwarding';
 import type { BubbleRow } from '#/model/messages/messageRows';
 import { previewOf } from '#/model/messages/previewOf';
@@ -30,7 +30,7 @@ export interface MessageItemProps {
   row: BubbleRow;
   chat: RowSummary;
   can: RowAbilities;
-  act: RowActions;
+  act: MessageCallbacks;
   /** Above 0 on the first unread message. */
   unreadCount: number;
   isStarred: boolean;

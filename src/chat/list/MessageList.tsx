@@ -1,6 +1,6 @@
 /**
- * The loaded messages, newest at the bottom. The list is drawn upside down: offset 0 is its newest
- * end, where older pages that arrive at the other end move nothing.
+ * The loaded messages, newest at the bottom. The list is inverted: offset 0 is the newest message,
+ * so adding older pages at the other end doesn't move the visible rows.
  */
 
 import { memo, useCallback, useEffect, useMemo, useRef } from 'react';
@@ -12,7 +12,7 @@ import {
   StyleSheet,
   View,
 } from 'react-native';
-import { useChatState } from '#/chat/chatState';
+import { useChatState, useChatView } from '#/chat/chatContext';
 import type { ChatView } from '#/chat/chatView';
 import type { RowSummary } from '#/chat/types';
 import { useIsForeground } from '#/chat/useIsForeground';
@@ -35,7 +35,6 @@ import { FirstPageFooter, OlderFooter } from './OlderFooter';
 import { unreadShown } from './unreadMark';
 
 export interface MessageListProps {
-  view: ChatView;
   chat: ChatRow;
   summary: RowSummary;
   can: RowAbilities;
@@ -60,7 +59,7 @@ function useRows(messages: readonly MessageRow[]): readonly BubbleRow[] {
   }, [messages, names]);
 }
 
-/** The list goes along with its rows, and at first with the unread divider. */
+/** Keeps the list position informed of the rows and of the unread divider. */
 function useFollowing(
   { position }: ChatView,
   rows: readonly BubbleRow[],
@@ -74,7 +73,8 @@ function useFollowing(
   );
 }
 
-function useOlder({ view, chat, onLoadOlder }: MessageListProps, revision: number) {
+function useOlder({ chat, onLoadOlder }: MessageListProps, revision: number) {
+  const view = useChatView();
   return useOlderMessages({
     chatId: chat.id,
     available: Boolean(chat.hasOlder),
@@ -87,17 +87,18 @@ function useOlder({ view, chat, onLoadOlder }: MessageListProps, revision: numbe
 }
 
 export const MessageList = memo(function MessageList(props: MessageListProps) {
-  const { view, chat, summary, can, isStarred, onLoadOlder, onGetHistory } = props;
-  const { position, state, act } = view;
+  const view = useChatView();
+  const { chat, summary, can, isStarred, onLoadOlder, onGetHistory } = props;
+  const { position, act } = view;
   const rows = useRows(chat.messages);
   const divider = useMemo(() => unreadShown(chat.messages, view.unread), [chat.messages, view]);
   const isLoaded = !chat.live || chat.loadedSeq > 0;
   useFollowing(view, rows, divider.id, isLoaded);
   const older = useOlder(props, rows.length);
-  const picked = useChatState(state, (now) => now.picked);
-  const flashedId = useChatState(state, (now) => now.flashedId);
-  const isFarJump = useChatState(state, (now) => now.isFarJump);
-  const isAway = useChatState(state, (now) => now.isAway);
+  const picked = useChatState((now) => now.picked);
+  const flashedId = useChatState((now) => now.flashedId);
+  const isFarJump = useChatState((now) => now.isFarJump);
+  const isAway = useChatState((now) => now.isAway);
 
   const renderItem = useCallback(
     ({ item: row }: ListRenderItemInfo<BubbleRow>) => (

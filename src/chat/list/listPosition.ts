@@ -1,13 +1,14 @@
 /**
- * Where the message list stands, and every way of moving it. Positions lie outside the view state,
- * so that scrolling draws nothing; only `isAway` does, when it flips.
+ * The scroll position of the message list and every way of changing it. The position is kept
+ * outside the view state, so scrolling causes a render only when `isAway` flips.
  */
 
-import type { ChatStateHolder } from '#/chat/chatState';
+import { patch } from '#/base/store';
+import type { ChatStore } from '#/chat/chatState';
 import type { BubbleRow } from '#/model/messages/messageRows';
 import { appearance } from '#/platform/appearance';
 
-/** What the position needs of the list, whose offset 0 is the newest end. */
+/** The list's scroll methods. Offset 0 is the newest message. */
 export interface ListHandle {
   scrollToOffset(params: { offset: number; animated: boolean }): void;
   scrollToIndex(params: { index: number; viewPosition: number; animated: boolean }): void;
@@ -26,29 +27,33 @@ const SETTLED_MS = 400;
 const FAR_JUMP_MS = 30_000;
 const FLASH_MS = 4000;
 const MEASURE_MS = 200;
-/** The longest that a list glides to its newest end. */
+/** The longest that the animated scroll to the newest message can take. */
 const GLIDE_MS = 2000;
-/** Of the viewport, from the newest end. */
+/** Fractions of the viewport, measured from its bottom. */
 const MIDDLE = 0.5;
 const NEAR_TOP = 0.9;
 
 export type ListPosition = ReturnType<typeof createListPosition>;
 
-export function createListPosition(state: ChatStateHolder, isAutoJumpDue = false) {
+export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
   const metrics: ScrollMetrics = { offset: 0, content: 0, viewport: 0 };
   let list: ListHandle | null = null;
   let rows: readonly BubbleRow[] = [];
   /** The list follows the unread divider until the user moves it. */
   let followsDivider = isAutoJumpDue;
-  /** On the way to the newest end, which counts as being there. */
+  /** An animated scroll to the newest message is running; the list doesn't count as away. */
   let isGliding = false;
   let scrollAgain = () => {};
-  /** Grows with every place that the user goes to, or sets out for. */
-  let goal = 0;
+  /** Counts the user's jumps, so that a delayed jump can tell that a newer one replaced it. */
+  let jumpCount = 0;
   const timers = createTimers();
 
   const indexOf = (messageId: string) => rows.findIndex((row) => row.m.id === messageId);
   const isAway = () => metrics.offset > AWAY_FROM;
+
+  function updateAway() {
+    if (state.get().isAway !== isAway()) patch(state, { isAway: isAway() });
+  }
 
   function unfollow() {
     followsDivider = false;
@@ -57,21 +62,21 @@ export function createListPosition(state: ChatStateHolder, isAutoJumpDue = false
 
   function endFarJump() {
     timers.stop('settle', 'measure', 'farJump');
-    state.patch({ isFarJump: false });
+    patch(state, { isFarJump: false });
   }
 
   function jump(messageId: string, isAutomatic: boolean) {
     if (!isAutomatic) unfollow();
     const index = indexOf(messageId);
     if (index < 0) return;
-    if (!isAutomatic) goal += 1;
+    if (!isAutomatic) jumpCount += 1;
     endFarJump();
     endGlide();
     if (!isAutomatic || index >= FIRST_ROWS) {
-      state.patch({ isFarJump: true });
-      timers.start('farJump', FAR_JUMP_MS, () => state.patch({ isFarJump: false }));
+      patch(state, { isFarJump: true });
+      timers.start('farJump', FAR_JUMP_MS, () => patch(state, { isFarJump: false }));
     }
-    if (!isAutomatic) state.patch({ isAway: true });
+    if (!isAutomatic) patch(state, { isAway: true });
     const viewPosition = isAutomatic ? NEAR_TOP : MIDDLE;
     scrollAgain = () => {
       const now = indexOf(messageId);
@@ -80,21 +85,21 @@ export function createListPosition(state: ChatStateHolder, isAutoJumpDue = false
     scrollAgain();
     timers.start('settle', SETTLE_MS, () => {
       scrollAgain();
-      timers.start('settle', SETTLED_MS, () => state.patch({ isAway: isAway() }));
+      timers.start('settle', SETTLED_MS, updateAway);
     });
     if (!isAutomatic) flash(messageId);
   }
 
   function flash(messageId: string) {
-    state.patch({ flashedId: messageId });
-    timers.start('flash', FLASH_MS, () => state.patch({ flashedId: undefined }));
+    patch(state, { flashedId: messageId });
+    timers.start('flash', FLASH_MS, () => patch(state, { flashedId: undefined }));
   }
 
   function endGlide() {
     if (!isGliding) return;
     isGliding = false;
     timers.stop('glide');
-    state.patch({ isAway: isAway() });
+    updateAway();
   }
 
   function touched() {
@@ -103,11 +108,11 @@ export function createListPosition(state: ChatStateHolder, isAutoJumpDue = false
   }
 
   function toNewest(animated: boolean) {
-    goal += 1;
+    jumpCount += 1;
     touched();
-    // A jump that still settles would take the list away again.
+    // The pending repeat of an earlier jump would scroll away again.
     timers.stop('settle', 'measure');
-    state.patch({ isAway: false });
+    patch(state, { isAway: false });
     isGliding = animated;
     if (animated) timers.start('glide', GLIDE_MS, endGlide);
     list?.scrollToOffset({ offset: 0, animated });
@@ -117,28 +122,28 @@ export function createListPosition(state: ChatStateHolder, isAutoJumpDue = false
     attach(handle: ListHandle | null) {
       list = handle;
     },
-    /** Newest first, as the list has them. It goes along with what the user sends. */
+    /** Takes the rows newest first. A new message from the user scrolls the list to the bottom. */
     setRows(next: readonly BubbleRow[]) {
       const before = rows[0]?.m;
       rows = next;
       const newest = rows[0]?.m;
-      // A message that is sent again finds the user reading elsewhere.
+      // A resend keeps its id and must not scroll, since the user may be reading elsewhere.
       const isAnother = before !== undefined && newest?.id !== before.id;
       if (isAnother && newest?.from === 'me' && newest.status === 'sending') toNewest(false);
     },
     moved(change: Partial<ScrollMetrics>) {
       Object.assign(metrics, change);
       if (isGliding && !isAway()) endGlide();
-      else if (change.offset !== undefined && !isGliding) state.patch({ isAway: isAway() });
+      else if (change.offset !== undefined && !isGliding) updateAway();
     },
     isNearOldest: () =>
       metrics.content - metrics.offset - metrics.viewport < 1.5 * metrics.viewport,
     jumpTo: (messageId: string) => jump(messageId, false),
-    /** For a message that must be loaded first: tells later whether the user still waits for it. */
+    /** Starts a jump that has to wait. The result tells later whether it is still the latest. */
     beginJump() {
-      goal += 1;
-      const own = goal;
-      return () => own === goal;
+      jumpCount += 1;
+      const own = jumpCount;
+      return () => own === jumpCount;
     },
     /** Called whenever the divider or the state of the history changes. */
     followDivider(messageId?: string) {
@@ -146,13 +151,13 @@ export function createListPosition(state: ChatStateHolder, isAutoJumpDue = false
       if (!messageId || !followsDivider) return;
       timers.start('divider', SETTLE_MS, () => jump(messageId, true));
     },
-    /** The list could not go to a row that was never measured: first near it, then there. */
+    /** The row has not been measured yet: scrolls to its estimated offset, then tries again. */
     missed(index: number, averageLength: number) {
       list?.scrollToOffset({ offset: index * averageLength, animated: false });
       timers.start('measure', MEASURE_MS, () => scrollAgain());
     },
     touched,
-    /** A jump that still settles would take the list out of the user's hand. */
+    /** Cancels the pending repeat of a jump, which would fight the user's drag. */
     dragged() {
       touched();
       endFarJump();
@@ -163,7 +168,7 @@ export function createListPosition(state: ChatStateHolder, isAutoJumpDue = false
     grow: (pixels: number) =>
       list?.scrollToOffset({ offset: metrics.offset + pixels, animated: false }),
     stop() {
-      goal += 1;
+      jumpCount += 1;
       timers.stopAll();
     },
   };
@@ -171,7 +176,7 @@ export function createListPosition(state: ChatStateHolder, isAutoJumpDue = false
 
 type TimerName = 'settle' | 'farJump' | 'flash' | 'divider' | 'measure' | 'glide';
 
-/** One timer a name; starting it again replaces it. */
+/** Named timers. Starting one again replaces it. */
 function createTimers() {
   const running = new Map<TimerName, ReturnType<typeof setTimeout>>();
   const stop = (...names: TimerName[]) => {

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createChatView } from '#/chat/chatView';
 import type { ChatScreenProps } from '#/chat/types';
 import type { ChatRow } from '#/model/records';
 import { dialogs } from '#/ui/overlays/dialogs';
@@ -13,8 +14,16 @@ const everything = {
 };
 
 const menuOf = (chat: Partial<ChatRow>, given: Partial<ChatScreenProps> = everything) => {
-  const row = { id: 'c', name: 'Sari', type: 'private', live: true, memberIds: ['p1'], ...chat };
-  return chatMenuActions({ chat: row, ...given } as ChatScreenProps);
+  const row = {
+    messages: [],
+    id: 'c',
+    name: 'Sari',
+    type: 'private',
+    live: true,
+    memberIds: ['p1'],
+    ...chat,
+  };
+  return chatMenuActions(createChatView({ chat: row, ...given } as ChatScreenProps));
 };
 
 test.each<[string, string[], Partial<ChatRow>, Partial<ChatScreenProps>?]>([
@@ -34,7 +43,7 @@ test.each<[string, string[], Partial<ChatRow>, Partial<ChatScreenProps>?]>([
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('blocks only after a yes, and unblocks at once', async () => {
+test('blocking asks for confirmation and unblocking does not', async () => {
   const stop = dialogs.watch(() => {});
   const press = async (chat: Partial<ChatRow>, label: string) => {
     menuOf(chat)

@@ -1,5 +1,6 @@
-/** What the menu of a conversation offers, in its order; without any action there is no menu. */
+/** The actions of a conversation's menu, in display order. */
 import { Keyboard } from 'react-native';
+import type { ChatView } from '#/chat/chatView';
 import { profileTarget } from '#/chat/header/profileTarget';
 import type { ChatScreenProps } from '#/chat/types';
 import { t } from '#/i18n/t';
@@ -32,7 +33,8 @@ const action = (
   danger = false,
 ): SheetAction => ({ group, icon, label: t(label), onPress: () => afterSheet(step), danger });
 
-export function chatMenuActions(inputs: ChatScreenProps): SheetAction[] {
+export function chatMenuActions(view: ChatView): SheetAction[] {
+  const inputs = view.props();
   const { chat, settings, groupMenu, onProfile } = inputs;
   const target = profileTarget(inputs);
   const group = chat.type === 'group' ? groupMenu : undefined;

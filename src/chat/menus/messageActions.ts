@@ -1,14 +1,15 @@
 /**
- * What the menu of a message offers, in the order it offers it. An action is there only when the
- * chat, the message and the screen's callbacks allow it; a protected chat lets nothing out.
+ * The actions of a message's menu, in display order. Each is offered only when the chat, the
+ * message and the screen's callbacks allow it. A protected chat offers none that copies content.
  */
 
-import type { ChatStateHolder } from '#/chat/chatState';
-import type { Composing } from '#/chat/composer/composing';
+import { patch } from '#/base/store';
+import type { ChatView } from '#/chat/chatView';
 import type { ChatScreenProps } from '#/chat/types';
 import { t } from '#/i18n/t';
 import { shareCopyText } from '#/model/bodies/shareBody';
 import { canDeleteForEveryone, deletesOnDevice } from '#/model/chats/chatRules';
+import { isProtected as isChatProtected } from '#/model/chats/protection';
 import { canStar } from '#/model/marks/stars';
 import { forwardPlan } from '#/model/messages/forwarding';
 import type { ChatRow, MessageRow } from '#/model/records';
@@ -21,17 +22,18 @@ import { afterSheet, type SheetAction } from '#/ui/overlays/MessageSheet';
 import { toast } from '#/ui/overlays/toast';
 import { askDelete, askDeleteForEveryone, askDiscard } from './messageQuestions';
 
-export const isUnsent = ({ from, status }: MessageRow) =>
+export const isSendingOrFailed = ({ from, status }: MessageRow) =>
   from === 'me' && (status === 'sending' || status === 'failed');
 
 const isMine = (message: MessageRow) =>
-  message.from === 'me' && !message.deleted && !isUnsent(message);
+  message.from === 'me' && !message.deleted && !isSendingOrFailed(message);
 
 export const canReply = (chat: Pick<ChatRow, 'type'>, isClosed: boolean, message: MessageRow) =>
-  !isClosed && chat.type !== 'channel' && !message.deleted && !isUnsent(message);
+  !isClosed && chat.type !== 'channel' && !message.deleted && !isSendingOrFailed(message);
 
 export function canReact({ chat, closed }: ChatScreenProps, message: MessageRow): boolean {
-  if (closed || chat.type === 'channel' || isUnsent(message)) return false;
+  if (message.deleted || closed || chat.type === 'channel' || isSendingOrFailed(message))
+    return false;
   return chat.deviceOnly || !message.onlyHere;
 }
 
@@ -44,7 +46,7 @@ function copyText(message: MessageRow): string | undefined {
   return message.text.trim() ? message.text : undefined;
 }
 
-/** True when the text lies on the clipboard. */
+/** Copies the text and shows `done` as a toast. Resolves to false, after an alert, if that fails. */
 export async function copyToClipboard(text: string, done: string): Promise<boolean> {
   try {
     await clipboard.copyText(text);
@@ -56,18 +58,14 @@ export async function copyToClipboard(text: string, done: string): Promise<boole
   return true;
 }
 
-export interface MenuContext {
+interface Subject {
+  view: ChatView;
   props: ChatScreenProps;
   isProtected: boolean;
-  state: ChatStateHolder;
-  composing: Composing;
-}
-
-interface Subject extends MenuContext {
   message: MessageRow;
 }
 
-/** Nothing when the action isn't offered. */
+/** False or undefined when the action isn't offered. */
 type Offer = SheetAction | false | undefined;
 
 const action = (
@@ -78,12 +76,9 @@ const action = (
   danger = false,
 ): SheetAction => ({ group, icon, label: t(label), onPress, danger });
 
-export function messageActions(
-  context: MenuContext,
-  message: MessageRow,
-  href?: string,
-): SheetAction[] {
-  const subject = { ...context, message };
+export function messageActions(view: ChatView, message: MessageRow, href?: string): SheetAction[] {
+  const props = view.props();
+  const subject = { view, props, message, isProtected: isChatProtected(props.chat) };
   return [
     ...writing(subject),
     ...links(subject, href),
@@ -92,7 +87,7 @@ export function messageActions(
   ].filter((offer) => offer !== false && offer !== undefined);
 }
 
-function writing({ props, isProtected, composing, message }: Subject): Offer[] {
+function writing({ view: { composing }, props, isProtected, message }: Subject): Offer[] {
   const isPlace = message.kind === 'location' || message.kind === 'contact';
   const text = isProtected ? undefined : copyText(message);
   const canEdit = props.onEdit && isMine(message) && (message.kind === 'text' || message.mediaId);
@@ -117,10 +112,11 @@ function links({ isProtected, message }: Subject, href?: string): Offer[] {
   ];
 }
 
-function keeping({ props, isProtected, state, message }: Subject): Offer[] {
+function keeping({ view, props, isProtected, message }: Subject): Offer[] {
   const { chat, closed, onForward, onMakeTask, onPin, onRetry, onStar, isStarred } = props;
   const canForward = onForward && !isProtected && forwardPlan(message);
-  const canTask = onMakeTask && !isProtected && !closed && !message.deleted && !isUnsent(message);
+  const canTask =
+    onMakeTask && !isProtected && !closed && !message.deleted && !isSendingOrFailed(message);
   const isPinned = message.id === chat.pinnedMessageId;
   const canPin = isPinned || !(chat.deviceOnly || chat.e2ee);
   const isFailed = message.status === 'failed' && !message.rejected;
@@ -128,7 +124,7 @@ function keeping({ props, isProtected, state, message }: Subject): Offer[] {
   return [
     canForward &&
       action(2, 'forward', 'web.chat.forward', () =>
-        afterSheet(() => state.patch({ forwarding: [message] })),
+        afterSheet(() => view.openSheet({ kind: 'forward', messageIds: [message.id] })),
       ),
     canTask && message.kind === 'text' && message.text.trim()
       ? action(2, 'checklist', 'mob.space.makeTask', () =>
@@ -136,8 +132,10 @@ function keeping({ props, isProtected, state, message }: Subject): Offer[] {
         )
       : undefined,
     canForward &&
-      action(2, 'checkCircle', 'mob.chat.select', () => state.patch({ picked: [message.id] })),
-    onPin && !message.deleted && !isUnsent(message) && canPin
+      action(2, 'checkCircle', 'mob.chat.select', () =>
+        patch(view.state, { picked: [message.id] }),
+      ),
+    onPin && !message.deleted && !isSendingOrFailed(message) && canPin
       ? action(2, isPinned ? 'unpin' : 'pin', isPinned ? 'mob.chat.unpin' : 'mob.chat.pin', () =>
           onPin(message.id),
         )
@@ -155,7 +153,8 @@ function keeping({ props, isProtected, state, message }: Subject): Offer[] {
 function removing({ props, message }: Subject): Offer[] {
   const { chat, onDiscard, onDelete, onDeleteForEveryone } = props;
   const isOnDevice = deletesOnDevice(chat);
-  const canDelete = !isUnsent(message) && (isOnDevice ? !message.deleted : isMine(message));
+  const canDelete =
+    !isSendingOrFailed(message) && (isOnDevice ? !message.deleted : isMine(message));
   const isFailed = message.from === 'me' && message.status === 'failed';
   const remove = (label: string, onPress: () => void) => action(3, 'trash', label, onPress, true);
   return [

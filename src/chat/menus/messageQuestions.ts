@@ -43,7 +43,7 @@ const askForEveryone = () =>
     DESTRUCTIVE,
   );
 
-export function tellFailed(props: ChatScreenProps, message: MessageRow): void {
+export function showSendFailure(props: ChatScreenProps, message: MessageRow): void {
   const { onDiscard, onRetry } = props;
   const buttons: AlertButton[] = [{ text: t('mob.chat.failedClose'), style: 'cancel' }];
   if (onDiscard) {

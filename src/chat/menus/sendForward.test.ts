@@ -1,23 +1,30 @@
 import { expect, test, vi } from 'vitest';
 import type { ChatRow, MessageRow } from '#/model/records';
 import { dialogs } from '#/ui/overlays/dialogs';
+import { toast } from '#/ui/overlays/toast';
 import { sendForward } from './sendForward';
 
-const messages = ['m1', 'm2', 'm3'].map((id) => ({ id }) as MessageRow);
+vi.mock('#/ui/overlays/toast');
+
+const messages = ['m1', 'm2', 'm3'].map((id) => ({ id, kind: 'text', text: id }) as MessageRow);
 const target = { id: 'to', name: 'Budi' } as ChatRow;
 
-/** Forwards all three and gives the word about a failure, if there is one. */
+/** Forwards all three and returns the text of the failure alert, if any. */
 async function forwardAll(onForward: (message: MessageRow) => Promise<void>, isProtected = false) {
   const stop = dialogs.watch(() => {});
   const protect = { own: false, effective: isProtected };
-  await sendForward({ chat: { protect } as ChatRow, onForward }, messages, target);
+  await sendForward(
+    { chat: { protect, messages } as ChatRow, onForward },
+    ['m1', 'm2', 'm3'],
+    target,
+  );
   const said = dialogs.first();
   if (said) dialogs.close(said.id);
   stop();
   return said?.message;
 }
 
-test('messages go one after the other, so that they arrive in their order', async () => {
+test('messages are sent one after the other, so that they arrive in their order', async () => {
   const steps: string[] = [];
   const said = await forwardAll(async ({ id }) => {
     steps.push(`${id} begins`);
@@ -31,15 +38,26 @@ test('messages go one after the other, so that they arrive in their order', asyn
 test.each([
   [new Error('text_only'), 'Only text messages can be forwarded to this conversation'],
   [new TypeError(), expect.stringContaining('could not be forwarded')],
-])('after a failure the rest stays here: %s', async (error, text) => {
+])('a failure stops the remaining messages: %s', async (error, text) => {
   const onForward = vi.fn(async () => {});
   onForward.mockResolvedValueOnce().mockRejectedValueOnce(error);
   expect(await forwardAll(onForward)).toEqual(text);
   expect(onForward).toHaveBeenCalledTimes(2);
 });
 
-test('nothing leaves a protected chat', async () => {
+test('a protected chat refuses to forward', async () => {
   const onForward = vi.fn(async () => {});
   expect(await forwardAll(onForward, true)).toContain('protected chat');
   expect(onForward).not.toHaveBeenCalled();
+});
+
+test.each([
+  [['m1', 'm2', 'm3'], 2, '2 messages forwarded to Budi'],
+  [['m2'], 0, 'This message cannot be forwarded'],
+])('a message deleted while the sheet was open is not counted: %j', async (ids, sent, text) => {
+  const onForward = vi.fn(async () => {});
+  const now = messages.map((m) => (m.id === 'm2' ? { ...m, deleted: true } : m));
+  await sendForward({ chat: { messages: now } as ChatRow, onForward }, ids, target);
+  expect(onForward).toHaveBeenCalledTimes(sent);
+  expect(toast).toHaveBeenLastCalledWith(text);
 });

@@ -3,18 +3,25 @@
 import type { ChatScreenProps } from '#/chat/types';
 import { t } from '#/i18n/t';
 import { isProtected } from '#/model/chats/protection';
-import type { ChatRow, MessageRow } from '#/model/records';
+import { forwardPlan } from '#/model/messages/forwarding';
+import type { ChatRow } from '#/model/records';
 import { Alert } from '#/ui/overlays/dialogs';
 import { toast } from '#/ui/overlays/toast';
 
 export async function sendForward(
   { chat, onForward }: Pick<ChatScreenProps, 'chat' | 'onForward'>,
-  messages: readonly MessageRow[],
+  messageIds: readonly string[],
   target: ChatRow,
 ): Promise<void> {
   const fail = (key: string) => Alert.alert(t('mob.rowMenu.failedTitle'), t(key));
   if (isProtected(chat)) {
     fail('shared.protect.forwardRefused');
+    return;
+  }
+  // A message may have been deleted or edited while the user was choosing the target.
+  const messages = chat.messages.filter((m) => messageIds.includes(m.id) && forwardPlan(m));
+  if (messages.length === 0) {
+    toast(t('mob.chat.cannotForward'));
     return;
   }
   try {

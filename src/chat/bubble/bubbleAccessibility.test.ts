@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { BubbleProps } from '#/chat/types';
 import { registerPeople } from '#/model/people/people';
 import type { MessageRow } from '#/model/records';
-import { bubbleActions, bubbleLabel } from './bubbleWords';
+import { bubbleActions, bubbleLabel } from './bubbleAccessibility';
 
 registerPeople([{ userId: 'u-rani', name: 'Rani' }], 'u-me');
 

@@ -1,5 +1,6 @@
-/** What a message is called for somebody who hears it, and what they can do with it. */
+/** The label and the actions that a bubble offers to screen readers. */
 
+import type { PrimaryAction } from '#/chat/cards/messageCard';
 import type { BubbleProps, RowSummary } from '#/chat/types';
 import { t } from '#/i18n/t';
 import { previewOf } from '#/model/messages/previewOf';
@@ -42,15 +43,21 @@ export function bubbleLabel({ m, chat, starred }: BubbleProps): string {
 }
 
 export interface BubbleAction {
-  name: 'activate' | 'menu' | 'profile';
+  name: 'activate' | 'reply' | 'menu' | 'profile';
   label: string;
   run(): void;
 }
 
-export function bubbleActions(props: BubbleProps): BubbleAction[] {
+export function bubbleActions(props: BubbleProps, primary?: PrimaryAction): BubbleAction[] {
   const { onReply, onMenu, onProfile } = props;
   const actions: BubbleAction[] = [];
-  if (onReply) actions.push({ name: 'activate', label: t('mob.bubble.reply'), run: onReply });
+  if (primary) actions.push({ name: 'activate', ...primary });
+  if (onReply)
+    actions.push({
+      name: primary ? 'reply' : 'activate',
+      label: t('mob.bubble.reply'),
+      run: onReply,
+    });
   if (onMenu) {
     actions.push({ name: 'menu', label: t('mob.bubble.menuAction'), run: () => onMenu() });
   }

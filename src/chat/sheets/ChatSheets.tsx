@@ -1,0 +1,27 @@
+/** Mounts the host of each sheet that has been opened, and tells it whether it is visible. */
+import { type ComponentType, useCallback, useRef } from 'react';
+import { useChatState, useChatView } from '#/chat/chatContext';
+import { ChatMenuHost, ForwardHost, MessageMenuHost } from '#/chat/menus/menuHosts';
+import type { SheetHostProps, SheetKind } from './chatSheet';
+
+/** Hosts that most conversations never open are loaded through `lazyScreen`. */
+const HOSTS: { [Kind in SheetKind]?: ComponentType<SheetHostProps<Kind>> } = {
+  messageMenu: MessageMenuHost,
+  chatMenu: ChatMenuHost,
+  forward: ForwardHost,
+};
+
+const KINDS = Object.keys(HOSTS) as SheetKind[];
+
+export const ChatSheets = () => KINDS.map((kind) => <SheetSlot key={kind} kind={kind} />);
+
+function SheetSlot({ kind }: { kind: SheetKind }) {
+  const { closeSheet } = useChatView();
+  const open = useChatState(({ sheet }) => (sheet?.kind === kind ? sheet : undefined));
+  const last = useRef(open);
+  last.current = open ?? last.current;
+  const onClose = useCallback(() => closeSheet(kind), [closeSheet, kind]);
+  const Host = HOSTS[kind] as ComponentType<SheetHostProps<SheetKind>>;
+  if (!last.current) return null;
+  return <Host sheet={last.current} visible={open !== undefined} onClose={onClose} />;
+}

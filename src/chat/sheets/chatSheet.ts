@@ -1,0 +1,41 @@
+/**
+ * The sheets, menus and viewers of a conversation, each with what it is opened for.
+ * To add one, add a member here and its host to the table in `ChatSheets.tsx`.
+ */
+import type { ReportTarget } from '#/model/marks/reports';
+import type { MessageRow } from '#/model/records';
+
+export type ChatSheet =
+  /** `href` is the link that was long-pressed in the bubble. */
+  | { kind: 'messageMenu'; message: MessageRow; href?: string }
+  | { kind: 'chatMenu' }
+  | { kind: 'forward'; messageIds: readonly string[] }
+  | { kind: 'messageInfo'; messageId: string }
+  | { kind: 'selectText'; messageId: string }
+  | { kind: 'jumpDate' }
+  | { kind: 'sticker' }
+  | { kind: 'poll' }
+  | { kind: 'schedule' }
+  | { kind: 'scheduled' }
+  | { kind: 'attach' }
+  | { kind: 'gallery' }
+  | { kind: 'viewer'; messageId: string }
+  | { kind: 'filePreview'; messageId: string }
+  | { kind: 'blockPreview'; messageId: string; block: number }
+  | { kind: 'settings'; atMembers?: boolean }
+  | { kind: 'report'; target: ReportTarget };
+
+export type SheetKind = ChatSheet['kind'];
+
+/**
+ * A host connects one sheet to the conversation. It is mounted when the sheet first opens and then
+ * stays mounted, so a sheet can animate out and keep its state. A sheet that starts afresh each
+ * time renders nothing while `visible` is false.
+ */
+export interface SheetHostProps<Kind extends SheetKind> {
+  /** What the sheet was last opened with; it stays while the sheet is closed. */
+  sheet: Extract<ChatSheet, { kind: Kind }>;
+  visible: boolean;
+  /** Does nothing when another sheet has opened in the meantime. */
+  onClose(): void;
+}
