@@ -17,6 +17,8 @@ export interface XmlHandler {
 export const NO_ATTRIBUTES: Attributes = new Map();
 
 const DECLARATION = /<!(?:DOCTYPE|ENTITY)/i;
+/** No reader needs more, and a megabyte as a style's id would be compared for every run. */
+const MAX_ATTRIBUTE = 4096;
 const BANG = 0x21;
 const DOUBLE_QUOTE = 0x22;
 const SINGLE_QUOTE = 0x27;
@@ -133,7 +135,9 @@ function readAttributes(xml: string, from: number, to: number): Attributes {
     if (quote !== '"' && quote !== "'") break;
     const closing = xml.indexOf(quote, opening + 1);
     if (closing < 0 || closing >= to) break;
-    const value = decodeEntities(xml.slice(opening + 1, closing));
+    const value = decodeEntities(
+      xml.slice(opening + 1, Math.min(closing, opening + 1 + MAX_ATTRIBUTE)),
+    );
     attributes.set(localName(xml.slice(nameStart, nameEnd)), value);
     at = closing + 1;
   }
