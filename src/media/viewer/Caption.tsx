@@ -6,7 +6,7 @@ import { ON_MEDIA } from '#/media/MediaWindow';
 import { AppText, type AppTextProps } from '#/ui/controls/AppText';
 import { Tap } from '#/ui/controls/Tap';
 import { TextButton } from '#/ui/controls/TextButton';
-import { alpha, GUTTER, space } from '#/ui/theme/tokens';
+import { GUTTER, space } from '#/ui/theme/tokens';
 
 const FOLDED_LINES = 3;
 const MIN_HEIGHT = 64;
@@ -88,7 +88,7 @@ const styles = StyleSheet.create({
     right: 0,
     bottom: 0,
     maxHeight: '70%',
-    backgroundColor: alpha(ON_MEDIA.backdrop, 0.96),
+    backgroundColor: ON_MEDIA.backdrop,
   },
   less: { alignSelf: 'center' },
 });

@@ -13,7 +13,7 @@ export const ARROW_ROOM = 64;
 export function StageLoading() {
   const t = useT();
   return (
-    <View style={styles.centre}>
+    <View style={[styles.centre, styles.untouchable]}>
       <Spinner size={36} color={ON_MEDIA.ink} label={t('mob.image.loading')} />
     </View>
   );
@@ -39,5 +39,7 @@ const styles = StyleSheet.create({
     gap: space.lg,
     paddingHorizontal: ARROW_ROOM,
   },
+  // A swipe that began on the spinner would be lost when the spinner goes away.
+  untouchable: { pointerEvents: 'none' },
   text: { textAlign: 'center' },
 });

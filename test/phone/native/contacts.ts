@@ -31,6 +31,7 @@ export const contacts = standIn({
     const granted = async () => expoPermission('granted');
     return {
       expo: {
+        ExpoContacts: {},
         ExpoContactsNext: {
           Contact,
           getPermissionsAsync: granted,

@@ -1,0 +1,82 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { FULL_CROP, type PhotoEdit } from '#/media/photos/photoEdit';
+import { MAX_UPLOAD } from '#/model/chats/limits';
+import { cacheFiles } from '#/platform/cacheFiles';
+import type { PickedAsset } from '#/platform/pickers.types';
+import { createReview, hasWork } from './review';
+
+const write = (name: string) => cacheFiles.write(`cache/${name}`, Uint8Array.of(1));
+const cached = async () => (await cacheFiles.list('cache')).map(({ name }) => name);
+
+afterEach(() => cacheFiles.remove('cache'));
+
+async function open(...picked: Partial<PickedAsset>[]) {
+  const assets = await Promise.all(
+    picked.map(async (asset, i): Promise<PickedAsset> => {
+      const { uri } = await write(`picked${i}`);
+      return { uri, type: 'image', width: 8, height: 6, ...asset };
+    }),
+  );
+  let renderings = 0;
+  const render = vi.fn(async (_uri: string, _edit: PhotoEdit) => ({
+    ...(await write(`made${++renderings}`)),
+    mime: 'image/jpeg',
+    width: 6,
+    height: 8,
+  }));
+  const onEditFailed = vi.fn();
+  return { assets, render, onEditFailed, review: createReview(assets, { render, onEditFailed }) };
+}
+
+test('sending hands on the edited copy, and deletes its source and what is too big', async () => {
+  const tooBig = { type: 'video', fileSize: MAX_UPLOAD + 1 } as const;
+  const { review, assets, render } = await open({ fileName: 'IMG_7.HEIC' }, tooBig, {});
+  const crop = { x: 0, y: 0, w: 0.5, h: 0.5 };
+  await review.rotate();
+  await review.openCrop();
+  review.setCrop(crop);
+  await review.finishCrop();
+  expect(render).toHaveBeenLastCalledWith(assets[0]!.uri, { turns: 1, crop });
+  review.setCaption(review.state.get().items[0]!.key, ' Harbour ');
+  expect(review.send()).toMatchObject([
+    { asset: { fileName: 'IMG_7.jpg', mimeType: 'image/jpeg', width: 6 }, caption: 'Harbour' },
+    { asset: assets[2], caption: '' },
+  ]);
+  review.discardAll();
+  expect(review.send()).toEqual([]);
+  expect(await cached()).toEqual(['picked2', 'made3']);
+});
+
+test('four turns, a full crop or a failed rendering leave the picked photo', async () => {
+  const { review, render, onEditFailed } = await open({});
+  for (let turn = 0; turn < 4; turn++) await review.rotate();
+  await review.openCrop();
+  review.setCrop(FULL_CROP);
+  await review.finishCrop();
+  render.mockRejectedValueOnce(new Error('out of memory'));
+  await review.rotate();
+  expect(onEditFailed).toHaveBeenCalledOnce();
+  expect(hasWork(review.state.get())).toBe(false);
+  expect(await cached()).toEqual(['picked0']);
+});
+
+test('nothing else happens during a rendering, and its result goes when the review has ended', async () => {
+  const { review, render } = await open({}, {});
+  const rotating = review.rotate();
+  void review.rotate();
+  void review.remove();
+  expect(review.send()).toEqual([]);
+  expect(review.state.get().items).toHaveLength(2);
+  review.discardAll();
+  await rotating;
+  expect(render).toHaveBeenCalledOnce();
+  expect(await cached()).toEqual([]);
+});
+
+test('removing the last item selects the new last one', async () => {
+  const { review } = await open({}, {}, {});
+  review.select(2);
+  await review.remove();
+  expect(review.state.get().index).toBe(1);
+  expect(await cached()).toEqual(['picked0', 'picked1']);
+});

@@ -1,0 +1,90 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { audio } from '#/platform/audio';
+import { cacheFiles } from '#/platform/cacheFiles';
+import { permissions } from '#/platform/permissions';
+import { voiceFailure } from './microphone';
+import { createVoiceRecorder } from './voiceRecorder';
+
+const cached = async () => (await cacheFiles.list('cache')).map(({ name }) => name);
+let microphone: { open: number; isAllowed: boolean; sound: Uint8Array; onPrepare?(): void };
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  microphone = { open: 0, isAllowed: false, sound: Uint8Array.of(1) };
+  vi.spyOn(permissions, 'read').mockResolvedValue('granted');
+  vi.spyOn(audio, 'allowRecording').mockImplementation(async (allowed) => {
+    microphone.isAllowed = allowed;
+  });
+  vi.spyOn(audio, 'createRecorder').mockImplementation(() => {
+    let uri: string | null = null;
+    return {
+      async prepare() {
+        uri = (await cacheFiles.write(`cache/Audio/${++microphone.open}`, microphone.sound)).uri;
+        microphone.onPrepare?.();
+      },
+      record() {},
+      async stop() {
+        if (uri) microphone.open--;
+        return uri;
+      },
+      uri: () => uri,
+    };
+  });
+});
+
+afterEach(async () => {
+  expect(microphone).toMatchObject({ open: 0, isAllowed: false });
+  expect(vi.getTimerCount()).toBe(0);
+  vi.useRealTimers();
+  await cacheFiles.remove('cache');
+});
+
+test('two starts at once make one recording, whose clip keeps the fraction', async () => {
+  const recorder = createVoiceRecorder();
+  expect(await Promise.all([recorder.start(), recorder.start()])).toEqual([true, true]);
+  await vi.advanceTimersByTimeAsync(2400);
+  expect(recorder.seconds.get()).toBe(2);
+  const clip = await recorder.finish();
+  expect(clip).toMatchObject({ seconds: 2.4, body: { size: 1 } });
+  expect(await cached()).toEqual([clip?.body.name]);
+});
+
+test('a cancel during the start, a close during the finish and silence leave nothing', async () => {
+  const recorder = createVoiceRecorder();
+  const close = recorder.hold();
+  microphone.onPrepare = () => void recorder.cancel();
+  expect(await recorder.start()).toBe(false);
+
+  microphone = { ...microphone, onPrepare: undefined, sound: new Uint8Array(0) };
+  await recorder.start();
+  expect(await recorder.finish()).toBeNull();
+
+  microphone.sound = Uint8Array.of(1);
+  await recorder.start();
+  const finishing = recorder.finish();
+  close();
+  expect(await finishing).toBeNull();
+  expect(await recorder.start()).toBe(false);
+  expect(await cached()).toEqual([]);
+});
+
+test('a failed start says why', async () => {
+  microphone.onPrepare = () => {
+    throw Object.assign(new Error('in\nuse'), { code: 'E_BUSY' });
+  };
+  expect(await createVoiceRecorder().start()).toBe(false);
+  expect(voiceFailure()).toBe('E_BUSY: in use');
+  vi.spyOn(permissions, 'read').mockResolvedValue('undetermined');
+  expect(await createVoiceRecorder().start()).toBe(false);
+  expect(voiceFailure()).toBe('permission');
+  expect(await cached()).toEqual([]);
+});
+
+test("an older recorder's end doesn't switch recording off under a newer one", async () => {
+  const [older, newer] = [createVoiceRecorder(), createVoiceRecorder()];
+  await older.start();
+  await newer.start();
+  await older.cancel();
+  expect(microphone.isAllowed).toBe(true);
+  await newer.cancel();
+});
