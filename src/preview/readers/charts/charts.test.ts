@@ -94,6 +94,15 @@ test('stacks positive and negative values away from zero', () => {
   ]);
 });
 
+test('the axis of a 100 per cent chart ends at 100%, however its shares round', () => {
+  const xml = plotXml('barChart', [[9], [18], [1]], '<grouping val="percentStacked"/>');
+  expect(
+    textsOf(xml)
+      .filter((text) => text.endsWith('%'))
+      .at(-1),
+  ).toBe('100%');
+});
+
 test('breaks a line at a missing value, and places scatter points by their x values', () => {
   expect(shapesOf(plotXml('lineChart', [[1, 2, '', 4]]), 'path').map(({ d }) => d)).toEqual([
     'M 49 141.5 L 119 99',

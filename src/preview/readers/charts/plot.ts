@@ -1,4 +1,5 @@
 /** What every chart with axes needs before it is laid out: stacked spans, scales and texts. */
+import { clamp } from '#/preview/readers/office/values';
 import type { LegendItem } from './chartDrawing';
 import type { ChartModel, ChartSeries } from './chartModel';
 import { shortNumber } from './shortNumber';
@@ -101,7 +102,8 @@ function plotSeries(chart: ChartModel, locale: string): PlotSeries[] {
       if (value === null) return [];
       const sums = value < 0 ? downward : upward;
       const start = stacks ? sums[category]! : 0;
-      const end = start + (chart.full ? value / totals[category]! : value);
+      // Shares can add up to a hair over 1, which would stretch the axis to 150 per cent.
+      const end = chart.full ? clamp(start + value / totals[category]!, -1, 1) : start + value;
       if (stacks) sums[category] = end;
       const text = shortNumber(value, locale, series.percent);
       const tip = `${chart.labels[category]}${series.name && ` · ${series.name}`}: ${text}`;
