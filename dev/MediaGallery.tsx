@@ -35,14 +35,16 @@ export function MediaGallery() {
     },
   };
   return (
-    <ButtonRow>
-      <Button label="Review media" icon="image" onPress={() => attach('media', target)} />
-      <Button
-        variant="secondary"
-        label={`View ${sent.length} reviewed`}
-        disabled={sent.length === 0}
-        onPress={() => setIndex(0)}
-      />
+    <>
+      <ButtonRow>
+        <Button label="Review media" icon="image" onPress={() => attach('media', target)} />
+        <Button
+          variant="secondary"
+          label={`View ${sent.length} reviewed`}
+          disabled={sent.length === 0}
+          onPress={() => setIndex(0)}
+        />
+      </ButtonRow>
       <MediaPreview
         assets={assets}
         onSend={(items) => sendReviewed(items, target)}
@@ -56,6 +58,6 @@ export function MediaGallery() {
         onShare={() => {}}
         onSave={async () => true}
       />
-    </ButtonRow>
+    </>
   );
 }
