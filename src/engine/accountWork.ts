@@ -1,8 +1,9 @@
 /**
- * Binds work to the account, the store and the queues that it began with. Once any of them
- * changed, the next check throws an abort error and the work ends without a trace.
+ * Binds asynchronous work to the account, store and queues it started with. If any of them changes,
+ * the next check throws an abort error, so the work has no further effect.
  */
 import { abortError } from '#/base/errors';
+import type { ChatApi } from '#/net/types';
 import type { AccountWork, SendOwner } from './queues.types';
 import type { Engine } from './types';
 
@@ -19,15 +20,32 @@ export function makeSendOwner(engine: Engine): SendOwner {
   const me = engine.input.meId;
   const api = engine.input.api.sendSession(me);
   const check = () => {
-    if (!me || engine.input.meId !== me) throw abortError('send cancelled');
+    if (!me || !engine.input.enabled || engine.input.meId !== me)
+      throw abortError('send cancelled');
     api.check();
   };
   return { api, signal: api.signal, check, valid: () => passes(check) };
 }
 
+/** The chat client is shared between accounts, so a stopped engine must not use it any more. */
+export function activeApi({ input }: Engine): ChatApi {
+  if (!input.enabled || !input.meId) throw abortError('the engine has stopped');
+  return input.api;
+}
+
+/** Sends one request and then starts a pass, which shows the result. */
+export async function requestThenPass<T>(
+  engine: Engine,
+  request: (api: ChatApi) => Promise<T>,
+): Promise<T> {
+  const answer = await request(activeApi(engine));
+  engine.kickPass();
+  return answer;
+}
+
 export interface WorkKeeper {
   capture(): AccountWork | undefined;
-  /** Ends all work of the account. */
+  /** Cancels all work that was started for the current account. */
   stop(): void;
 }
 

@@ -1,10 +1,10 @@
-/** Failures of the engine itself that callers tell apart. */
+/** Errors raised by the engine itself that callers need to distinguish. */
 import { ApiError, abortError, isAbortError, isTransient, NetworkError } from '#/base/errors';
 import { E2EEError } from '#/crypto/E2EEError';
 
 /**
- * The engine does not know the chat, or its members, as they are now. Like a lost connection, it
- * passes by itself: a later try finds what the next pass has read.
+ * The engine's record of the chat or its members is missing or outdated. It counts as a network
+ * error, so it is retried, and by then a pass has usually updated the record.
  */
 export class NotSynced extends NetworkError {
   constructor() {
@@ -12,10 +12,12 @@ export class NotSynced extends NetworkError {
   }
 }
 
-/** The device's own store failed. It may work again in a moment, as a lost connection may. */
+/** The local store failed. It counts as a network error, so it is retried. */
 export class StoreFailedError extends NetworkError {}
 
-/** For work that reaches both server and store: what neither the server nor the keys said. */
+/**
+ * Rethrows server, encryption and abort errors unchanged, and wraps all others as store failures.
+ */
 export function storeFailed(error: unknown): never {
   const isKnown =
     error instanceof ApiError ||

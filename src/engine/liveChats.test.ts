@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { Device } from '#test/soak/device';
 import { RELIABLE } from '#test/soak/network';
 import { createPeople, type People } from '#test/soak/people';
+import { createLiveChats } from './createLiveChats';
 
 let people: People;
 beforeEach(() => {
@@ -49,7 +50,7 @@ test('a message whose answer got lost is sent once, also when the app ends meanw
   expect(await ani.store.getMeta('outbox')).toBeNull();
 });
 
-test('a message that met no server for minutes goes out by itself when one is back', async () => {
+test('a message written during a long outage is sent automatically afterwards', async () => {
   const { world } = people;
   const { ani, budi, chatId } = await people.pair();
   world.network.conditions = { ...RELIABLE, lostRequests: 1 };
@@ -62,7 +63,7 @@ test('a message that met no server for minutes goes out by itself when one is ba
   expect(texts(budi, chatId)).toEqual(['From the tunnel']);
 });
 
-test('looking into the app again and again without a network uses up no tries', async () => {
+test('returning to the app while offline does not use up the resends', async () => {
   const { world } = people;
   const { ani, budi, chatId } = await people.pair();
   world.network.conditions = { ...RELIABLE, lostRequests: 1 };
@@ -93,7 +94,7 @@ test('a message that the user removes before it went out is never sent', async (
   expect([texts(ani, chatId), texts(budi, chatId)]).toEqual([[], []]);
 });
 
-test('what is removed while the chat is being read does not come back', async () => {
+test('a message that is removed during a reload does not reappear', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
   ani.open(chatId);
@@ -103,7 +104,7 @@ test('what is removed while the chat is being read does not come back', async ()
   await world.service.control('/fault', { method: 'GET', path, delayMs: 1500, times: 2 });
   await during(budi.chats.send(chatId, 'Two'));
   await world.pass(500);
-  // The first read is not shown because of this, the second one in any case.
+  // This edit makes the first pass skip publishing; the second pass publishes regardless.
   await during(ani.chats.setMuted(chatId, true));
   await world.pass(1500);
   await during(ani.chats.removeLocal(chatId, ani.row(chatId)!.messages[0]!.id));
@@ -111,7 +112,7 @@ test('what is removed while the chat is being read does not come back', async ()
   expect(texts(ani, chatId)).toEqual(['Two']);
 });
 
-test('an encrypted chat moves to the devices and comes back from the store without a server', async () => {
+test('an encrypted chat switches to device storage and can be read offline', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
   await during(ani.chats.enableE2EE(chatId));
@@ -135,7 +136,7 @@ test('an encrypted chat moves to the devices and comes back from the store witho
   expect(budi.chats).toMatchObject({ live: false });
 });
 
-test('what the server refuses for good is told, kept and never sent again', async () => {
+test('a message refused for good is reported, kept and never resent', async () => {
   const { world, during } = people;
   const { ani, chatId } = await people.pair();
   const path = `/v1/conversations/${chatId}/messages`;
@@ -151,7 +152,7 @@ test('what the server refuses for good is told, kept and never sent again', asyn
   ]);
 });
 
-test('a message that comes while its chat is being read is not left out', async () => {
+test('a message that arrives while its chat is being fetched is not missed', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
   const slow = { method: 'GET', path: `/v1/conversations/${chatId}`, delayMs: 1500 };
@@ -165,7 +166,7 @@ test('a message that comes while its chat is being read is not left out', async 
   expect(texts(budi, chatId)).toContain('Third');
 });
 
-test('what is removed or cleared here stays away, and the chat keeps its place', async () => {
+test('locally removed messages stay hidden, and a cleared chat keeps its position', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
   for (const text of ['One', 'Two', 'Three']) await during(ani.chats.send(chatId, text));
@@ -212,7 +213,7 @@ test('a group that the user was removed from stays to be read, until the user de
   expect(budi.row(groupId)).toBeUndefined();
 });
 
-test('while paused no stream is open; a return to the app brings everything at once', async () => {
+test('no stream is open while paused, and resuming syncs at once', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
   const streams = () => [...world.service.state.streams].length;
@@ -229,7 +230,7 @@ test('while paused no stream is open; a return to the app brings everything at o
   expect(streams()).toBe(2);
 });
 
-test('two passes without any answer say "offline", the next good one takes it back', async () => {
+test('two passes without an answer set "offline", and the next good one clears it', async () => {
   const { world } = people;
   const { ani } = await people.pair();
   world.network.conditions = { ...world.network.conditions, lostRequests: 1 };
@@ -241,7 +242,7 @@ test('two passes without any answer say "offline", the next good one takes it ba
   expect(ani.chats).toMatchObject({ live: true, offline: false });
 });
 
-test("a post in one's own channel is no news on any of one's devices", async () => {
+test('a post in your own channel notifies none of your devices', async () => {
   const { world, during, phone } = people;
   const ani = await phone('Ani', '+628110000001');
   const tablet = await phone('Ani', '+628110000001', 'tablet');
@@ -262,4 +263,43 @@ test('an operation after signing out ends without effect', async () => {
   await expect(during(chats.setPinned(chatId, true))).rejects.toMatchObject({ name: 'AbortError' });
   await during(chats.send(chatId, 'Nobody sends this'));
   expect(await people.requests(/POST .*messages/)).toEqual([]);
+});
+
+test('a stopped engine sends no request through the client that the next account uses', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  // The client stays signed in, as it does when it is handed on.
+  const input = { api: ani.api, meId: ani.userId, enabled: true, setChats() {} };
+  const engine = createLiveChats({ ...input, isVisible: () => true });
+  await world.pass(2000);
+  engine.stop();
+  await world.pass(2000);
+  await people.requests(/./);
+
+  const chats = engine.snapshot();
+  const results = await during(
+    Promise.allSettled([
+      chats.createGroup('Trip', [budi.userId]),
+      chats.createDirect(budi.userId),
+      chats.leave(chatId),
+      chats.clearAll(chatId),
+      chats.setProtect(chatId, true),
+      chats.setRetention(chatId, 86_400),
+      chats.setChatPhoto(chatId),
+      chats.rename(chatId, 'Other'),
+      chats.createSpace('Notes', 'notes'),
+      chats.leaveSpace(chatId),
+      chats.lookup('budi'),
+      chats.scheduleApi.scheduled(chatId),
+    ]),
+  );
+  for (const result of results) expect(result).toMatchObject({ reason: { name: 'AbortError' } });
+  chats.typing(chatId);
+  chats.pin(chatId, 'm1');
+  chats.remove(chatId, ['m1']);
+  const file = { body: new Uint8Array(1), name: 'a.txt', type: 'text/plain', size: 1 };
+  expect(chats.sendFile(chatId, file)).toBe(false);
+  await during(Promise.all([chats.send(chatId, 'Hello'), chats.setMuted(chatId, true)]));
+  await world.pass(1000);
+  expect(await people.requests(/./)).toEqual([]);
 });

@@ -1,8 +1,7 @@
 /**
- * What the shell hands the messenger engine, and what screens call.
- *
- * Time is `Date.now` and `setTimeout` everywhere. Tests that need a movable clock put vitest's
- * fake timers in their place, which then move all engines of the process and the server together.
+ * The engine's public interface: the input that the shell gives it, and the operations that screens
+ * call. The engine only uses `Date.now` and `setTimeout` for time, so fake timers move all engines
+ * of a test and the server together.
  */
 import type { E2EEError } from '#/crypto/E2EEError';
 import type { ChangedKey, E2EE } from '#/crypto/types';
@@ -71,21 +70,23 @@ export interface EngineInput {
 
 export interface SendOptions {
   forwarded?: boolean;
-  /** Given by the schedule: the message keeps the id that it waited under. */
+  /** Set for a scheduled message, which is sent under the id that it had in the schedule. */
   id?: string;
 }
 
-/** A file on its way out. The engine owns it from `sendFile` on and releases it once. */
+/**
+ * A file to send. From the call of `sendFile` on, the engine owns it and releases it exactly once.
+ */
 export interface OutgoingFile {
   body: UploadBody;
   name: string;
   type: string;
   /** Bytes. */
   size: number;
-  /** Local address that shows it. */
+  /** A local address for showing the file before it is uploaded. */
   preview?: string;
   release?(): void;
-  /** Copies a source that may vanish, for later tries. */
+  /** Copies a source that may disappear, so that a retry can still read it. */
   keep?(): Promise<{ body: UploadBody; preview?: string } | undefined>;
   /** Files of one album are posted in the order they were given. */
   batch?: string;
@@ -119,7 +120,10 @@ export interface ScheduleApi {
   sendScheduled(id: string): Promise<void>;
 }
 
-/** Operations keep their identity for the engine's whole life. */
+/**
+ * The functions stay the same objects for the engine's lifetime. A stopped engine sends no request:
+ * operations that can fail reject with an abort error, and the others do nothing.
+ */
 export interface ChatOperations {
   resume(): void;
   pause(): void;
@@ -172,7 +176,7 @@ export interface ChatOperations {
   unlinkSpace(chatId: string, groupId: string): Promise<void>;
   followGroup(chatId: string, userId: string): Promise<void>;
 
-  /** Settles when this run of attempts has ended, whatever came of it: the row tells. */
+  /** Resolves when the attempts have ended. It never rejects: the row shows the outcome. */
   send(chatId: string, text: string, replyTo?: string, options?: SendOptions): Promise<void>;
   /** False when refused before sending; a notice was shown then. */
   sendFile(chatId: string, file: OutgoingFile, caption?: string, options?: FileOptions): boolean;

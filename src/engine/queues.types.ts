@@ -1,7 +1,4 @@
-/**
- * Work that belongs to one account, the queues that survive a restart, and the history that pages
- * are read into.
- */
+/** Types for account-bound work, the queues that survive a restart, and the history cache. */
 import type { E2EE } from '#/crypto/types';
 import type { KeptMessage } from '#/model/records';
 import type { SendSession } from '#/net/types';
@@ -74,7 +71,7 @@ export interface ReadQueue {
 
 export interface DueRead {
   send(signal: AbortSignal): Promise<unknown>;
-  /** False: the server refused it for good. */
+  /** `ok` is false if the server refused the mark for good. */
   settle(ok: boolean): void;
 }
 
@@ -96,7 +93,7 @@ export interface ReactionRequest {
 export interface ReactionOutboxEntry extends ReactionRequest {
   /** Also the id of the sealed message that carries it; new with every change. */
   id: string;
-  /** What the others last knew. */
+  /** The last state that was delivered to the other members. */
   was: boolean;
 }
 
@@ -112,7 +109,7 @@ export interface ReactionOutbox {
 /** All reaction requests of one sign-in, one at a time. */
 export interface ReactionSender {
   readonly retryAt: number;
-  /** False: not run, because the server asked to wait. */
+  /** Returns false without running the job while the server's Retry-After lasts. */
   send(signal: AbortSignal, job: () => Promise<void>): Promise<boolean>;
 }
 
@@ -134,7 +131,7 @@ export interface ScheduleTarget {
   frozen: boolean;
 }
 
-/** Puts the message into the outbox and gives back what starts sending it. */
+/** Puts the message into the outbox, and returns a function that starts sending it. */
 export type HandOff = (entry: DeviceScheduleEntry) => Promise<() => void>;
 
 /** Messages of encrypted chats that wait on this device for their time. */

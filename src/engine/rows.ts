@@ -1,6 +1,6 @@
 /**
- * Chat rows and the messages in them: small pure steps that all give back the very same object
- * when nothing changed, because screens and the sync pass compare objects, not contents.
+ * Pure updates of chat rows and their messages. Each returns the same object if nothing changed,
+ * because screens and the sync pass compare by identity.
  */
 import { dayLabel, hhmm, todayLabel } from '#/model/messages/dayLabels';
 import type { ChatRow, MessageRow } from '#/model/records';
@@ -40,7 +40,7 @@ export function mapKeeping<T>(list: T[], change: (element: T) => T): T[] {
   return changed ? next : list;
 }
 
-/** An own message that the server has not taken. */
+/** An own message that the server has not accepted yet. */
 export const isAwaitingServer = (message: MessageRow) =>
   message.from === 'me' &&
   message.seq === undefined &&
@@ -55,7 +55,7 @@ const byPlace = (a: MessageRow, b: MessageRow) => {
   return left === right ? 0 : left - right;
 };
 
-/** By sequence number; an unsent message right behind the one that it was written after. */
+/** Sorts by sequence number. An unsent message follows the message that it was written after. */
 export function inOrder(messages: MessageRow[]): MessageRow[] {
   const sorted = messages.every(
     (message, at) => at === 0 || byPlace(messages[at - 1]!, message) <= 0,
@@ -84,7 +84,7 @@ export function followSent(
   });
 }
 
-/** The place behind everything that is shown. */
+/** The `afterSeq` that puts a new message after all those shown. */
 export function placeAfter(messages: MessageRow[], afterSeq?: number): number | undefined {
   let place = afterSeq;
   for (const message of messages) {
@@ -94,7 +94,7 @@ export function placeAfter(messages: MessageRow[], afterSeq?: number): number | 
   return place;
 }
 
-/** The list shows the time of an unsent message that stands last. */
+/** If the last message is unsent, the chat list shows its time. */
 export function withPreviewTime(row: ChatRow): ChatRow {
   const last = row.messages.at(-1);
   if (!last || !isAwaitingServer(last)) return row;
@@ -102,7 +102,7 @@ export function withPreviewTime(row: ChatRow): ChatRow {
   return listTime === row.listTime ? row : { ...row, listTime };
 }
 
-/** A chat that was cleared here keeps the place that its newest message gave it. */
+/** A chat that was cleared on this device keeps the list position of its newest message. */
 export function withClearedActivity(row: ChatRow, clearedAt?: string): ChatRow {
   const activity = clearedAt === undefined ? Number.NaN : Date.parse(clearedAt);
   if (!(activity > row.activity)) return row;
@@ -113,7 +113,7 @@ export function withClearedActivity(row: ChatRow, clearedAt?: string): ChatRow {
 
 const KEPT_ON_REOPEN = 40;
 
-/** The row of a chat that is opened again: its newest page is read afresh. */
+/** Trims the row of a reopened chat and marks its history as not loaded. */
 export function unloadedChat(row: ChatRow): ChatRow {
   let surplus =
     row.messages.filter((message) => !isAwaitingServer(message)).length - KEPT_ON_REOPEN;

@@ -1,4 +1,4 @@
-/** The one record of state that every part of the engine shares, and what the parts offer one another. */
+/** The state that all parts of the engine share, and the interfaces between those parts. */
 import type { UnopenedReports } from '#/crypto/unopenedReports';
 import type { ChatRow, Conversation, KeptMessage, MessageRow } from '#/model/records';
 import type { MediaContent } from '#/store/types';
@@ -24,8 +24,8 @@ export interface UnsentMessage {
 }
 
 /**
- * What the engine knows about the account's chats, by chat id unless a line says otherwise.
- * A stopping run empties all of it but `paused`.
+ * What the engine knows about the account's chats; maps are by chat id unless noted otherwise.
+ * Everything except `paused` is reset when a run stops.
  */
 export interface EngineState {
   /** The newest record of every chat, as of the last pass. */
@@ -58,7 +58,7 @@ export interface EngineState {
   reportScanSeq: Map<string, number>;
   /** By message id: deliveries that ended without success and without refusal. */
   unsentRetry: Map<string, UnsentMessage>;
-  /** Some of them met no server: they go out again as soon as a pass has reached it. */
+  /** Some of them couldn't reach the server, and are resent as soon as a pass has reached it. */
   resendDue?: boolean;
   /** The resend loop is running. */
   isResending?: boolean;
@@ -80,7 +80,9 @@ export interface StoreQueues {
   reactions?: ReactionOutbox;
 }
 
-/** What every part of the engine is made with. Read its fields anew after every wait. */
+/**
+ * What every part of the engine is given. Its fields may change, so read them again after an await.
+ */
 export interface Engine {
   readonly input: EngineInput;
   readonly state: EngineState;
@@ -92,9 +94,9 @@ export interface Engine {
   /** The last pass failed. */
   readonly isSyncFailing: boolean;
 
-  /** Throws nothing: ask `valid()` or `check()` of the result. */
+  /** Never throws; call `valid()` or `check()` on the result. */
   sendOwner(): SendOwner;
-  /** Nothing while the engine is off or nobody is signed in. */
+  /** Undefined while the engine is disabled or nobody is signed in. */
   captureAccountWork(): AccountWork | undefined;
 
   /** Runs a pass that reads the whole list. */
@@ -111,7 +113,7 @@ export interface Engine {
   notice(text: string): void;
 }
 
-/** Nothing when the file can't be read any more. */
+/** Resolves to undefined if the file can't be read any more. */
 export type ReadMedia = () => Promise<MediaContent | undefined>;
 
 export interface TextSending {
@@ -137,12 +139,12 @@ export interface TextSending {
 export interface FileSending {
   sendFile: ChatOperations['sendFile'];
   cancelUpload: ChatOperations['cancelUpload'];
-  /** Tries a failed file again; false when this message is no file of this run. */
+  /** Retries a failed file. Returns false if there is no file job for this message. */
   retry(chatId: string, messageId: string): boolean;
-  /** The message goes from this device: ends its upload and frees its preview. */
+  /** The message is being removed from this device: cancels its upload and releases its preview. */
   discard(messageId: string): void;
   releasePreview(messageId: string): void;
-  /** The chat's content goes from this device: what was not uploaded yet is given up. */
+  /** The chat is being cleared on this device: cancels the files that are not uploaded yet. */
   releaseChat(chatId: string): void;
   /** The account changed or the engine ends. */
   cancelAll(): void;
@@ -152,26 +154,26 @@ export interface Typing {
   typing(chatId: string): void;
   stopTyping(chatId: string): void;
   /** Another member types or has stopped. */
-  note(chatId: string, userId: string, on: boolean): void;
+  noteTyping(chatId: string, userId: string, on: boolean): void;
   clear(): void;
 }
 
 export interface Reactions {
   react: ChatOperations['react'];
-  /** Starts delivering what waits; every pass calls it. */
+  /** Starts delivering the reaction outbox. Every pass calls it. */
   flushReactionOutbox(): Promise<void>;
-  /** The user is back: waits end, but for those that the server asked for. */
+  /** The user returned to the app: ends all back-offs, except for a server's Retry-After. */
   retryNow(): void;
 }
 
 export interface Scheduling {
   scheduleApi: ScheduleApi;
   sendDueScheduled(): Promise<void>;
-  /** Reads the device schedule again and shows its counts in the rows. */
+  /** Reads the device schedule again and shows its counts in the rows. Never rejects. */
   refresh(valid?: () => boolean): Promise<void>;
-  /** As last read. */
+  /** The entries as `refresh` last read them. */
   entries(): readonly DeviceScheduleEntry[];
-  /** The engine is off, or has no store. */
+  /** Called when the engine is disabled or has no store. */
   clear(): void;
 }
 

@@ -24,7 +24,7 @@ test('two quick changes of the history settings do not undo each other', async (
   expect(await settings()).toMatchObject({ retention: 0, storage: 'server' });
 });
 
-test('a refused mark is taken back, unless the user has changed it again', async () => {
+test('a refused flag is reverted, unless the user has changed it again', async () => {
   const { world, during } = people;
   const { ani, chatId } = await people.pair();
   const refuseOnce = () =>
@@ -42,7 +42,7 @@ test('a refused mark is taken back, unless the user has changed it again', async
   expect(ani.row(chatId)!.pinned).toBe(true);
 });
 
-test('a mark that was set and taken away without a network shows as the server has it', async () => {
+test('a flag that was set and cleared while offline ends up with the value on the server', async () => {
   const { world, during } = people;
   const { ani, chatId } = await people.pair();
   world.network.conditions = { ...RELIABLE, lostRequests: 1 };
@@ -50,7 +50,7 @@ test('a mark that was set and taken away without a network shows as the server h
   expect(ani.row(chatId)!.pinned).toBeUndefined();
 });
 
-test('the last of two quick changes holds, however slow the first one was', async () => {
+test('the last of two quick changes wins, however slow the first one was', async () => {
   const { world, during } = people;
   const { ani, chatId } = await people.pair();
   for (const id of ['message00001', 'message00002']) await during(ani.api.send(chatId, id, 'Hi'));
@@ -72,7 +72,7 @@ test('the last of two quick renames wins, however slow the first one was', async
   const { ani, budi } = await people.pair();
   const groupId = await during(ani.chats.createGroup('Trip', [budi.userId]));
   await world.pass(1000);
-  await world.service.control('/fault', { method: 'PATCH', path: '*', delayMs: 3000 });
+  await world.service.control('/fault', { path: '*/title', delayMs: 3000 });
   const first = ani.chats.rename(groupId, 'Beach');
   await world.pass(500);
   await during(Promise.all([first, ani.chats.rename(groupId, 'Mountains')]));
@@ -80,7 +80,7 @@ test('the last of two quick renames wins, however slow the first one was', async
   expect([ani, budi].map((one) => one.row(groupId)?.name)).toEqual(['Mountains', 'Mountains']);
 });
 
-test('a person without a chat can be blocked; the failure is the caller’s', async () => {
+test('a person without a chat can be blocked, and a failure reaches the caller', async () => {
   const { world, during } = people;
   const { ani, budi } = await people.pair();
   await during(ani.chats.setBlocked('', budi.userId, true));
@@ -90,7 +90,7 @@ test('a person without a chat can be blocked; the failure is the caller’s', as
   await expect(during(unblocking)).rejects.toMatchObject({ name: 'NetworkError' });
 });
 
-test('the row shows a new name once the server has it, tidied', async () => {
+test('the row shows a new name, with its spaces normalised, once the server has it', async () => {
   const { world, during } = people;
   const { ani, budi } = await people.pair();
   const group = await during(ani.chats.createGroup('Old', [budi.userId], ' '));
@@ -105,7 +105,7 @@ test('the row shows a new name once the server has it, tidied', async () => {
   expect(ani.row(group)!.bio).toBeUndefined();
 });
 
-test('a group that could not be left stays; a left one goes with what waited for it', async () => {
+test('a failed leave keeps the group; a successful one drops its pending work too', async () => {
   const { world, during } = people;
   const { ani, budi } = await people.pair();
   const group = await during(ani.chats.createGroup('Group', [budi.userId]));
@@ -124,7 +124,7 @@ test('a group that could not be left stays; a left one goes with what waited for
   ]);
 });
 
-test('others see who types, for six seconds after the last sign', async () => {
+test('others see who is typing, for six seconds after the last signal', async () => {
   const { world } = people;
   const { ani, budi, chatId } = await people.pair();
   await people.requests(/./);

@@ -1,151 +1,76 @@
 /**
- * What changes a chat as a whole: one call of the server each, and then a pass, which shows what
- * came of it. Only the marks of the chat list show before the server has answered.
+ * Actions on a chat as a whole. Each sends one request and then starts a pass, which shows the
+ * result. Only muting, pinning, archiving and blocking are shown before the server answers.
  */
 import { ApiError, isAbortError } from '#/base/errors';
 import { createKeyedSerial } from '#/base/serial';
-import { inSharedHistory, sharedHistoryMeta } from '#/engine/history/sharedHistory';
+import { requestThenPass } from '#/engine/accountWork';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import type { Engine } from '#/engine/types';
 import { t } from '#/i18n/t';
-import type { Conversation } from '#/model/records';
 import type { ChatApi } from '#/net/types';
 import { type HistorySettings, saveSettings } from './chatSettings';
 import { createFlagChanges } from './optimisticFlag';
 import { updateMetadata } from './updateMetadata';
-
-type ChatActions = Pick<
-  ChatOperations,
-  | 'setMuted'
-  | 'setPinned'
-  | 'setArchived'
-  | 'hideChat'
-  | 'rename'
-  | 'setAbout'
-  | 'setChatPhoto'
-  | 'setBlocked'
-  | 'setRetention'
-  | 'setStorage'
-  | 'setProtect'
-  | 'setHistoryShare'
-  | 'pin'
-  | 'clearAll'
-  | 'createDirect'
-  | 'createGroup'
-  | 'createChannel'
-  | 'acceptInvite'
-  | 'addMembers'
-  | 'removeMember'
-  | 'setRole'
-  | 'leave'
-  | 'deleteGroup'
->;
 
 const PIN_REFUSED = new Map([
   [403, 'mob.chat.pinAdminOnly'],
   [404, 'shared.message.notOnServer'],
 ]);
 
-export function createChatActions(engine: Engine): ChatActions {
+const serial = createKeyedSerial();
+
+/** Keeps quick changes of one setting in order. A request that waited checks its account again. */
+function inTurn(engine: Engine, setting: string, send: (api: ChatApi) => Promise<void>) {
+  const { check } = engine.sendOwner();
+  return serial(`${engine.input.meId}/${setting}`, () => {
+    check();
+    return send(engine.input.api);
+  });
+}
+
+async function setMuted(engine: Engine, chatId: string, muted: boolean) {
+  if (!engine.input.enabled) return;
+  engine.changeChat(chatId, ({ muted: _, ...row }) => (muted ? { ...row, muted } : row));
+  await inTurn(engine, `${chatId}/muted`, (api) => api.mute(chatId, muted)).catch(() => {
+    // The pass below shows the server's value again.
+  });
+  engine.countEdit();
+  engine.kickPass();
+}
+
+async function changeSettings(engine: Engine, chatId: string, change: Partial<HistorySettings>) {
+  await saveSettings(engine, chatId, change);
+  engine.state.loadedRev.delete(chatId);
+  engine.kickPass();
+}
+
+/** For requests that remove a chat's content: its pictures must not be served from the cache. */
+const requestThenClearMedia = (engine: Engine, request: (api: ChatApi) => Promise<void>) =>
+  requestThenPass(engine, async (api) => {
+    await request(api);
+    void api.clearMediaCache();
+  });
+
+async function pinMessage(
+  engine: Engine,
+  ...[chatId, id, pinnedId, onError]: Parameters<ChatOperations['pin']>
+) {
+  try {
+    await inTurn(engine, `${chatId}/pin`, (api) => api.pin(chatId, id === pinnedId ? '' : id));
+    engine.kickPass();
+  } catch (error) {
+    if (isAbortError(error)) return;
+    if (onError) return onError(error);
+    const key = error instanceof ApiError && PIN_REFUSED.get(error.status);
+    if (key) engine.notice(t(key));
+  }
+}
+
+function createFlagActions(engine: Engine) {
   const changeFlag = createFlagChanges(engine);
-  const serial = createKeyedSerial();
-
-  /** Two quick changes must not overtake each other; one that waited belongs to its account still. */
-  function inTurn(key: string, send: (server: ChatApi) => Promise<void>): Promise<void> {
-    const { check } = engine.sendOwner();
-    return serial(key, () => {
-      check();
-      return send(api());
-    });
-  }
-
-  /** The rows follow with the next pass. */
-  async function thenPass<T>(call: Promise<T>): Promise<T> {
-    const answer = await call;
-    engine.kickPass();
-    return answer;
-  }
-
-  const api = () => engine.input.api;
-
-  async function setMuted(chatId: string, muted: boolean) {
-    engine.changeChat(chatId, ({ muted: _, ...row }) => (muted ? { ...row, muted } : row));
-    await inTurn(`${chatId}/muted`, (server) => server.mute(chatId, muted)).catch(() => {});
-    engine.countEdit();
-    engine.kickPass();
-  }
-
-  async function changeSettings(chatId: string, change: Partial<HistorySettings>) {
-    await saveSettings(engine, chatId, change);
-    engine.state.loadedRev.delete(chatId);
-    engine.kickPass();
-  }
-
-  /** What the device holds of it must not be drawn from the cache any more. */
-  async function withoutMedia(call: Promise<void>) {
-    await call;
-    void api().clearMediaCache();
-    engine.kickPass();
-  }
-
-  async function pinMessage(
-    chatId: string,
-    id: string,
-    pinnedId?: string,
-    onError?: (error: unknown) => void,
-  ) {
-    try {
-      const pinned = id === pinnedId ? '' : id;
-      await thenPass(inTurn(`${chatId}/message`, (server) => server.pin(chatId, pinned)));
-    } catch (error) {
-      if (isAbortError(error)) return;
-      if (onError) return onError(error);
-      const key = error instanceof ApiError && PIN_REFUSED.get(error.status);
-      if (key) engine.notice(t(key));
-    }
-  }
-
-  async function create(kind: 'group' | 'channel', title: string, ids: string[], about: string) {
-    const chat: Conversation = await api().create(kind, ids, title);
-    if (about.trim()) {
-      await api()
-        .setAbout(chat.id, about)
-        .catch((error) => {
-          if (!isAbortError(error)) engine.notice(t('shared.group.aboutFailed'));
-        });
-    }
-    engine.kickPass();
-    return chat.id;
-  }
-
-  /** What still waits for a chat that the user has left; nobody waits for it to be gone. */
-  function dropWaiting(chatId: string) {
-    const { local } = engine.input;
-    const { schedule, reactions } = engine.queues;
-    const work = [
-      local && inSharedHistory(() => local.setMeta(sharedHistoryMeta(chatId), null)),
-      schedule?.dropChat(chatId).then(() => engine.parts.scheduling.refresh()),
-      reactions?.dropChat(chatId),
-    ];
-    for (const step of work) step?.catch(() => {});
-  }
-
-  /** Marked first: a pass may see the chat gone before the answer arrives. */
-  async function goAway(chatId: string, call: () => Promise<void>) {
-    const { leaving } = engine.state;
-    leaving.add(chatId);
-    try {
-      await call();
-    } catch (error) {
-      leaving.delete(chatId);
-      throw error;
-    }
-    dropWaiting(chatId);
-    engine.kickPass();
-  }
-
   return {
-    setMuted,
+    setMuted: (chatId, muted) => setMuted(engine, chatId, muted),
     setPinned: (chatId, on) =>
       changeFlag({
         chatId,
@@ -170,8 +95,16 @@ export function createChatActions(engine: Engine): ChatActions {
         on,
         send: (session) => (on ? session.block(userId) : session.unblock(userId)),
       }),
-    hideChat: (chatId) => withoutMedia(api().hideChat(chatId)),
-    clearAll: (chatId) => withoutMedia(api().clearAll(chatId)),
+  } satisfies Partial<ChatOperations>;
+}
+
+export function createChatActions(engine: Engine) {
+  const request = (send: (api: ChatApi) => Promise<unknown>) =>
+    requestThenPass(engine, async (api) => void (await send(api)));
+  return {
+    ...createFlagActions(engine),
+    hideChat: (chatId) => requestThenClearMedia(engine, (api) => api.hideChat(chatId)),
+    clearAll: (chatId) => requestThenClearMedia(engine, (api) => api.clearAll(chatId)),
     rename: (chatId, title) =>
       updateMetadata(engine, chatId, 'name', title, (session, signal) =>
         session.rename(chatId, title, signal),
@@ -180,25 +113,14 @@ export function createChatActions(engine: Engine): ChatActions {
       updateMetadata(engine, chatId, 'bio', about, (session, signal) =>
         session.setAbout(chatId, about, signal),
       ),
-    async setChatPhoto(chatId, photo) {
-      const { bytes, type } = photo ?? {};
-      if (bytes && type) await api().setChatAvatar(chatId, bytes, type);
-      else await api().removeChatAvatar(chatId);
-      engine.kickPass();
-    },
-    setRetention: (chatId, retention) => changeSettings(chatId, { retention }),
-    setStorage: (chatId, storage) => changeSettings(chatId, { storage }),
-    setProtect: (chatId, on) => thenPass(api().protectConversation(chatId, on)),
-    setHistoryShare: (chatId, on) => thenPass(api().setHistoryShare(chatId, on)),
-    pin: (chatId, id, pinnedId, onError) => void pinMessage(chatId, id, pinnedId, onError),
-    createDirect: async (userId) => (await thenPass(api().create('direct', [userId], ''))).id,
-    createGroup: (title, memberIds, about = '') => create('group', title, memberIds, about),
-    createChannel: (title, about = '') => create('channel', title, [], about),
-    acceptInvite: async (token) => (await thenPass(api().acceptInvite(token))).conversationId,
-    addMembers: (chatId, userIds) => thenPass(api().addMembers(chatId, userIds)),
-    removeMember: (chatId, userId) => thenPass(api().removeMember(chatId, userId)),
-    setRole: (chatId, userId, role) => thenPass(api().setRole(chatId, userId, role)),
-    leave: (chatId) => goAway(chatId, () => api().removeMember(chatId)),
-    deleteGroup: (chatId) => goAway(chatId, () => api().deleteGroup(chatId)),
-  };
+    setChatPhoto: (chatId, photo) =>
+      request((api) =>
+        photo ? api.setChatAvatar(chatId, photo.bytes, photo.type) : api.removeChatAvatar(chatId),
+      ),
+    setRetention: (chatId, retention) => changeSettings(engine, chatId, { retention }),
+    setStorage: (chatId, storage) => changeSettings(engine, chatId, { storage }),
+    setProtect: (chatId, on) => request((api) => api.protectConversation(chatId, on)),
+    setHistoryShare: (chatId, on) => request((api) => api.setHistoryShare(chatId, on)),
+    pin: (...args) => void pinMessage(engine, ...args),
+  } satisfies Partial<ChatOperations>;
 }

@@ -1,6 +1,6 @@
 /**
- * Where a chat keeps its history and for how long. The server takes both values together, so the
- * changes of one chat wait for one another, and each starts from what the one before has sent.
+ * Saves a chat's storage and retention settings. The server takes both values in one request, so
+ * the changes of a chat run one at a time, each based on the values that the previous one sent.
  */
 import { createKeyedSerial } from '#/base/serial';
 import type { Engine } from '#/engine/types';
@@ -11,11 +11,11 @@ export interface HistorySettings {
   storage: StorageChoice | null;
 }
 
-/** After this time a pass has read what the server took. */
+/** After this long, a pass is sure to have read the saved values. */
 const FRESH_MS = 30_000;
 
 interface Sent {
-  /** What the server's list may still show, because our changes came after it was read. */
+  /** Earlier values, which a list that was read before our changes may still show. */
   outdated: HistorySettings[];
   now: HistorySettings;
   at: number;
@@ -23,7 +23,7 @@ interface Sent {
 
 interface Saver {
   inTurn: ReturnType<typeof createKeyedSerial>;
-  /** By chat: what the server took last. */
+  /** The last values that the server accepted, by chat id. */
   sent: Map<string, Sent>;
 }
 
@@ -44,8 +44,9 @@ export function saveSettings(
 ): Promise<void> {
   const saver: Saver = savers.get(engine) ?? { inTurn: createKeyedSerial(), sent: new Map() };
   savers.set(engine, saver);
-  const { api } = engine.sendOwner();
+  const { api, check } = engine.sendOwner();
   return saver.inTurn(chatId, async () => {
+    check();
     const known = knownSettings(engine, chatId);
     const last = saver.sent.get(chatId);
     const recent = last && Date.now() - last.at < FRESH_MS ? last : undefined;

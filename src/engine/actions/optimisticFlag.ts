@@ -1,6 +1,6 @@
 /**
- * Marks of a chat that show before the server has answered. Of several changes of one mark only the
- * newest takes itself back when it is refused.
+ * Chat flags that are shown before the server has answered. When several changes of one flag
+ * overlap, only a failure of the newest one reverts the row.
  */
 import { abortError } from '#/base/errors';
 import { createKeyedSerial } from '#/base/serial';
@@ -11,19 +11,19 @@ import type { SendSession } from '#/net/types';
 type Flag = 'pinned' | 'archived' | 'blocked';
 
 interface FlagChange {
-  /** The row that shows it; there may be none. */
+  /** The chat whose row shows the flag. The row may not exist. */
   chatId: string;
-  /** Whom or what the mark belongs to: the chat, or a person. */
+  /** The id of the chat or the user that the flag belongs to. */
   target: string;
   flag: Flag;
   on: boolean;
   send(api: SendSession): Promise<void>;
 }
 
-/** One mark, while changes of it are on their way. */
+/** The state of one flag while changes of it are in flight. */
 interface Mark {
   newest: FlagChange;
-  /** What the server has; nothing when no row shows it. */
+  /** The server's value; undefined if no row shows the flag. */
   confirmed?: boolean;
 }
 
@@ -34,9 +34,9 @@ function withFlag(row: ChatRow, flag: Flag, on: boolean): ChatRow {
 }
 
 export function createFlagChanges(engine: Engine): (change: FlagChange) => Promise<void> {
-  /** They go with the account's work. */
+  /** Keyed by the work's signal, so that they are dropped when the account changes. */
   const marksOf = new WeakMap<AbortSignal, Map<string, Mark>>();
-  /** Two quick changes must not overtake each other on their way. */
+  /** Requests for one flag run one at a time, so that the last change wins. */
   const inTurn = createKeyedSerial();
 
   return async (change) => {

@@ -2,7 +2,8 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { encodePoll } from '#/model/bodies/pollBody';
 import { pollIds } from '#/model/messages/polls';
 import { createPeople, type People } from '#test/soak/people';
-import { createPolls, forgetPolls } from './polls';
+import { forgetPolls } from './pollCache';
+import { createPolls } from './polls';
 
 const READS = /GET .*\/polls/;
 const VOTES = /PUT .*\/vote/;
@@ -13,7 +14,7 @@ beforeEach(() => {
 });
 afterEach(() => people.close());
 
-/** Ani has asked, Budi has the chat open. */
+/** Ani has sent a poll, and Budi has the chat open. */
 async function openPoll() {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
@@ -31,7 +32,7 @@ async function openPoll() {
   const stop = polls.start();
   follow();
   await world.pass(2000);
-  const state = () => polls.snapshot().states.get(id!);
+  const state = () => polls.results.get().states.get(id!);
   await people.requests(/./);
   return { ani, budi, chatId, id: id!, polls, errors, stop, state, follow };
 }
@@ -44,7 +45,7 @@ test('reads once for each change of the chat, and shows a vote at once', async (
   expect(await people.requests(READS)).toEqual([]);
   polls.toggle(id, 1);
   polls.toggle(id, 0);
-  expect(polls.snapshot().busy.has(id)).toBe(true);
+  expect(polls.results.get().busy.has(id)).toBe(true);
   await world.pass(4000);
   expect(await people.requests(VOTES)).toHaveLength(1);
   expect(state()).toMatchObject({ counts: [0, 1], mine: [1] });
@@ -55,21 +56,21 @@ test('reads once for each change of the chat, and shows a vote at once', async (
   expect(state()).toMatchObject({ counts: [1, 1], mine: [1] });
 });
 
-test('a vote that came too late is told, and the results are read again', async () => {
+test('a vote on a closed poll is reported, and the results are read again', async () => {
   const { world, during } = people;
   const { ani, chatId, id, polls, errors, state } = await openPoll();
   polls.close(id);
   await during(ani.api.closePoll(chatId, id));
   polls.toggle(id, 0);
   await world.pass(4000);
-  expect([errors.length, state()?.closed, polls.snapshot().busy.size]).toEqual([1, true, 0]);
+  expect([errors.length, state()?.closed, polls.results.get().busy.size]).toEqual([1, true, 0]);
   await people.requests(/./);
   polls.toggle(id, 0);
   await world.pass(2000);
   expect(await people.requests(VOTES)).toEqual([]);
 });
 
-test('a result asked for before the vote does not hide it', async () => {
+test('results requested before a vote do not hide that vote', async () => {
   const { world } = people;
   const { chatId, id, polls, state } = await openPoll();
   await world.service.control('/fault', { method: 'GET', path: '*/polls', delayMs: 3000 });
@@ -77,7 +78,7 @@ test('a result asked for before the vote does not hide it', async () => {
   await world.pass(1500);
   polls.toggle(id, 0);
   const seen: unknown[] = [];
-  const off = polls.subscribe(() => seen.push(state()?.mine.length));
+  const off = polls.results.subscribe(() => seen.push(state()?.mine.length));
   await world.pass(8000);
   off();
   expect(seen.indexOf(0)).toBeLessThan(seen.indexOf(1));
@@ -89,10 +90,10 @@ test('the results stay for the next opening, until the engine stops', async () =
   const { budi, chatId, id, stop, polls } = await openPoll();
   stop();
   const again = createPolls(budi.api, chatId, () => {});
-  expect(again.snapshot().states.get(id)).toMatchObject({ counts: [0, 0] });
+  expect(again.results.get().states.get(id)).toMatchObject({ counts: [0, 0] });
   const end = again.start();
   forgetPolls();
-  expect([again.snapshot().states.size, polls.snapshot().states.size]).toEqual([0, 0]);
+  expect([again.results.get().states.size, polls.results.get().states.size]).toEqual([0, 0]);
   await people.requests(/./);
   again.follow([id], 1000);
   await people.world.pass(5000);

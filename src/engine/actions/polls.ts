@@ -1,11 +1,11 @@
 /**
- * Votes and results of the open chat's polls. They lie on the server and are read when the chat
- * changed; what was read last is kept for the whole app, so that a chat opened again shows it at
- * once. A result that was asked for before the user voted is never shown after it.
+ * Reads the results of the open chat's polls whenever the chat changes, and sends votes. The answer
+ * to a read that started before a vote is discarded, because it would hide that vote.
  */
-import { useEffect, useMemo, useRef, useSyncExternalStore } from 'react';
+import { useEffect, useMemo, useRef } from 'react';
 import { isAbortError } from '#/base/errors';
-import { createListeners, type Off } from '#/base/listeners';
+import type { Off } from '#/base/listeners';
+import { createStore, patch, type Store, useStore } from '#/base/store';
 import { t } from '#/i18n/t';
 import { pollIds, pollVoteError, withVote } from '#/model/messages/polls';
 import type { ChatRow } from '#/model/records';
@@ -13,77 +13,121 @@ import {
   createReadPolicies,
   failedRead,
   onReaderResume,
+  type ReadPolicy,
   readWait,
   recoverRead,
 } from '#/net/http/readPolicy';
 import { createSyncLoop, type SyncLoop } from '#/net/stream/syncLoop';
 import type { ChatApi, PollState } from '#/net/types';
+import {
+  NO_RESULTS,
+  type PollCache,
+  type PollResults,
+  pollCacheOf,
+  pollGeneration,
+} from './pollCache';
 
 const GAP_MS = 1000;
 const FIRST_READ_MS = 250;
-const MAX_CHATS = 128;
-
-interface Snapshot {
-  states: ReadonlyMap<string, PollState>;
-  /** What the last read asked for. */
-  asked: ReadonlySet<string>;
-  /** A vote, or the end of the poll, is on its way. */
-  busy: ReadonlySet<string>;
-}
-
-interface Entry {
-  snapshot: Snapshot;
-  /** Moves at the start and at the end of every vote. */
-  epoch: number;
-  readonly generation: number;
-  /** How many screens show it. */
-  shownBy: number;
-  readonly listeners: ReturnType<typeof createListeners>;
-}
-
-const EMPTY: Snapshot = { states: new Map(), asked: new Set(), busy: new Set() };
 
 const policies = createReadPolicies();
-const resets = createListeners();
-const shown = new Set<Entry>();
-let generation = 0;
-/** By account, then by chat, in the order in which the entries were made. */
-let cache = new WeakMap<AbortSignal, Map<string, Entry>>();
 
-function show(entry: Entry, change: Partial<Snapshot>) {
-  entry.snapshot = { ...entry.snapshot, ...change };
-  entry.listeners.notify();
+interface Reader extends ReadPolicy {
+  readonly session: ReturnType<ChatApi['pollSession']>;
+  readonly chatId: string;
+  readonly cache: PollCache;
+  onError(text: string): void;
+  /** The polls in the chat, and the chat's revision. */
+  wanted: { ids: readonly string[]; rev: number };
+  /** Set while the chat is shown. */
+  loop?: SyncLoop;
 }
 
-/** The engine stopped: nothing of it is shown or finished any more. */
-export function forgetPolls(): void {
-  generation += 1;
-  cache = new WeakMap();
-  for (const entry of shown) show(entry, EMPTY);
-  resets.notify();
-}
+const isCurrent = ({ session, cache }: Reader) =>
+  !session.signal.aborted && cache.generation === pollGeneration.get();
 
-function entryOf(account: AbortSignal, chatId: string): Entry {
-  const entries = cache.get(account) ?? new Map<string, Entry>();
-  cache.set(account, entries);
-  const known = entries.get(chatId);
-  if (known) return known;
-  if (entries.size >= MAX_CHATS) {
-    const isIdle = ([, { shownBy, snapshot }]: [string, Entry]) =>
-      shownBy === 0 && snapshot.busy.size === 0;
-    const oldest = [...entries].find(isIdle);
-    if (oldest) entries.delete(oldest[0]);
+/** Returns the delay until the next read, or undefined if none is needed. */
+async function readResults(reader: Reader, signal: AbortSignal): Promise<number | undefined> {
+  const { cache, timing, budget } = reader;
+  if (signal.aborted || !isCurrent(reader) || budget.stopped) return undefined;
+  const wait = readWait(timing, GAP_MS);
+  if (wait > 0) return wait;
+  const { wanted } = reader;
+  if (wanted.ids.length === 0) return undefined;
+  if (cache.results.get().busy.size > 0) return GAP_MS;
+  const { epoch } = cache;
+  timing.lastRun = Date.now();
+  try {
+    const states = await reader.session.polls(reader.chatId, [...wanted.ids], signal);
+    if (signal.aborted || !isCurrent(reader)) return undefined;
+    Object.assign(budget, { failures: 0, permanent: false });
+    if (cache.epoch !== epoch) return GAP_MS;
+    const byId = new Map(states.map((state) => [state.messageId, state]));
+    patch(cache.results, { states: byId, asked: new Set(wanted.ids) });
+    return reader.wanted === wanted ? undefined : GAP_MS;
+  } catch (error) {
+    if (signal.aborted || !isCurrent(reader)) return undefined;
+    return failedRead(timing, budget, error) ? readWait(timing, GAP_MS) : undefined;
   }
-  const listeners = createListeners();
-  const entry = { snapshot: EMPTY, epoch: 0, generation, shownBy: 0, listeners };
-  entries.set(chatId, entry);
-  return entry;
+}
+
+/** Sends a vote or a close request. Each poll has at most one in flight. */
+async function changePoll(reader: Reader, messageId: string, request: () => Promise<PollState>) {
+  const { cache } = reader;
+  const { results } = cache;
+  if (!isCurrent(reader) || results.get().busy.has(messageId)) return;
+  cache.epoch += 1;
+  patch(results, { busy: new Set(results.get().busy).add(messageId) });
+  try {
+    const state = await request();
+    if (!isCurrent(reader)) return;
+    patch(results, { states: new Map(results.get().states).set(messageId, state) });
+    Object.assign(reader.budget, { failures: 0, stopped: false, permanent: false });
+  } catch (error) {
+    const isShown = isCurrent(reader) && reader.loop;
+    if (isShown && !isAbortError(error)) reader.onError(pollVoteError(error, t));
+  } finally {
+    cache.epoch += 1;
+    if (isCurrent(reader)) {
+      patch(results, { busy: new Set([...results.get().busy].filter((id) => id !== messageId)) });
+      reader.loop?.retryNow();
+    }
+  }
+}
+
+function startReading(reader: Reader): Off {
+  const { cache, session } = reader;
+  const stopping = new AbortController();
+  const loop = createSyncLoop(() => readResults(reader, stopping.signal), GAP_MS);
+  const offReset = pollGeneration.subscribe(() => cache.results.set(NO_RESULTS));
+  const offResume = onReaderResume(() => {
+    recoverRead(reader.budget);
+    loop.retryNow();
+  });
+  function onAccountEnd() {
+    stop();
+    cache.results.set(NO_RESULTS);
+  }
+  function stop() {
+    stopping.abort();
+    loop.stop();
+    offReset();
+    offResume();
+    session.signal.removeEventListener('abort', onAccountEnd);
+    if (reader.loop !== loop) return;
+    reader.loop = undefined;
+    cache.shownBy -= 1;
+  }
+  reader.loop = loop;
+  cache.shownBy += 1;
+  session.signal.addEventListener('abort', onAccountEnd, { once: true });
+  loop.arm(Math.max(FIRST_READ_MS, readWait(reader.timing, GAP_MS)));
+  return stop;
 }
 
 export interface Polls {
-  subscribe(listener: () => void): Off;
-  snapshot(): Snapshot;
-  /** Reads while the chat is shown; gives the end of that. */
+  readonly results: Store<PollResults>;
+  /** Starts reading, for as long as the chat is shown. Returns the function that stops it. */
   start(): Off;
   /** Call it with every change of the chat. */
   follow(ids: readonly string[], rev: number): void;
@@ -97,107 +141,38 @@ export function createPolls(
   onError: (text: string) => void,
 ): Polls {
   const session = api.pollSession();
-  const account = session.signal;
-  const entry = entryOf(account, chatId);
-  const { timing, budget } = policies(account, chatId);
-  let wanted: { ids: readonly string[]; rev: number } = { ids: [], rev: 0 };
-  let loop: SyncLoop | undefined;
-  const isAlive = () => !account.aborted && entry.generation === generation;
-
-  async function read(signal: AbortSignal): Promise<number | undefined> {
-    if (signal.aborted || !isAlive() || budget.stopped) return undefined;
-    const wait = readWait(timing, GAP_MS);
-    if (wait > 0) return wait;
-    const { ids, rev } = wanted;
-    if (ids.length === 0) return undefined;
-    if (entry.snapshot.busy.size > 0) return GAP_MS;
-    const { epoch } = entry;
-    timing.lastRun = Date.now();
-    try {
-      const states = await session.polls(chatId, [...ids], signal);
-      if (signal.aborted || !isAlive()) return undefined;
-      Object.assign(budget, { failures: 0, permanent: false });
-      if (entry.epoch !== epoch) return GAP_MS;
-      const byId = new Map(states.map((state) => [state.messageId, state]));
-      show(entry, { states: byId, asked: new Set(ids) });
-      return wanted.ids.join() === ids.join() && wanted.rev === rev ? undefined : GAP_MS;
-    } catch (error) {
-      if (signal.aborted || !isAlive()) return undefined;
-      return failedRead(timing, budget, error) ? readWait(timing, GAP_MS) : undefined;
-    }
-  }
-
-  /** One at a time for each poll. */
-  async function act(messageId: string, call: () => Promise<PollState>) {
-    if (!isAlive() || entry.snapshot.busy.has(messageId)) return;
-    entry.epoch += 1;
-    show(entry, { busy: new Set(entry.snapshot.busy).add(messageId) });
-    try {
-      const state = await call();
-      if (!isAlive()) return;
-      show(entry, { states: new Map(entry.snapshot.states).set(messageId, state) });
-      Object.assign(budget, { failures: 0, stopped: false, permanent: false });
-    } catch (error) {
-      if (isAlive() && loop && !isAbortError(error)) onError(pollVoteError(error, t));
-    } finally {
-      entry.epoch += 1;
-      if (isAlive()) {
-        show(entry, { busy: new Set([...entry.snapshot.busy].filter((id) => id !== messageId)) });
-        loop?.retryNow();
-      }
-    }
-  }
-
+  const cache = pollCacheOf(session.signal, chatId);
+  const policy = policies(session.signal, chatId);
+  const reader: Reader = {
+    ...policy,
+    session,
+    chatId,
+    cache,
+    onError,
+    wanted: { ids: [], rev: 0 },
+  };
+  const stateOf = (messageId: string) => cache.results.get().states.get(messageId);
   return {
-    subscribe: entry.listeners.subscribe,
-    snapshot: () => entry.snapshot,
-    start() {
-      const stopping = new AbortController();
-      const own = createSyncLoop(() => read(stopping.signal), GAP_MS);
-      const onAccountEnd = () => {
-        stop();
-        show(entry, EMPTY);
-      };
-      const offResume = onReaderResume(() => {
-        recoverRead(budget);
-        own.retryNow();
-      });
-      function stop() {
-        stopping.abort();
-        own.stop();
-        offResume();
-        account.removeEventListener('abort', onAccountEnd);
-        if (loop !== own) return;
-        loop = undefined;
-        entry.shownBy -= 1;
-        if (entry.shownBy === 0) shown.delete(entry);
-      }
-      loop = own;
-      entry.shownBy += 1;
-      shown.add(entry);
-      account.addEventListener('abort', onAccountEnd, { once: true });
-      own.arm(Math.max(FIRST_READ_MS, readWait(timing, GAP_MS)));
-      return stop;
-    },
+    results: cache.results,
+    start: () => startReading(reader),
     follow(ids, rev) {
-      if (ids.join() === wanted.ids.join() && rev === wanted.rev) return;
-      wanted = { ids, rev };
-      loop?.wake();
+      if (ids.join() === reader.wanted.ids.join() && rev === reader.wanted.rev) return;
+      reader.wanted = { ids, rev };
+      reader.loop?.wake();
     },
-    toggle(messageId, option) {
-      const state = entry.snapshot.states.get(messageId);
+    toggle(id, option) {
+      const state = stateOf(id);
       if (!state || state.closed) return;
-      void act(messageId, () => session.votePoll(chatId, messageId, withVote(state, option)));
+      void changePoll(reader, id, () => session.votePoll(chatId, id, withVote(state, option)));
     },
-    close(messageId) {
-      if (!entry.snapshot.states.get(messageId)?.canClose) return;
-      void act(messageId, () => session.closePoll(chatId, messageId));
+    close(id) {
+      if (stateOf(id)?.canClose) void changePoll(reader, id, () => session.closePoll(chatId, id));
     },
   };
 }
 
 export interface PollsHandle {
-  /** Another value after every change. */
+  /** A new object after every change, for use as a memo dependency. */
   version: unknown;
   of(messageId: string): PollState | undefined;
   /** The server has no results of this poll any more. */
@@ -209,8 +184,7 @@ export interface PollsHandle {
 
 const nothing = () => {};
 const IDLE: Polls = {
-  subscribe: () => nothing,
-  snapshot: () => EMPTY,
+  results: createStore(NO_RESULTS),
   start: () => nothing,
   follow: nothing,
   toggle: nothing,
@@ -225,7 +199,7 @@ export function usePolls(
   const notify = useRef(onError);
   notify.current = onError;
   const chatId = chat.live && !chat.removed ? chat.id : undefined;
-  const reset = useSyncExternalStore(resets.subscribe, () => generation);
+  const reset = useStore(pollGeneration);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a reset cache needs a new entry.
   const polls = useMemo(
     () => (api && chatId ? createPolls(api, chatId, (text) => notify.current(text)) : IDLE),
@@ -234,7 +208,7 @@ export function usePolls(
   const ids = useMemo(() => pollIds(chat.messages), [chat.messages]);
   useEffect(() => polls.follow(ids, chat.rev ?? 0), [polls, ids, chat.rev]);
   useEffect(() => polls.start(), [polls]);
-  const snapshot = useSyncExternalStore(polls.subscribe, polls.snapshot);
+  const snapshot = useStore(polls.results);
   return useMemo(
     () => ({
       version: snapshot,

@@ -1,5 +1,6 @@
 /** The short operations of `LiveChats` that need no more than the shared state. */
 
+import { activeApi } from '#/engine/accountWork';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import { readTarget } from '#/engine/reads/readQueue';
 import { setSendStatus } from '#/engine/sending/ownRows';
@@ -24,7 +25,7 @@ export function createQuickActions(engine: Engine): QuickActions {
         tooLong ? t('shared.message.tooLong', { max: MAX_BODY }) : t('shared.message.rejected'),
       );
     } else if (!files.retry(chatId, id)) {
-      // The row's text has lost its link preview; what was kept for sending has not.
+      // Prefer the saved body, because the row's text lacks the link preview.
       const own = message.fileName ? undefined : { chatId, text, replyTo, forwarded };
       const unsent = engine.state.unsentRetry.get(id) ?? own;
       if (!unsent?.text) return;
@@ -50,7 +51,7 @@ export function createQuickActions(engine: Engine): QuickActions {
       return { chats, serverNow: engine.input.api.serverNow() };
     },
     async lookup(query) {
-      const found = await engine.input.api.lookup(query);
+      const found = await activeApi(engine).lookup(query);
       return rememberFound(found, engine.input.meId ?? '');
     },
   };

@@ -1,7 +1,11 @@
-/** The members of a space and its links to groups: a call of the server, then a pass. */
+/**
+ * Actions on a space's members and its links to groups. Each sends a request, then starts a pass.
+ */
 
+import { requestThenPass } from '#/engine/accountWork';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import type { Engine } from '#/engine/types';
+import type { ChatApi } from '#/net/types';
 import { updateMetadata } from './updateMetadata';
 
 type SpaceActions = Pick<
@@ -19,28 +23,22 @@ type SpaceActions = Pick<
 >;
 
 export function createSpaceActions(engine: Engine): SpaceActions {
-  const api = () => engine.input.api;
-
-  async function thenPass<T>(call: Promise<T>): Promise<T> {
-    const answer = await call;
-    engine.kickPass();
-    return answer;
-  }
-
+  const request = <T>(send: (api: ChatApi) => Promise<T>) => requestThenPass(engine, send);
   return {
-    createSpace: async (title, type) => (await thenPass(api().createSpace(title, type))).id,
+    createSpace: async (title, type) => (await request((api) => api.createSpace(title, type))).id,
     renameSpace: (chatId, title) =>
       updateMetadata(engine, chatId, 'name', title, (session, signal) =>
         session.renameSpace(chatId, title, signal),
       ),
-    deleteSpace: (chatId) => thenPass(api().deleteSpace(chatId)),
-    leaveSpace: (chatId) => thenPass(api().removeSpaceMember(chatId)),
+    deleteSpace: (chatId) => request((api) => api.deleteSpace(chatId)),
+    leaveSpace: (chatId) => request((api) => api.removeSpaceMember(chatId)),
     addSpaceMembers: (chatId, userIds, role) =>
-      thenPass(api().addSpaceMembers(chatId, userIds, role)),
-    setSpaceRole: (chatId, userId, role) => thenPass(api().setSpaceRole(chatId, userId, role)),
-    removeSpaceMember: (chatId, userId) => thenPass(api().removeSpaceMember(chatId, userId)),
-    linkSpace: (chatId, groupId, role) => thenPass(api().linkSpace(chatId, groupId, role)),
-    unlinkSpace: (chatId, groupId) => thenPass(api().unlinkSpace(chatId, groupId)),
-    followGroup: (chatId, userId) => thenPass(api().followGroup(chatId, userId)),
+      request((api) => api.addSpaceMembers(chatId, userIds, role)),
+    setSpaceRole: (chatId, userId, role) =>
+      request((api) => api.setSpaceRole(chatId, userId, role)),
+    removeSpaceMember: (chatId, userId) => request((api) => api.removeSpaceMember(chatId, userId)),
+    linkSpace: (chatId, groupId, role) => request((api) => api.linkSpace(chatId, groupId, role)),
+    unlinkSpace: (chatId, groupId) => request((api) => api.unlinkSpace(chatId, groupId)),
+    followGroup: (chatId, userId) => request((api) => api.followGroup(chatId, userId)),
   };
 }

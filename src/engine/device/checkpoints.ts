@@ -1,6 +1,6 @@
 /**
- * Two numbers that the store keeps for every chat: how far this device has pulled the history, and
- * up to where the user cleared it here. Nothing at or below the second is ever stored again.
+ * The checkpoints that the store keeps for every chat: how far this device has pulled the history,
+ * and how far it was cleared. Messages at or below a clear point are never stored again.
  */
 import type { LocalStore } from '#/store/types';
 

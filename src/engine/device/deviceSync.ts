@@ -48,7 +48,7 @@ async function loadStoredState({ engine, store, chat }: ChatSync) {
 }
 
 /** Returns true if the store had a newer message for a preview that lags behind `seq`. */
-async function refreshPreview({ engine, store, chat }: ChatSync, seq: number) {
+async function previewFromStore({ engine, store, chat }: ChatSync, seq: number) {
   const known = engine.state.devicePreviews.get(chat.id);
   if ((known?.seq ?? 0) >= seq) return false;
   const newer = await newerStored(store, chat.id, known);
@@ -118,7 +118,7 @@ async function syncDevice(sync: ChatSync): Promise<boolean> {
   if (!engine.state.fetchedSeq.has(chat.id)) await loadStoredState(sync);
   const fetched = await fetchedOf(engine, store, chat.id);
   if (chat.lastSeq <= fetched && !chat.refetch) {
-    return isPreviewRecheckDue(run, chat.id) && refreshPreview(sync, fetched);
+    return isPreviewRecheckDue(run, chat.id) && previewFromStore(sync, fetched);
   }
   // Sealed messages stay on the server until the key manager is available.
   if (chat.e2ee && !engine.input.e2ee) return false;
@@ -131,7 +131,7 @@ async function syncDevice(sync: ChatSync): Promise<boolean> {
   await loadControlIds(sync);
   advanceCheckpoint(sync, fetched, rows);
   run.previewRecheckUntil.set(chat.id, Date.now() + RECHECK_MS);
-  return (await refreshPreview(sync, chat.lastSeq)) || hasStored;
+  return (await previewFromStore(sync, chat.lastSeq)) || hasStored;
 }
 
 function showChanged({ state }: Engine, chatId: string, messages: KeptMessage[]) {

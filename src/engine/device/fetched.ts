@@ -23,8 +23,10 @@ export async function fetchedOf(
   return fetchedSeq.get(chatId)!;
 }
 
-/** The write goes on by itself: a lost one only costs another pull. */
+/** Updates the checkpoint in memory at once, and in the store in the background. */
 export function setFetched(engine: Engine, store: LocalStore, chatId: string, seq: number): void {
   engine.state.fetchedSeq.set(chatId, seq);
-  void store.setMeta(fetchedKey(chatId), String(seq)).catch(() => {});
+  void store.setMeta(fetchedKey(chatId), String(seq)).catch(() => {
+    // If the checkpoint is lost, the next start only pulls these messages once more.
+  });
 }

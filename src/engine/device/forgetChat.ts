@@ -1,6 +1,6 @@
 /**
- * Everything of a chat that lies on this device goes: rows, media, queues and caches. A group that
- * the user was removed from may keep its row and the notice of the exit.
+ * Removes everything this device holds of a chat: messages, media, queue entries and caches. A
+ * group that the user was removed from can keep its row with the exit notice.
  */
 
 import { sharedHistoryMeta } from '#/engine/history/sharedHistory';
@@ -14,7 +14,7 @@ import { fetchedKey } from './checkpoints';
 import { forgetGone } from './goneHere';
 import { pendingPlaceholdersKey } from './placeholders';
 
-/** What the engine remembers of a chat's history. */
+/** Drops what the engine has cached about a chat's history. */
 export function dropCaches(engine: Engine, chatId: string) {
   const { state, parts } = engine;
   parts.files.releaseChat(chatId);
@@ -25,6 +25,7 @@ export function dropCaches(engine: Engine, chatId: string) {
 
 /** The messages of the chat that the server has not confirmed. */
 export async function unsentIn({ outbox }: AccountWork, chatId: string): Promise<string[]> {
+  // If the outbox can't be read, the caller's `dropChat` fails too and reports it.
   const items = (await outbox?.list().catch(() => [])) ?? [];
   return items.filter((item) => item.chatId === chatId).map(({ id }) => id);
 }
@@ -50,11 +51,13 @@ export async function forgetChat(
 ): Promise<void> {
   const { store } = work;
   if (store) {
-    await withRows(chatId, () => store.clear(chatId, { [pendingPlaceholdersKey(chatId)]: null }));
-    work.check();
-    await store.setMeta(sharedHistoryMeta(chatId), null).catch(() => {});
-    await store.setMeta(fetchedKey(chatId), null).catch(() => {});
-    await forgetGone(store, chatId).catch(() => {});
+    const keys = [sharedHistoryMeta, fetchedKey, pendingPlaceholdersKey];
+    await withRows(chatId, () =>
+      store.clear(chatId, Object.fromEntries(keys.map((key) => [key(chatId), null]))),
+    );
+    await forgetGone(store, chatId).catch(() => {
+      // A leftover list only hides messages that the user had removed anyway.
+    });
     work.check();
   }
   for (const id of await unsentIn(work, chatId)) engine.parts.texts.cancel(id);
@@ -63,7 +66,7 @@ export async function forgetChat(
   await work.box?.dropChat(chatId);
   work.check();
   await work.schedule?.dropChat(chatId);
-  await engine.parts.scheduling.refresh(work.valid).catch(() => {});
+  await engine.parts.scheduling.refresh(work.valid);
   work.check();
   await forgetRemovedGroup(engine, chatId, keepRow);
   work.check();

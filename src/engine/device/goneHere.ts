@@ -8,16 +8,17 @@ import type { LocalStore } from '#/store/types';
 import { withRows } from '#/store/withRows';
 
 const KEPT_IDS = 1000;
-const keyOf = (chatId: string) => `gone:${chatId}`;
+const goneKey = (chatId: string) => `gone:${chatId}`;
 
-/** Entered only while the lock of the chat is held, so the order of locks is always the same. */
+/** Only entered while holding the chat's row lock, so the two locks can't deadlock. */
 const inTurn = createSerial();
 
 async function read(store: Pick<LocalStore, 'getMeta'>, chatId: string): Promise<string[]> {
   try {
-    const ids: unknown = JSON.parse((await store.getMeta(keyOf(chatId))) ?? '[]');
+    const ids: unknown = JSON.parse((await store.getMeta(goneKey(chatId))) ?? '[]');
     return Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : [];
   } catch {
+    // Without the list a removed message may reappear, which is better than showing no history.
     return [];
   }
 }
@@ -26,13 +27,13 @@ export const goneHere = async (store: Pick<LocalStore, 'getMeta'>, chatId: strin
   new Set(await read(store, chatId));
 
 export const forgetGone = (store: Pick<LocalStore, 'setMeta'>, chatId: string) =>
-  store.setMeta(keyOf(chatId), null);
+  store.setMeta(goneKey(chatId), null);
 
 export async function newestStored(store: Pick<LocalStore, 'list'>, chatId: string) {
   return (await store.list(chatId, 1)).at(-1);
 }
 
-/** Gives the newest message that is left. */
+/** Returns the newest remaining message. */
 export async function removeOnDevice(
   store: LocalStore,
   chatId: string,
@@ -43,10 +44,13 @@ export async function removeOnDevice(
     const update = inTurn(async () => {
       const others = (await read(store, chatId)).filter((id) => id !== messageId);
       const ids = [...others, messageId].slice(-KEPT_IDS);
-      await store.setMeta(keyOf(chatId), JSON.stringify(ids));
+      await store.setMeta(goneKey(chatId), JSON.stringify(ids));
     });
-    await update.catch(() => {});
+    await update.catch(() => {
+      // The message itself is removed; without the note it can only reappear in a later pull.
+    });
   });
+  // The removal has succeeded, so a failed read only leaves the chat without a preview.
   return newestStored(store, chatId).catch(() => undefined);
 }
 
@@ -70,7 +74,7 @@ export async function loadGone(
 
 const marked = new WeakMap<Conversation, Conversation>();
 
-/** The same chat gives the same record each time, so that its row is not drawn again. */
+/** The result is cached for each chat object, so that its row is not rendered again. */
 export function markGone(chat: Conversation, lists: GoneLists): Conversation {
   const last = chat.last;
   if (!last || last.goneHere || !lists.get(chat.id)?.has(last.id)) return chat;

@@ -21,7 +21,7 @@ test('what was still unsent when the user cleared the chat is never sent', async
   expect(texts).toEqual([[], []]);
 });
 
-test('what waited in a group that the user deletes here stays unsent after a return', async () => {
+test('unsent messages of a locally deleted group are not sent after rejoining', async () => {
   const { world, during } = people;
   const { ani, budi } = await people.pair();
   const groupId = await during(ani.chats.createGroup('Trip', [budi.userId]));

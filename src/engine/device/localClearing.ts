@@ -1,4 +1,7 @@
-/** What the user removes from this device only. The server is not asked, and nothing comes back. */
+/**
+ * Removing messages and chats from this device only. The server is not involved, and later pulls
+ * don't bring them back.
+ */
 import { isAbortError } from '#/base/errors';
 import { dropHistoryState } from '#/engine/engineState';
 import { changeLoaded } from '#/engine/history/historyPaging';
@@ -21,127 +24,143 @@ type LocalClearing = Pick<
   'removeLocal' | 'clearLocal' | 'forgetRemoved' | 'reloadLocal'
 >;
 
-export function createLocalClearing(engine: Engine): LocalClearing {
-  /** Ends without effect, and without failure, when the work is no longer this account's. */
-  async function withWork(run: (work: AccountWork) => Promise<void>) {
-    const work = engine.captureAccountWork();
-    if (!work) return;
-    try {
-      await run(work);
-    } catch (error) {
-      if (!isAbortError(error)) throw error;
-    }
+/** Resolves without doing anything more once the account has changed. */
+async function withWork(engine: Engine, run: (work: AccountWork) => Promise<void>) {
+  const work = engine.captureAccountWork();
+  if (!work) return;
+  try {
+    await run(work);
+  } catch (error) {
+    if (!isAbortError(error)) throw error;
   }
+}
 
-  async function removeLocal(work: AccountWork, chatId: string, messageId: string) {
-    const { state, parts, input } = engine;
-    void input.api.clearMediaCache();
-    parts.files.discard(messageId);
-    parts.holds.drop(messageId);
-    parts.texts.cancel(messageId);
-    const newest = work.store && (await removeOnDevice(work.store, chatId, messageId));
-    work.check();
-    await work.outbox?.remove(messageId);
-    work.check();
-    const gone = state.goneLists.get(chatId) ?? new Set<string>();
-    if (work.store) state.goneLists.set(chatId, new Set(gone).add(messageId));
-    changeLoaded(state.historyPages, chatId, messageId, () => undefined);
-    const chat = state.knownChats.get(chatId);
-    const last = chat?.last ?? newest;
-    const known = chat && last ? { ...chat, last } : chat;
-    engine.changeChat(chatId, (row) => withoutLocalMessage(row, messageId, known, work.me));
-    if (!chat || isDeviceKept(chat)) {
-      if (newest) state.devicePreviews.set(chatId, newest);
-      else state.devicePreviews.delete(chatId);
-    }
-    state.loadedRev.delete(chatId);
-    state.forceMerge = true;
+async function removeLocal(engine: Engine, work: AccountWork, chatId: string, messageId: string) {
+  const { state, parts, input } = engine;
+  void input.api.clearMediaCache();
+  parts.files.discard(messageId);
+  parts.holds.drop(messageId);
+  parts.texts.cancel(messageId);
+  const newest = work.store && (await removeOnDevice(work.store, chatId, messageId));
+  work.check();
+  await work.outbox?.remove(messageId);
+  work.check();
+  const gone = state.goneLists.get(chatId) ?? new Set<string>();
+  if (work.store) state.goneLists.set(chatId, new Set(gone).add(messageId));
+  changeLoaded(state.historyPages, chatId, messageId, () => undefined);
+  const chat = state.knownChats.get(chatId);
+  const last = chat?.last ?? newest;
+  const known = chat && last ? { ...chat, last } : chat;
+  engine.changeChat(chatId, (row) => withoutLocalMessage(row, messageId, known, work.me));
+  if (!chat || isDeviceKept(chat)) {
+    if (newest) state.devicePreviews.set(chatId, newest);
+    else state.devicePreviews.delete(chatId);
   }
+  state.loadedRev.delete(chatId);
+  state.forceMerge = true;
+}
 
-  /** Deletes the rows and gives the point up to which nothing may come back. */
-  async function clearStored(work: AccountWork, chatId: string, from: number) {
-    const { store } = work;
-    if (!store) return { through: from, newest: undefined };
-    return withRows(chatId, async () => {
-      work.check();
-      const newest = await newestStored(store, chatId);
-      const through = Math.max(
-        from,
-        engine.state.knownChats.get(chatId)?.lastSeq ?? 0,
-        engine.state.fetchedSeq.get(chatId) ?? 0,
-        newest?.seq ?? 0,
-        await readClearedThrough(store, chatId),
-      );
-      work.check();
-      await store.clear(chatId, {
-        [fetchedKey(chatId)]: String(through),
-        [clearedThroughKey(chatId)]: String(through),
-        [sharedHistoryMeta(chatId)]: null,
-      });
-      return { through, newest };
-    });
-  }
-
-  /** The chat keeps its place in the list. */
-  async function rememberActivity(work: AccountWork, chatId: string, newest?: KeptMessage) {
-    const { clearedActivity } = engine.state;
-    const known = clearedActivity.get(chatId);
-    const at = newest?.createdAt;
-    if (!at || (known && Date.parse(at) <= Date.parse(known))) return;
-    clearedActivity.set(chatId, at);
-    const text = JSON.stringify(Object.fromEntries(clearedActivity));
-    await work.store?.setMeta(SAVED_CLEARED, text).catch(() => {});
-  }
-
-  async function clearLocal(work: AccountWork, chatId: string) {
-    const { state, parts, input } = engine;
-    void input.api.clearMediaCache();
-    const unsent = await unsentIn(work, chatId);
+/** Deletes the stored messages and returns the sequence number up to which the chat is cleared. */
+async function clearStored(engine: Engine, work: AccountWork, chatId: string, from: number) {
+  const { store } = work;
+  if (!store) return { through: from, newest: undefined };
+  return withRows(chatId, async () => {
     work.check();
-    const shown = state.devicePreviews.get(chatId);
-    const { through, newest } = await clearStored(work, chatId, lastSeqOf(engine, chatId) ?? 0);
-    work.check();
-    state.fetchedSeq.set(chatId, through);
-    engine.countEdit();
-    const last = [shown, newest, state.knownChats.get(chatId)?.last].reduce((top, message) =>
-      message && (!top || message.seq > top.seq) ? message : top,
+    const newest = await newestStored(store, chatId);
+    const through = Math.max(
+      from,
+      engine.state.knownChats.get(chatId)?.lastSeq ?? 0,
+      engine.state.fetchedSeq.get(chatId) ?? 0,
+      newest?.seq ?? 0,
+      await readClearedThrough(store, chatId),
     );
-    await rememberActivity(work, chatId, last);
     work.check();
-    dropCaches(engine, chatId);
-    if (through > 0) {
-      work.reads.mark(chatId, through);
-      engine.kickPass();
-    }
-    engine.changeChat(chatId, (row) => ({ ...row, messages: [], unread: 0 }));
-    for (const id of unsent) parts.texts.cancel(id);
-    for (const [id, message] of state.unsentRetry) {
-      if (message.chatId === chatId) state.unsentRetry.delete(id);
-    }
-    await work.outbox?.dropChat(chatId);
-    work.check();
-    await work.box?.dropChat(chatId);
-  }
+    await store.clear(chatId, {
+      [fetchedKey(chatId)]: String(through),
+      [clearedThroughKey(chatId)]: String(through),
+      [sharedHistoryMeta(chatId)]: null,
+    });
+    return { through, newest };
+  });
+}
 
-  async function reloadLocal(work: AccountWork, chatIds: string[]) {
-    const { state } = engine;
-    for (const chatId of new Set(chatIds)) {
-      // "0" makes the next pass apply the server's clear point to what was restored.
-      await work.store?.setMeta(clearedKey(chatId), '0').catch(() => {});
-      work.check();
-      state.appliedClear.delete(chatId);
-      dropHistoryState(state, chatId);
-    }
-    state.forceMerge = true;
+/**
+ * Saves the time of the newest message, so that the cleared chat keeps its position in the list.
+ */
+async function rememberActivity(
+  engine: Engine,
+  work: AccountWork,
+  chatId: string,
+  newest?: KeptMessage,
+) {
+  const { clearedActivity } = engine.state;
+  const known = clearedActivity.get(chatId);
+  const at = newest?.createdAt;
+  if (!at || (known && Date.parse(at) <= Date.parse(known))) return;
+  clearedActivity.set(chatId, at);
+  const text = JSON.stringify(Object.fromEntries(clearedActivity));
+  await work.store?.setMeta(SAVED_CLEARED, text).catch(() => {
+    // Only the chat's position in the list after a restart depends on this.
+  });
+}
+
+async function clearLocal(engine: Engine, work: AccountWork, chatId: string) {
+  const { state, parts, input } = engine;
+  void input.api.clearMediaCache();
+  const unsent = await unsentIn(work, chatId);
+  work.check();
+  const shown = state.devicePreviews.get(chatId);
+  const { through, newest } = await clearStored(
+    engine,
+    work,
+    chatId,
+    lastSeqOf(engine, chatId) ?? 0,
+  );
+  work.check();
+  state.fetchedSeq.set(chatId, through);
+  engine.countEdit();
+  const last = [shown, newest, state.knownChats.get(chatId)?.last].reduce((top, message) =>
+    message && (!top || message.seq > top.seq) ? message : top,
+  );
+  await rememberActivity(engine, work, chatId, last);
+  work.check();
+  dropCaches(engine, chatId);
+  if (through > 0) {
+    work.reads.mark(chatId, through);
     engine.kickPass();
   }
+  engine.changeChat(chatId, (row) => ({ ...row, messages: [], unread: 0 }));
+  for (const id of unsent) parts.texts.cancel(id);
+  for (const [id, message] of state.unsentRetry) {
+    if (message.chatId === chatId) state.unsentRetry.delete(id);
+  }
+  await work.outbox?.dropChat(chatId);
+  work.check();
+  await work.box?.dropChat(chatId);
+}
 
+async function reloadLocal(engine: Engine, work: AccountWork, chatIds: string[]) {
+  const { state } = engine;
+  for (const chatId of new Set(chatIds)) {
+    // "0" makes the next pass apply the server's clear point to what was restored.
+    await work.store?.setMeta(clearedKey(chatId), '0').catch(() => {
+      // The backup is restored anyway; at worst, cleared messages in it stay visible.
+    });
+    work.check();
+    state.appliedClear.delete(chatId);
+    dropHistoryState(state, chatId);
+  }
+  state.forceMerge = true;
+  engine.kickPass();
+}
+
+export function createLocalClearing(engine: Engine): LocalClearing {
   return {
-    removeLocal: (chatId, id) => withWork((work) => removeLocal(work, chatId, id)),
-    clearLocal: (chatId) => withWork((work) => clearLocal(work, chatId)),
-    reloadLocal: (chatIds) => withWork((work) => reloadLocal(work, chatIds)),
+    removeLocal: (chatId, id) => withWork(engine, (work) => removeLocal(engine, work, chatId, id)),
+    clearLocal: (chatId) => withWork(engine, (work) => clearLocal(engine, work, chatId)),
+    reloadLocal: (chatIds) => withWork(engine, (work) => reloadLocal(engine, work, chatIds)),
     forgetRemoved: (chatId) =>
-      withWork(async (work) => {
+      withWork(engine, async (work) => {
         void engine.input.api.clearMediaCache();
         await forgetChat(engine, work, chatId, false);
       }),

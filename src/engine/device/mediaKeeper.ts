@@ -1,6 +1,6 @@
 /**
- * Keeps the attachments of stored messages on the device: opened where their key is known, else
- * sealed as the server has them, under "locked:" and the media id, for the day they open.
+ * Stores the attachments of pulled messages. If the message can't be opened yet, its file is stored
+ * still sealed, under "locked:" plus the media id, so that it can be opened later.
  */
 import { ApiError } from '#/base/errors';
 import { decodeFilePayload } from '#/crypto/filePayload';
@@ -24,6 +24,7 @@ function openWith(bytes: Uint8Array, payload: FilePayload): Uint8Array | undefin
   try {
     return openFile(bytes, payload.key);
   } catch {
+    // The file is damaged or the key is wrong. Retrying would block the chat for ever.
     return undefined;
   }
 }
@@ -71,7 +72,10 @@ export function mediaKeeper(chatId: string, store: LocalStore, fetchRaw: FetchRa
   return async (message: KeptMessage): Promise<void> => {
     const media = message.media;
     if (!media) return;
-    if (message.enc && !message.secure) await keepLocked(message, media).catch(() => {});
+    if (message.enc && !message.secure)
+      await keepLocked(message, media).catch(() => {
+        // The sealed file is only a spare copy: it is downloaded when the message opens.
+      });
     else await keepOpened(message, media);
   };
 }

@@ -51,7 +51,7 @@ test('what was cleared or removed here is acknowledged, not stored', async () =>
   expect([await seqs(), acked]).toEqual([[3], [4]]);
 });
 
-test('a copy opens once: pulled again, the stored one takes its place', async () => {
+test('a sealed copy that is pulled again is replaced by the stored result', async () => {
   const { store, acked, opened, pull } = setUp();
   await pull([sealed(1)]);
   await pull([sealed(1), sealed(2)]);
@@ -64,7 +64,7 @@ test('an own message that comes back without its text does not replace the kept 
   const { store, pull, opener } = setUp();
   const blank = message(1, { enc: true, body: '' });
   const open: Opener['open'] = async (rows) => {
-    // Kept while this batch was being opened.
+    // The own copy is stored while this batch is being opened.
     await store.put('c1', [message(1, { enc: true, secure: true, body: 'mine' })]);
     return rows;
   };
@@ -72,7 +72,7 @@ test('an own message that comes back without its text does not replace the kept 
   expect(await store.list('c1')).toMatchObject([{ body: 'mine' }]);
 });
 
-test('keys that are not kept acknowledge nothing, and their controls are applied again', async () => {
+test('if saving the keys fails, nothing is acknowledged and controls are applied again', async () => {
   const { store, acked, pull, opener } = setUp();
   const react = { t: 'react' as const, id: 'm1', seq: 1, emoji: '👍', on: true };
   const control = { secure: true, control: true, reaction: react };
@@ -112,7 +112,7 @@ test.each([
   expect(reads).toBe(pages);
 });
 
-test('one lost answer does not cost the pages of a long history that came before it', async () => {
+test('a lost answer is retried without reading the earlier pages again', async () => {
   vi.useFakeTimers();
   const asked: number[] = [];
   const page = async (before: number) => {

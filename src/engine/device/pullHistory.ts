@@ -1,6 +1,6 @@
 /**
- * Brings the history of device-kept chats onto the phone: pull what is owed, store it, and only
- * then acknowledge. The server may drop its copy as soon as it has the acknowledgement.
+ * Pulls the history of device-kept chats: fetch the new messages, store them, and only then
+ * acknowledge. The server may drop its copy as soon as it gets the acknowledgement.
  */
 import { ApiError, isTransient } from '#/base/errors';
 import { backoff, sleep } from '#/base/retry';
@@ -17,7 +17,7 @@ const PULL_PAGE = 100;
 const PAGE_TRIES = 4;
 
 interface Owed {
-  /** The server asks for everything again. */
+  /** The server wants the whole history to be pulled again. */
   refetch: boolean;
   fetched: number;
   clearedThrough: number;
@@ -25,8 +25,8 @@ interface Owed {
 
 type ReadPage = (before: number) => Promise<KeptMessage[]>;
 
-/** Of a long history every page must come: one lost answer must not cost all those before it. */
-async function readOn(page: ReadPage, before: number): Promise<KeptMessage[]> {
+/** Retries a page after a network failure, so that the pages already read are not wasted. */
+async function readWithRetries(page: ReadPage, before: number): Promise<KeptMessage[]> {
   for (let tries = 1; ; tries++) {
     try {
       return await page(before);
@@ -46,7 +46,7 @@ export async function fetchOwed(
   const bound = refetch ? clearedThrough : Math.max(clearedThrough, fetched);
   const pulled: KeptMessage[] = [];
   for (let before = 0; ; ) {
-    const messages = await (before === 0 ? page(0) : readOn(page, before));
+    const messages = await (before === 0 ? page(0) : readWithRetries(page, before));
     const oldest = messages[0];
     if (!oldest) return pulled;
     pulled.push(...messages);
@@ -70,8 +70,9 @@ export interface PullOptions {
   /** A reaction in the batch changed this stored message. */
   onReaction?(message: KeptMessage): void;
   /**
-   * All of it is kept. What follows from that is done in here: when the answer to the
-   * acknowledgement gets lost, this batch does not come again.
+   * Called when the batch is stored, before it is acknowledged. Follow-up work belongs here,
+   * because the server won't send the batch again even if the answer to the acknowledgement gets
+   * lost.
    */
   onStored?(newest: KeptMessage | undefined): Promise<void>;
 }
@@ -92,8 +93,8 @@ async function storedRange(store: LocalStore, chatId: string, rows: readonly Kep
 }
 
 /**
- * A sealed copy opens only once. What this device opened before, or failed to open, takes the
- * place of the copy that was pulled again.
+ * A sealed copy can only be opened once. If it is pulled again, the stored result of the first
+ * attempt is used instead.
  */
 async function keepStored(store: LocalStore, chatId: string, rows: KeptMessage[]) {
   const closed = rows.filter((row) => row.enc && !row.secure && !row.deleted);
@@ -114,19 +115,19 @@ interface Batch {
   chatId: string;
   /** Wanted rows, opened. */
   rows: KeptMessage[];
-  /** Those that stood here already. */
+  /** The rows that were in the store already. */
   known: ReadonlySet<KeptMessage>;
   gone: ReadonlySet<string>;
 }
 
 /**
- * Deleted stays deleted. And an own message comes back to its sending device without its text:
- * it must not replace the copy that was kept when it was sent.
+ * A stored placeholder is never replaced. Neither is the own copy of a sealed message, because the
+ * server returns that message to the sending device without its text.
  */
-const isBetter = (stored: KeptMessage | undefined, pulled: KeptMessage) =>
+const isStoredPreferred = (stored: KeptMessage | undefined, pulled: KeptMessage) =>
   stored?.deleted === true || (stored?.secure === true && !pulled.secure);
 
-/** Under the row lock. Gives the messages that count as stored now. */
+/** The caller holds the row lock. Returns the batch's visible messages. */
 async function storeBatch({ chatId, rows, known, gone }: Batch, options: PullOptions) {
   const { store, onReaction } = options;
   // Read again: a clear that ran meanwhile wins.
@@ -136,7 +137,7 @@ async function storeBatch({ chatId, rows, known, gone }: Batch, options: PullOpt
   for (const row of messages) if (row.deleted) await store.removeById(chatId, row.id);
   const fresh = messages.filter((row) => !known.has(row) && !gone.has(row.id));
   const stored = await storedRange(store, chatId, fresh);
-  const wanted = fresh.filter((row) => row.deleted || !isBetter(stored.get(row.id), row));
+  const wanted = fresh.filter((row) => row.deleted || !isStoredPreferred(stored.get(row.id), row));
   if (wanted.length > 0) await store.put(chatId, wanted);
   for (const row of live.toSorted((a, b) => a.seq - b.seq)) {
     if (!row.reaction) continue;
@@ -164,7 +165,7 @@ async function openAndStore(chatId: string, pulled: KeptMessage[], options: Pull
   return { wanted, messages, newControls: new Set(newControls.map(({ id }) => id)) };
 }
 
-/** Attachments one by one, so that a failure can acknowledge everything before it. */
+/** Saves attachments in order, so that after a failure the earlier messages can be acknowledged. */
 async function saveAttachments(chatId: string, messages: KeptMessage[], options: PullOptions) {
   let before: KeptMessage | undefined;
   for (const message of messages.toSorted((a, b) => a.seq - b.seq)) {
@@ -180,7 +181,7 @@ async function saveAttachments(chatId: string, messages: KeptMessage[], options:
   }
 }
 
-/** Gives the newest stored message of the batch. After any failure the batch is pulled again. */
+/** Returns the newest stored message of the batch. After any failure the batch is pulled again. */
 export async function storeThenAck(
   chatId: string,
   pulled: KeptMessage[],
@@ -200,8 +201,10 @@ export async function storeThenAck(
   try {
     await opener?.commit();
   } catch (error) {
-    // Their keys are not kept, so these controls must be applied again.
-    await forgetControls(store, chatId, done.newControls).catch(() => {});
+    // The key state was not saved, so these control messages must be applied again.
+    await forgetControls(store, chatId, done.newControls).catch(() => {
+      // The failed commit is the error to report.
+    });
     throw error;
   }
   const last = newest(done.messages);

@@ -1,6 +1,6 @@
 /**
- * Groups that the user is no longer in. They stay in the list, readable, with the notice of the
- * exit as their last message. Every function gives nothing when nothing changed.
+ * Groups that the user is no longer in. They stay readable in the list, with the exit notice as
+ * their last message. The update functions return undefined when nothing changed.
  */
 import type { ChatRow, Conversation, KeptMessage, MessageRow } from '#/model/records';
 
@@ -9,7 +9,9 @@ type Removed = ReadonlyMap<string, Conversation>;
 const sameKeys = (a: Removed, b: Removed) =>
   a.size === b.size && [...a.keys()].every((key) => b.has(key));
 
-/** Notes the groups that dropped off the list by another's act, and forgets those that are back. */
+/**
+ * Adds the groups that left the list without the user leaving them, and drops those that are back.
+ */
 export function noteRemoved(
   removed: Removed,
   previous: Removed,
@@ -36,7 +38,7 @@ export function withDevicePreviews(
   return shown;
 }
 
-/** Last messages that are older than their chat keeps messages go. */
+/** Drops last messages that are older than their chat's retention time. */
 export function expireRemoved(
   removed: Removed,
   now: number,
@@ -57,11 +59,12 @@ function peopleOf(body: string): { id?: unknown }[] {
     const people: unknown = JSON.parse(body.slice(body.indexOf(':') + 1));
     return Array.isArray(people) ? people : [];
   } catch {
+    // A malformed notice names nobody.
     return [];
   }
 }
 
-/** The last message tells that this user left or was removed. */
+/** Whether the last message is the notice that this user left or was removed. */
 export function exitKnown(chat: Conversation, meId: string): boolean {
   const last = chat.last;
   if (last?.kind !== 'system' || !/^(removed|left):/.test(last.body)) return false;

@@ -39,8 +39,8 @@ const sealed = { enc: true, secure: true };
 test.each<[string, KeptMessage, News[], Partial<KeptMessage>]>([
   ['its sender deletes it', message(), [erase('budi')], gone],
   ['an admin deletes it', message(), [erase('ani')], gone],
-  ['another member may not', message(), [erase('citra')], plain],
-  ['notices stay', message({ kind: 'system' }), [erase('budi')], plain],
+  ['another member may not delete it', message(), [erase('citra')], plain],
+  ['system notices cannot be deleted', message({ kind: 'system' }), [erase('budi')], plain],
   [
     'an edit, then a reaction',
     message(),
@@ -48,9 +48,19 @@ test.each<[string, KeptMessage, News[], Partial<KeptMessage>]>([
     { ...plain, body: 'Hi', edited: true, reactions: { '👍': ['citra'] } },
   ],
   ['a reaction taken back', message(), [react(true), react(false)], plain],
-  ['what came before a deletion', message(gone), [react(true), edit, erase('budi')], gone],
-  ['sealed ones change by sealed messages alone', message(sealed), [react(true), edit], plain],
-  ['but they can be deleted', message(sealed), [erase('budi')], { ...gone, ...sealed }],
+  [
+    'changes from before a deletion are ignored',
+    message(gone),
+    [react(true), edit, erase('budi')],
+    gone,
+  ],
+  [
+    'plain edits and reactions do not change a sealed message',
+    message(sealed),
+    [react(true), edit],
+    plain,
+  ],
+  ['a sealed message can be deleted', message(sealed), [erase('budi')], { ...gone, ...sealed }],
 ])('%s', async (name, stored, news, expected) => {
   const store = openLocalStore('changes', name.replaceAll(/\W/g, ''));
   await store.put('c1', [stored]);

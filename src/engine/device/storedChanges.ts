@@ -1,6 +1,6 @@
 /**
- * What happened to messages after this device stored them: the server hands deletions, reactions
- * and edits over as a list, which may be acknowledged once it stands in the store.
+ * Applies deletions, reactions and edits to stored messages. The server delivers them as a list,
+ * which may only be acknowledged after they have been stored.
  */
 
 import { storedAt, withReaction } from '#/engine/reactions/storedReactions';
@@ -12,7 +12,7 @@ import { deletedCopy, storePlaceholders } from './placeholders';
 
 type MayDelete = (userId: string, message: KeptMessage) => boolean;
 
-/** Senders, and outside direct chats also the owner and admins. */
+/** A message may be deleted by its sender and, except in direct chats, by the owner and admins. */
 export function mayDeleteIn(chat: Conversation): MayDelete {
   return (userId, message) => {
     if (message.kind === 'system') return false;
@@ -27,9 +27,10 @@ function changed(message: KeptMessage, change: MessageChange, mayDelete: MayDele
     const allowed = !message.deleted && mayDelete(change.userId, message);
     return allowed ? deletedCopy(message) : message;
   }
-  // Pulled when it was deleted already: what came before that is on the list all the same.
+  // The list may still hold earlier changes of a message that was already deleted when pulled.
   if (message.deleted) return message;
-  // Reactions and edits of sealed messages travel sealed: anything else is not from their people.
+  // Members change sealed messages with sealed control messages, so a plain change can't be
+  // trusted.
   if (message.enc) return message;
   if (change.kind === 'react' && change.emoji) {
     return withReaction(message, change.userId, change.emoji, change.on === true);
@@ -37,7 +38,7 @@ function changed(message: KeptMessage, change: MessageChange, mayDelete: MayDele
   return change.kind === 'edit' ? { ...message, body: change.body ?? '', edited: true } : message;
 }
 
-/** Gives the stored messages that the batch speaks of, as they are now. */
+/** Returns the stored messages that the changes refer to, in their new state. */
 export function applyChanges(
   store: LocalStore,
   chatId: string,

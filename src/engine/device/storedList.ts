@@ -1,6 +1,6 @@
 /**
- * A small list kept as JSON in one metadata entry of the store. Changes run one after another, each
- * over the list as it stands in the store. What can't be read is never overwritten.
+ * A small list kept as JSON in one metadata entry of the store. Changes run one at a time, each on
+ * a fresh read. An entry that can't be read is never overwritten.
  */
 import { createKeyedSerial } from '#/base/serial';
 import type { Check } from '#/crypto/types';
@@ -9,13 +9,15 @@ import type { LocalStore } from '#/store/types';
 export type Meta = Pick<LocalStore, 'getMeta' | 'setMeta'>;
 
 export interface StoredList<T> {
-  /** After every change that was begun before. */
+  /** Waits for all earlier changes. */
   list(): Promise<T[]>;
-  /** Give back the same elements in the same places to write nothing. */
+  /** Nothing is written if `next` returns the same elements in the same order. */
   change(next: (list: T[]) => T[] | Promise<T[]>, check?: Check): Promise<void>;
 }
 
-/** By store, then by entry: a list that takes the place of another waits for what that one began. */
+/**
+ * By store, then by key, so that a new list object waits for the changes of the one it replaces.
+ */
 const chains = new WeakMap<Meta, ReturnType<typeof createKeyedSerial>>();
 
 function chainOf(store: Meta) {
@@ -56,6 +58,6 @@ export function createStoredList<T>(
   };
 }
 
-/** Elements are only ever written by the list itself: that they are records is enough to go by. */
+/** Only the list itself writes its elements, so checking that they are objects is enough. */
 export const isRecord = <T>(value: unknown): value is T =>
   typeof value === 'object' && value !== null;

@@ -1,13 +1,13 @@
 /**
- * The history of the open chat: a window of the newest messages, read again whenever the chat
- * changes, and the older pages that the user asked for. Both join without a gap, or the older
- * pages are given up. Caches are replaced, so that a reload and an older page can overlap.
+ * The history of the open chat: a window of the newest messages, reloaded whenever the chat
+ * changes, plus the older pages that the user has loaded. If the two can't be joined without a gap,
+ * the older pages are dropped. Caches are immutable, so a reload and a page load may overlap.
  */
 
 import type { HistoryCache, HistoryPage, PageReader } from '#/engine/queues.types';
 import type { KeptMessage } from '#/model/records';
 
-/** A join waits for this many pages: a small gap is closed by reading to the old window's end. */
+/** Windows are only joined after this many pages; until then the whole old window is read again. */
 const PAGES_TO_JOIN = 3;
 const PAGES_AT_MOST = 10;
 
@@ -52,7 +52,7 @@ function joinedOlder(cache: HistoryCache, from: number): KeptMessage[] {
   return left.length > 0 ? [...cache.msgs, ...left].sort((a, b) => a.seq - b.seq) : cache.msgs;
 }
 
-/** `latest` is asked again at the end: an older page may have come in meanwhile. */
+/** `latest` is called again at the end, because an older page may have been added meanwhile. */
 export async function reloadHistory(
   latest: () => HistoryCache,
   read: PageReader,
@@ -68,7 +68,7 @@ export async function reloadHistory(
 
 const oldestSeq = (cache: HistoryCache) => cache.msgs[0]?.seq ?? cache.floor;
 
-/** Nothing when there is nothing older to read. */
+/** Returns the cache with one more page, or undefined if there is nothing older to read. */
 export async function loadOlderInto(
   latest: () => HistoryCache | undefined,
   read: PageReader,
@@ -78,7 +78,7 @@ export async function loadOlderInto(
   if (cursor === undefined) return undefined;
   const page: HistoryPage = await read(cursor);
   const cache = latest();
-  // A reload gave the older pages up meanwhile: this one would leave a gap.
+  // A reload has dropped the older pages meanwhile, so adding this one would leave a gap.
   if (!cache || oldestSeq(cache) !== cursor) return cache;
   return { ...cache, msgs: [...page.messages, ...cache.msgs], exhausted: page.end };
 }
@@ -91,7 +91,10 @@ export function withReplaced(
   return { ...cache, msgs: replace(cache.msgs), recent: replace(cache.recent) };
 }
 
-/** What the user changed or removed (nothing in its place): a pass reads only the newest again. */
+/**
+ * Changes a loaded message, or removes it if `change` returns undefined. A pass only reloads the
+ * newest messages, so it would miss a change in an older page.
+ */
 export function changeLoaded(
   pages: Map<string, HistoryCache>,
   chatId: string,

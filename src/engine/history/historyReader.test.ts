@@ -39,7 +39,7 @@ async function readAll(read: ReturnType<typeof createPageReader>) {
 
 const numbers = (count: number) => Array.from({ length: count }, (_, at) => at + 1);
 
-test('messages removed here neither end the history nor tear a gap into it', async () => {
+test('locally removed messages neither end the history nor leave a gap in it', async () => {
   const store = openLocalStore('reader', 'gone');
   const gone = [...numbers(25).map((at) => 60 + at), 100];
   for (const seq of gone) await removeOnDevice(store, 'c1', `m${seq}`);
@@ -50,7 +50,7 @@ test('messages removed here neither end the history nor tear a gap into it', asy
   expect(pages.slice(1).every((page) => page.length === SIZE)).toBe(true);
 });
 
-test('what only the device still has stands between what the server has', async () => {
+test('messages that only the device has are merged with those of the server', async () => {
   const store = openLocalStore('reader', 'both');
   await store.put('c1', numbers(100).map(message));
   const read = createPageReader({ api: serverWith(5), store, chat, size: SIZE });
@@ -61,7 +61,7 @@ test('what only the device still has stands between what the server has', async 
   );
 });
 
-test('what was cleared here stays away when the chat lies with the server again', async () => {
+test('locally cleared messages stay hidden after a switch back to server storage', async () => {
   const store = openLocalStore('reader', 'cleared');
   await store.setMeta(clearedThroughKey('c1'), '93');
   const read = createPageReader({ api: serverWith(1), store, chat, size: SIZE });

@@ -1,8 +1,7 @@
 /**
- * Where the pages of a chat's history come from: the store, the server, or both joined.
- *
- * A page is short only when its source has nothing older. Messages removed on this device are left
- * out, and the reader reads on in their place: they must neither end the history nor tear a gap.
+ * Reads pages of a chat's history from the store, the server, or both. Messages removed on this
+ * device are skipped and the page is filled up with older ones, so a page is only short at the
+ * start of the history.
  */
 
 import { readClearedThrough } from '#/engine/device/checkpoints';
@@ -16,10 +15,10 @@ import { fromServer } from '#/store/pins';
 import type { LocalStore } from '#/store/types';
 import { withRows } from '#/store/withRows';
 
-/** One read of a source: everything that it has from `floor` up to the cursor. */
+/** One read of a source: all its messages from `floor` up to the cursor. */
 interface Reading {
   messages: KeptMessage[];
-  /** 0 when nothing is left below. */
+  /** 0 if the source has no older messages. */
   floor: number;
 }
 
@@ -42,8 +41,8 @@ const fromApi =
     return readingOf(fromServer(chat, messages), size);
   };
 
-/** The server's deletions reach the copies that this device still holds. */
-async function followDeletions(
+/** Replaces stored copies of messages that the server reports as deleted. */
+async function applyDeletions(
   store: LocalStore,
   chatId: string,
   page: readonly KeptMessage[],
@@ -59,20 +58,23 @@ async function followDeletions(
   });
 }
 
-/** The server has encrypted messages only as they were sent; this device may have read them. */
+/** The server only has the sealed form, so a copy that this device has opened is preferred. */
 const isOpenedHere = (stored: KeptMessage | undefined, message: KeptMessage) =>
   message.enc === true && !message.deleted && stored?.id === message.id && stored.secure === true;
 
-/** The server's messages win; what only the device has is marked so. */
-const joined =
+/** Merges both sources. The server's copy wins, and messages it lacks are marked `onlyHere`. */
+const historyWithDevice =
   (store: LocalStore, chatId: string, server: Source): Source =>
   async (before, size) => {
     const none: Reading = { messages: [], floor: 0 };
     const [page, stored] = await Promise.all([
       server(before, size),
+      // If the store fails, the server's page is still worth showing.
       fromStore(store, chatId)(before, size).catch(() => none),
     ]);
-    await followDeletions(store, chatId, page.messages, stored.messages).catch(() => {});
+    await applyDeletions(store, chatId, page.messages, stored.messages).catch(() => {
+      // The server's placeholder is shown anyway, and the next read tries again.
+    });
     const here = new Map(stored.messages.map((row) => [row.seq, row]));
     const bySeq = new Map(stored.messages.map((row) => [row.seq, markedOnlyHere(row)]));
     for (const message of page.messages) {
@@ -121,9 +123,10 @@ export function createPageReader({ api, store, chat, size, signal }: ReaderOptio
   if (!store) return fullPages(server, size, async () => ({ gone: new Set(), clearedThrough: 0 }));
   const removals = async () => ({
     gone: await goneHere(store, chat.id),
+    // A broken store must not hide the history that the server has.
     clearedThrough: await readClearedThrough(store, chat.id).catch(() => 0),
   });
-  const fromServerPages = fullPages(joined(store, chat.id, server), size, removals);
+  const fromServerPages = fullPages(historyWithDevice(store, chat.id, server), size, removals);
   if (!isDeviceKept(chat)) return fromServerPages;
   const stored = fullPages(fromStore(store, chat.id), size, removals);
   return (before) => stored(before).catch(() => fromServerPages(before));

@@ -20,7 +20,7 @@ async function longChat(count: number, isDeviceKept = false) {
   return { ani, chatId, rows: () => ani.row(chatId)!.messages };
 }
 
-test('older messages that lie on the device can be read without a network', async () => {
+test('stored older messages can be loaded without a network', async () => {
   const { world, during } = people;
   const { ani, chatId, rows } = await longChat(120, true);
   expect(rows()).toHaveLength(100);
@@ -29,7 +29,7 @@ test('older messages that lie on the device can be read without a network', asyn
   expect(rows().filter(({ kind }) => kind === 'text')).toHaveLength(120);
 });
 
-test('what the user changes in an older page stays as it was left', async () => {
+test('changes to messages in an older page survive a reload', async () => {
   const { world, during } = people;
   const { ani, chatId, rows } = await longChat(70);
   await during(ani.chats.loadOlder(chatId));

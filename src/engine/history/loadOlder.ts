@@ -1,4 +1,4 @@
-/** Loads an older page of a chat, one at a time for each chat; whoever asks meanwhile shares it. */
+/** Loads an older page of a chat. Calls that overlap for the same chat share one load. */
 
 import { pagingCancelled } from '#/engine/chatErrors';
 import type { ChatOperations } from '#/engine/liveChats.types';
@@ -13,7 +13,7 @@ import { createPageReader } from './historyReader';
 const PAGE = 50;
 const PAGE_MAX = 100;
 
-/** At once: without a network no pass comes to show what the device has. */
+/** Shows the page without waiting for a pass, because passes fail while offline. */
 function showOlder({ input }: Engine, chat: Conversation, cache: HistoryCache) {
   input.setChats((rows) =>
     withRow(rows, chat.id, (row) => {

@@ -1,6 +1,6 @@
 /**
- * What opening a chat does: its stored history stands there at once, and its newest page is read
- * afresh, so that paging starts anew with every visit.
+ * When a chat is opened, its stored history is shown at once and its newest page is reloaded, so
+ * that paging starts over with every visit.
  */
 
 import { unloadedChat, withRow } from '#/engine/rows';
@@ -10,7 +10,7 @@ import type { Engine } from '#/engine/types';
 
 const STORED_MESSAGES = 100;
 
-/** A chat that was visited before keeps nothing of that visit but its newest messages. */
+/** Drops the older pages of an earlier visit and keeps only the newest messages. */
 export function unloadReopened(engine: Engine, chatId: string) {
   const { state, input } = engine;
   const removed = state.removedChats.get(chatId);
@@ -27,6 +27,7 @@ export async function showStoredHistory(engine: Engine, chatId: string): Promise
   const chat = state.knownChats.get(chatId);
   const isMissing = chat && isDeviceKept(chat) && !state.loadedRev.has(chatId);
   if (!store || !meId || !isMissing || chat.kind === 'space') return;
+  // This is only an early view: the pass that follows reads the chat and handles failures.
   const stored = await store.list(chatId, STORED_MESSAGES).catch(() => []);
   const isOpen = engine.input.activeId === chatId && engine.live;
   if (!isOpen || stored.length === 0 || engine.state.loadedRev.has(chatId)) return;

@@ -1,6 +1,6 @@
 /**
- * Earlier messages of a group that other members handed to this device when the user joined. They
- * stand beside the chat's own history, in one block for each member who gave some.
+ * Earlier messages of a group that other members shared with this device when the user joined. They
+ * are stored apart from the chat's own history, in one block for each sharing member.
  */
 import { createSerial } from '#/base/serial';
 import type { Conversation } from '#/model/records';
@@ -17,7 +17,7 @@ export interface SharedLine {
 }
 
 export interface SharedHistoryBlock<Line extends SharedLine = SharedLine> {
-  /** Who gave it. */
+  /** The id of the member who shared it. */
   from: string;
   at: string;
   msgs: Line[];
@@ -25,7 +25,7 @@ export interface SharedHistoryBlock<Line extends SharedLine = SharedLine> {
 
 export const sharedHistoryMeta = (chatId: string) => `shared:${chatId}`;
 
-/** Whoever changes the blocks of any chat does so in this chain. */
+/** Every change to the blocks of any chat must run through this queue. */
 export const inSharedHistory = createSerial();
 
 const isBlock = (value: unknown): value is SharedHistoryBlock => {
@@ -39,6 +39,7 @@ export async function readSharedBlocks(store: Meta, chatId: string): Promise<Sha
     const blocks: unknown = JSON.parse(text ?? '[]');
     return Array.isArray(blocks) ? blocks.filter(isBlock) : [];
   } catch {
+    // A damaged entry counts as empty.
     return [];
   }
 }
@@ -46,7 +47,7 @@ export async function readSharedBlocks(store: Meta, chatId: string): Promise<Sha
 export const writeSharedBlocks = (store: Meta, chatId: string, blocks: SharedHistoryBlock[]) =>
   store.setMeta(sharedHistoryMeta(chatId), blocks.length > 0 ? JSON.stringify(blocks) : null);
 
-/** Gives the blocks after dropping what was cleared or is older than the chat keeps messages. */
+/** Returns the blocks, after deleting lines that were cleared or exceed the retention time. */
 export const readGroupHistory = (store: Meta, chat: Conversation, now: number) =>
   inSharedHistory(async () => {
     const blocks = await readSharedBlocks(store, chat.id);

@@ -1,6 +1,6 @@
 /**
- * Loads older history while the user is near the oldest message, the app is in front and more may
- * follow. After failures it waits, and at last leaves the next try to the user.
+ * Loads older history while the user is near the oldest message and the app is in the foreground.
+ * Failures are retried with a back-off; after four retries the user has to ask again.
  */
 import { useEffect, useRef, useState } from 'react';
 import { ApiError, isTransient } from '#/base/errors';

@@ -1,6 +1,6 @@
 /**
- * Brings the reactions of the outbox to the other members, chat by chat, oldest first. An entry is
- * sent only while it is still the newest tap; one that is refused for good is taken back here too.
+ * Delivers the reaction outbox to the other members, chat by chat, oldest first. An entry is only
+ * sent if no newer tap has replaced it. If it is refused for good, it is reverted on this device.
  */
 import { ApiError } from '#/base/errors';
 import { encodeControl } from '#/crypto/controls';
@@ -14,17 +14,17 @@ import { t } from '#/i18n/t';
 import type { Conversation, KeptMessage } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 import { refusedForGood } from './reactionOutbox';
-import { reactionSender } from './reactionSender';
+import { oneReactionSender } from './reactionSender';
 import { storedAt, storeReaction } from './storedReactions';
 
 const FIRST_WAIT_MS = 3000;
 const LONGEST_WAIT_MS = 60_000;
 
 /** Failures of one chat in a row. */
-interface Backoff {
+interface ReactionBackoff {
   failures: number;
-  /** What the server asked for; the user's return does not shorten it. */
-  askedAt: number;
+  /** The server's Retry-After, which returning to the app doesn't shorten. */
+  retryAfterAt: number;
   at: number;
 }
 
@@ -45,165 +45,177 @@ const changeOf = ({ msgId: id, seq, emoji }: ReactionOutboxEntry, on: boolean) =
   on,
 });
 
-export function createReactionDelivery(engine: Engine) {
-  /** By chat; they last as long as the sign-in. */
-  const backoffs = new WeakMap<AbortSignal, Map<string, Backoff>>();
-  /** Chats whose entries are being delivered. */
-  const running = new WeakMap<AbortSignal, Set<string>>();
+/** By chat; they last as long as the sign-in. */
+const backoffs = new WeakMap<AbortSignal, Map<string, ReactionBackoff>>();
+/** Chats whose entries are being delivered. */
+const running = new WeakMap<AbortSignal, Set<string>>();
 
-  function backoffsOf({ account }: AccountWork) {
-    const known = backoffs.get(account) ?? new Map<string, Backoff>();
-    backoffs.set(account, known);
-    return known;
+function backoffsOf({ account }: AccountWork) {
+  const known = backoffs.get(account) ?? new Map<string, ReactionBackoff>();
+  backoffs.set(account, known);
+  return known;
+}
+
+const isHeld = ({ account }: AccountWork) => oneReactionSender(account).retryAt > Date.now();
+const isDue = (work: AccountWork, chatId: string) =>
+  !isHeld(work) && (backoffsOf(work).get(chatId)?.at ?? 0) <= Date.now();
+
+function extendBackoff(chatId: string, work: AccountWork) {
+  const before = backoffsOf(work).get(chatId);
+  const failures = (before?.failures ?? 0) + 1;
+  const retryAfterAt = Math.max(before?.retryAfterAt ?? 0, oneReactionSender(work.account).retryAt);
+  const wait = Math.min(LONGEST_WAIT_MS, FIRST_WAIT_MS * 2 ** (failures - 1));
+  const at = Math.max(retryAfterAt, Date.now() + wait);
+  backoffsOf(work).set(chatId, { failures, retryAfterAt, at });
+}
+
+async function post(
+  engine: Engine,
+  entry: ReactionOutboxEntry,
+  chat: Conversation,
+  work: DeliveryWork,
+) {
+  const { chatId, msgId, emoji, on, seq, id } = entry;
+  if (!entry.sealed && !chat.e2ee) {
+    await work.api.react(chatId, msgId, emoji, on, seq);
+    return;
   }
+  if (!work.enc) throw noEncryption();
+  // Record the id before sending, so that the copy that comes back is never shown.
+  engine.state.handledControlIds.add(id);
+  await rememberControls(work.store, chatId, [id]);
+  await sealAndSend({
+    enc: work.enc,
+    userIds: chat.members.map(({ userId }) => userId),
+    text: encodeControl({ t: 'react', ...changeOf(entry, on) }),
+    check: work.check,
+    post: (copies) => work.api.sendSealed(chatId, id, copies, undefined, undefined, true),
+  });
+}
 
-  const isHeld = ({ account }: AccountWork) => reactionSender(account).retryAt > Date.now();
-  const isDue = (work: AccountWork, chatId: string) =>
-    !isHeld(work) && (backoffsOf(work).get(chatId)?.at ?? 0) <= Date.now();
-
-  function waitLonger(chatId: string, work: AccountWork) {
-    const before = backoffsOf(work).get(chatId);
-    const failures = (before?.failures ?? 0) + 1;
-    const askedAt = Math.max(before?.askedAt ?? 0, reactionSender(work.account).retryAt);
-    const wait = Math.min(LONGEST_WAIT_MS, FIRST_WAIT_MS * 2 ** (failures - 1));
-    const at = Math.max(askedAt, Date.now() + wait);
-    backoffsOf(work).set(chatId, { failures, askedAt, at });
-  }
-
-  async function post(entry: ReactionOutboxEntry, chat: Conversation, work: DeliveryWork) {
-    const { chatId, msgId, emoji, on, seq, id } = entry;
-    if (!entry.sealed && !chat.e2ee) {
-      await work.api.react(chatId, msgId, emoji, on, seq);
+/** "replaced": a newer tap took the entry's place, or its message is gone. */
+async function deliver(engine: Engine, entry: ReactionOutboxEntry, work: DeliveryWork) {
+  const { store, box, me, check } = work;
+  const { chatId, msgId, seq, id } = entry;
+  const chat = engine.state.knownChats.get(chatId);
+  if (!chat) throw new ApiError(404, 'not_found', 'that conversation is not available');
+  let isQueued = false;
+  const stillQueued = async () => {
+    isQueued = (await box.list()).some((other) => other.id === id);
+    return isQueued;
+  };
+  const wasRun = await oneReactionSender(work.account).send(work.signal, async () => {
+    const change = changeOf(entry, entry.on);
+    const changed = await storeReaction(store, chatId, change, me, check, stillQueued);
+    if (!isQueued) return;
+    const message = await storedAt(store, chatId, msgId, seq);
+    check();
+    if (!message || message.deleted) {
+      isQueued = false;
+      await box.drop(entry);
       return;
     }
-    if (!work.enc) throw noEncryption();
-    // Noted before it is sent: its echo must never be shown.
-    engine.state.handledControlIds.add(id);
-    await rememberControls(work.store, chatId, [id]);
-    await sealAndSend({
-      enc: work.enc,
-      userIds: chat.members.map(({ userId }) => userId),
-      text: encodeControl({ t: 'react', ...changeOf(entry, on) }),
-      check: work.check,
-      post: (copies) => work.api.sendSealed(chatId, id, copies, undefined, undefined, true),
-    });
-  }
+    if (changed) engine.showStored(chatId, changed);
+    await post(engine, entry, chat, work);
+  });
+  if (!wasRun) return 'held';
+  return isQueued ? 'sent' : 'replaced';
+}
 
-  /** "replaced": a newer tap took the entry's place, or its message is gone. */
-  async function deliver(entry: ReactionOutboxEntry, work: DeliveryWork) {
-    const { store, box, me, check } = work;
-    const { chatId, msgId, seq, id } = entry;
-    const chat = engine.state.knownChats.get(chatId);
-    if (!chat) throw new ApiError(404, 'not_found', 'that conversation is not available');
-    let isQueued = false;
-    const stillQueued = async () => {
-      isQueued = (await box.list()).some((other) => other.id === id);
-      return isQueued;
-    };
-    const wasRun = await reactionSender(work.account).send(work.signal, async () => {
-      const change = changeOf(entry, entry.on);
-      const changed = await storeReaction(store, chatId, change, me, check, stillQueued);
-      if (!isQueued) return;
-      const message = await storedAt(store, chatId, msgId, seq);
-      check();
-      if (!message || message.deleted) {
-        isQueued = false;
-        await box.drop(entry);
-        return;
-      }
-      if (changed) engine.showStored(chatId, changed);
-      await post(entry, chat, work);
-    });
-    if (!wasRun) return 'held';
-    return isQueued ? 'sent' : 'replaced';
-  }
+async function revert(
+  engine: Engine,
+  entry: ReactionOutboxEntry,
+  error: unknown,
+  work: DeliveryWork,
+) {
+  const { store, box, me, check } = work;
+  const { chatId, msgId, emoji, was } = entry;
+  if (!(await box.drop(entry))) return;
+  /** The user may have tapped again since. */
+  const isLatest = async () =>
+    !(await box.list()).some((other) => other.msgId === msgId && other.emoji === emoji);
+  // The user is told either way; if the store fails, the reaction stays visible on this device.
+  const restored: KeptMessage | undefined = await storeReaction(
+    store,
+    chatId,
+    changeOf(entry, was),
+    me,
+    check,
+    isLatest,
+  ).catch(() => undefined);
+  check();
+  if (restored) engine.showStored(chatId, restored);
+  engine.countEdit();
+  if (error instanceof E2EEError) engine.input.onE2EEError?.(error, chatId);
+  engine.notice(reactionFailedText(error));
+  engine.kickPass();
+}
 
-  async function takeBack(entry: ReactionOutboxEntry, error: unknown, work: DeliveryWork) {
-    const { store, box, me, check } = work;
-    const { chatId, msgId, emoji, was } = entry;
-    if (!(await box.drop(entry))) return;
-    /** The user may have tapped again since. */
-    const isLatest = async () =>
-      !(await box.list()).some((other) => other.msgId === msgId && other.emoji === emoji);
-    const restored: KeptMessage | undefined = await storeReaction(
-      store,
-      chatId,
-      changeOf(entry, was),
-      me,
-      check,
-      isLatest,
-    ).catch(() => undefined);
-    check();
-    if (restored) engine.showStored(chatId, restored);
+/** False when the chat has nothing more to send now. */
+async function sendNext(engine: Engine, chatId: string, work: DeliveryWork): Promise<boolean> {
+  const { store, box, enc } = work;
+  const isReady = () => work.valid() && engine.state.knownChats.size > 0 && isDue(work, chatId);
+  if (!isReady()) return false;
+  const entry = (await box.list()).find((one) => one.chatId === chatId);
+  if (!entry || !isReady()) return false;
+  const chat = engine.state.knownChats.get(chatId);
+  if (chat && (entry.sealed || chat.e2ee) && !enc) return false;
+  const message = await storedAt(store, chatId, entry.msgId, entry.seq);
+  if (!isReady()) return false;
+  if (!message || message.deleted) {
+    await box.drop(entry);
+    return true;
+  }
+  try {
+    const outcome = await deliver(engine, entry, work);
+    if (outcome !== 'sent') return outcome === 'replaced';
+    await box.done(entry);
+    backoffsOf(work).delete(chatId);
     engine.countEdit();
-    if (error instanceof E2EEError) engine.input.onE2EEError?.(error, chatId);
-    engine.notice(reactionFailedText(error));
     engine.kickPass();
-  }
-
-  /** False when the chat has nothing more to send now. */
-  async function sendNext(chatId: string, work: DeliveryWork): Promise<boolean> {
-    const { store, box, enc } = work;
-    const isReady = () => work.valid() && engine.state.knownChats.size > 0 && isDue(work, chatId);
-    if (!isReady()) return false;
-    const entry = (await box.list()).find((one) => one.chatId === chatId);
-    if (!entry || !isReady()) return false;
-    const chat = engine.state.knownChats.get(chatId);
-    if (chat && (entry.sealed || chat.e2ee) && !enc) return false;
-    const message = await storedAt(store, chatId, entry.msgId, entry.seq);
-    if (!isReady()) return false;
-    if (!message || message.deleted) {
-      await box.drop(entry);
+    return true;
+  } catch (error) {
+    if (!work.valid()) return false;
+    if (refusedForGood(error)) {
+      await revert(engine, entry, error, work);
       return true;
     }
-    try {
-      const outcome = await deliver(entry, work);
-      if (outcome !== 'sent') return outcome === 'replaced';
-      await box.done(entry);
-      backoffsOf(work).delete(chatId);
-      engine.countEdit();
-      engine.kickPass();
-      return true;
-    } catch (error) {
-      if (!work.valid()) return false;
-      if (refusedForGood(error)) {
-        await takeBack(entry, error, work);
-        return true;
-      }
-      waitLonger(chatId, work);
-      if (error instanceof NotSynced) engine.kickPass();
-      return false;
-    }
+    extendBackoff(chatId, work);
+    if (error instanceof NotSynced) engine.kickPass();
+    return false;
   }
+}
 
-  const canDeliver = (work: AccountWork): work is DeliveryWork =>
-    work.store !== undefined && work.box !== undefined;
+const canDeliver = (work: AccountWork): work is DeliveryWork =>
+  work.store !== undefined && work.box !== undefined;
 
-  /** Starts the delivery of the chat's entries, unless it runs. */
-  function flush(chatId: string, work: AccountWork) {
-    const chats = running.get(work.signal) ?? new Set<string>();
-    running.set(work.signal, chats);
-    if (!work.valid() || !canDeliver(work) || chats.has(chatId) || isHeld(work)) return;
-    chats.add(chatId);
-    const sendAll = async () => {
-      while (await sendNext(chatId, work));
-    };
-    // A turn later: whoever tapped sees the reaction first.
-    Promise.resolve()
-      .then(sendAll)
-      .catch(() => {})
-      .then(() => chats.delete(chatId));
-  }
+/** Starts the delivery of the chat's entries, unless it runs. */
+export function flushReactions(engine: Engine, chatId: string, work: AccountWork) {
+  const chats = running.get(work.signal) ?? new Set<string>();
+  running.set(work.signal, chats);
+  if (!work.valid() || !canDeliver(work) || chats.has(chatId) || isHeld(work)) return;
+  chats.add(chatId);
+  const sendPending = async () => {
+    while (await sendNext(engine, chatId, work));
+  };
+  // Deferred, so that the tap is shown before the delivery starts.
+  Promise.resolve()
+    .then(sendPending)
+    .catch(() => {
+      // The store failed. The entries stay in the outbox, and the next pass flushes it again.
+    })
+    .then(() => chats.delete(chatId));
+}
 
+export function createReactionDelivery(engine: Engine) {
   return {
-    flush,
-    async flushAll() {
+    async flushAllReactions() {
       const work = engine.captureAccountWork();
       if (!work?.box || isHeld(work)) return;
       const entries = await work.box.list();
       if (!work.valid()) return;
       for (const chatId of new Set(entries.map((entry) => entry.chatId))) {
-        if (isDue(work, chatId)) flush(chatId, work);
+        if (isDue(work, chatId)) flushReactions(engine, chatId, work);
       }
     },
     retryNow() {
@@ -211,7 +223,7 @@ export function createReactionDelivery(engine: Engine) {
       if (!work) return;
       const known = backoffsOf(work);
       for (const [chatId, backoff] of known) {
-        known.set(chatId, { ...backoff, at: Math.max(Date.now(), backoff.askedAt) });
+        known.set(chatId, { ...backoff, at: Math.max(Date.now(), backoff.retryAfterAt) });
       }
     },
   };

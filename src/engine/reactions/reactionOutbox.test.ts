@@ -3,7 +3,7 @@ import { ApiError, NetworkError, timeoutError } from '#/base/errors';
 import { E2EEError } from '#/crypto/E2EEError';
 import { memoryMeta } from '#test/memoryMeta';
 import { createReactionOutbox, refusedForGood } from './reactionOutbox';
-import { reactionSender } from './reactionSender';
+import { oneReactionSender } from './reactionSender';
 
 const KEY = 'reaction-outbox';
 const tap = (msgId: string, on = true, chatId = 'c1') => ({
@@ -14,7 +14,7 @@ const tap = (msgId: string, on = true, chatId = 'c1') => ({
   on,
 });
 
-test('a newer tap takes the place of an older one and remembers what the others know', async () => {
+test('a newer tap replaces an older one and remembers the last delivered state', async () => {
   const store = memoryMeta();
   const box = createReactionOutbox(store);
   const first = await box.set(tap('m1'));
@@ -25,7 +25,7 @@ test('a newer tap takes the place of an older one and remembers what the others 
     'm2',
     'm1',
   ]);
-  // The first tap was on its way when the second came.
+  // The first tap was in flight when the second one came.
   await box.done(first);
   expect((await box.list()).at(-1)).toEqual({ ...second, was: true });
   expect([await box.drop(second), await box.drop(second)]).toEqual([true, false]);
@@ -55,7 +55,7 @@ test.each([{}, [{ ...tap('m1'), was: true, id: 'x', seq: '1' }]])(
   },
 );
 
-test('knows a final refusal from a failure that passes', () => {
+test('distinguishes a final refusal from a transient failure', () => {
   const api = (status: number, code = 'x') => new ApiError(status, code, '');
   const final = [api(400), api(403), api(404), api(409), new E2EEError('no_session', '')];
   const passing = [401, 408, 429, 500, 503].map((status) => api(status));
@@ -67,12 +67,12 @@ test('knows a final refusal from a failure that passes', () => {
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
-test('requests of one sign-in rest between each other and stop while the server asks it', async () => {
+test('requests of one sign-in keep a gap and respect Retry-After', async () => {
   const account = new AbortController().signal;
   const start = Date.now();
   const at: number[] = [];
   const send = (error?: Error) =>
-    reactionSender(account).send(account, async () => {
+    oneReactionSender(account).send(account, async () => {
       at.push(Date.now() - start);
       if (error) throw error;
     });
@@ -95,5 +95,5 @@ test('requests of one sign-in rest between each other and stop while the server 
   const later = send();
   await vi.advanceTimersByTimeAsync(100);
   expect(await later).toBe(true);
-  expect(reactionSender(new AbortController().signal).retryAt).toBe(0);
+  expect(oneReactionSender(new AbortController().signal).retryAt).toBe(0);
 });

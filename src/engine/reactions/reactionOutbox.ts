@@ -1,6 +1,6 @@
 /**
- * Reactions in chats that are kept on the devices, until the other members have them. There is one
- * entry for each message and emoji: a newer tap takes the place of an older one.
+ * Undelivered reactions of device-kept chats. There is one entry for each message and emoji, so a
+ * newer tap replaces an older one.
  */
 import { isFinalRefusal } from '#/base/errors';
 import { newMessageId } from '#/base/ids';
@@ -47,7 +47,7 @@ export function createReactionOutbox(store: Meta): ReactionOutbox {
       change((entries) =>
         entries.flatMap((entry) => {
           if (entry.id === delivered.id) return [];
-          // A newer tap: what the others know now is what was just delivered.
+          // A newer tap replaced the entry. The others now have the state that was just delivered.
           return isSameReaction(entry, delivered) ? [{ ...entry, was: delivered.on }] : [entry];
         }),
       ),
@@ -64,6 +64,8 @@ export function createReactionOutbox(store: Meta): ReactionOutbox {
   };
 }
 
-/** The devices of a chat may go on changing while we seal: that passes by itself. */
+/**
+ * "devices_changed" is temporary: the chat's devices changed while the reaction was being sealed.
+ */
 export const refusedForGood = (error: unknown): boolean =>
   error instanceof E2EEError || (isFinalRefusal(error) && error.code !== 'devices_changed');

@@ -1,19 +1,19 @@
 /**
- * Every reaction request of one sign-in passes here: one at a time, with a short rest between two,
- * and none while the server asks us to wait.
+ * Rate-limits the reaction requests of one sign-in: one at a time, with a short gap between them,
+ * and none while the server's Retry-After lasts.
  */
 import { serverRetryAt, sleep } from '#/base/retry';
 import type { ReactionSender } from '#/engine/queues.types';
 import { createQueue } from '#/engine/sending/jobQueue';
 
-const REST_MS = 100;
+const GAP_MS = 100;
 
 const senders = new WeakMap<AbortSignal, ReactionSender>();
 
 function createReactionSender(): ReactionSender {
   const queue = createQueue(1);
   let retryAt = 0;
-  let restedAt = 0;
+  let gapEndsAt = 0;
   return {
     get retryAt() {
       return retryAt;
@@ -21,8 +21,8 @@ function createReactionSender(): ReactionSender {
     send: (signal, job) =>
       queue.run(async () => {
         if (Date.now() < retryAt) return false;
-        const rest = restedAt - Date.now();
-        if (rest > 0) await sleep(rest, signal);
+        const gap = gapEndsAt - Date.now();
+        if (gap > 0) await sleep(gap, signal);
         try {
           await job();
           return true;
@@ -30,13 +30,13 @@ function createReactionSender(): ReactionSender {
           retryAt = Math.max(retryAt, serverRetryAt(error));
           throw error;
         } finally {
-          restedAt = Date.now() + REST_MS;
+          gapEndsAt = Date.now() + GAP_MS;
         }
       }, signal),
   };
 }
 
-export function reactionSender(account: AbortSignal): ReactionSender {
+export function oneReactionSender(account: AbortSignal): ReactionSender {
   const sender = senders.get(account) ?? createReactionSender();
   senders.set(account, sender);
   return sender;

@@ -33,7 +33,7 @@ async function chatWithMessage(prepare?: (ani: Device, chatId: string) => Promis
   return { ani, budi, chatId, message, tap, shownBy };
 }
 
-test('on the server only the state that the user ends on is sent', async () => {
+test('in a server-kept chat only the final state of quick taps is sent', async () => {
   const { world } = people;
   const { ani, budi, tap, shownBy } = await chatWithMessage();
   for (let taps = 0; taps < 3; taps++) tap();
@@ -50,7 +50,7 @@ test('on the server only the state that the user ends on is sent', async () => {
   expect([shownBy(ani), shownBy(budi)]).toEqual([undefined, undefined]);
 });
 
-test('one "too many requests" is waited for, a refusal takes the reaction back', async () => {
+test('a 429 is retried once, and a refusal reverts the reaction', async () => {
   const { world } = people;
   const { ani, tap, shownBy } = await chatWithMessage();
   const fault = { method: 'POST', path: '*/reactions' };
@@ -90,7 +90,7 @@ test('in an encrypted chat a reaction made offline arrives after a restart, once
   }
 });
 
-test('taps undone before they are sent leave the others where they were', async () => {
+test('taps that are undone before they are sent change nothing for the others', async () => {
   const { world } = people;
   const { ani, budi, tap, shownBy } = await chatWithMessage((device, id) =>
     device.chats.enableE2EE(id),
@@ -109,7 +109,7 @@ test('taps undone before they are sent leave the others where they were', async 
   expect((await people.requests(MESSAGES)).length).toBeGreaterThan(0);
 });
 
-test('a device-kept reaction that is refused for good is taken back, and told', async () => {
+test('a device-kept reaction that is refused for good is reverted and reported', async () => {
   const { world } = people;
   const { ani, tap, shownBy } = await chatWithMessage((device, id) =>
     device.chats.setStorage(id, 'device'),

@@ -1,7 +1,7 @@
 /**
- * Reactions of the user. In chats kept on the server a tap shows at once and only the state that the
- * user ends on is sent; in chats kept on the devices the stored message changes first, and the
- * others hear of it from the reaction outbox.
+ * The user's reactions. In server-kept chats a tap is shown at once, and of several quick taps only
+ * the final state is sent. In device-kept chats the stored message is changed first, and the
+ * reaction outbox delivers the change.
  */
 import { ApiError } from '#/base/errors';
 import { sleep } from '#/base/retry';
@@ -13,8 +13,8 @@ import type { Engine, Reactions } from '#/engine/types';
 import { t } from '#/i18n/t';
 import type { Conversation, KeptMessage, MessageRow } from '#/model/records';
 import { RETRY_TIMER_MAX } from '#/net/stream/syncLoop';
-import { createReactionDelivery, reactionFailedText } from './reactionDelivery';
-import { reactionSender } from './reactionSender';
+import { createReactionDelivery, flushReactions, reactionFailedText } from './reactionDelivery';
+import { oneReactionSender } from './reactionSender';
 import { toggleReaction, withReaction } from './storedReactions';
 
 /** One message and emoji of a chat kept on the server, while its request loop runs. */
@@ -38,100 +38,110 @@ function withMine(row: MessageRow, emoji: string, on: boolean): MessageRow {
   return Object.keys(reactions).length > 0 ? { ...rest, reactions } : rest;
 }
 
+/** Both are keyed by the work's signal, so that they are dropped when the account changes. */
+const toggles = new WeakMap<AbortSignal, Map<string, Toggle>>();
+const turns = new WeakMap<AbortSignal, ReturnType<typeof createKeyedSerial>>();
+
+const noticeNotSent = (engine: Engine) => engine.notice(t('shared.reaction.notSent'));
+
+function show(engine: Engine, { chatId, id, emoji }: Target, on: boolean) {
+  engine.changeMessage(chatId, id, (row) => withMine(row, emoji, on));
+}
+
+/** Sends requests until the server's state matches the latest tap, then calls `forget`. */
+async function sendToggle(
+  engine: Engine,
+  target: Target,
+  toggle: Toggle,
+  work: AccountWork,
+  forget: () => void,
+) {
+  const { chatId, id, emoji } = target;
+  const sender = oneReactionSender(work.account);
+  let confirmed = target.mine;
+  let isLimited = false;
+  const sendWanted = async () => {
+    work.check();
+    const on = toggle.wanted;
+    if (on !== confirmed) await work.api.react(chatId, id, emoji, on);
+    confirmed = on;
+    work.check();
+    const react = (old: KeptMessage) => withReaction(old, work.me, emoji, on);
+    changeLoaded(engine.state.historyPages, chatId, id, react);
+  };
+  try {
+    while (work.valid() && toggle.wanted !== confirmed) {
+      const wait = sender.retryAt - Date.now();
+      if (wait > 0) await sleep(Math.min(wait, RETRY_TIMER_MAX), work.signal);
+      await sender.send(work.signal, sendWanted).catch((error) => {
+        if (isLimited || !(error instanceof ApiError && error.status === 429)) throw error;
+        isLimited = true;
+      });
+    }
+  } catch (error) {
+    if (!work.valid()) return;
+    show(engine, target, confirmed);
+    engine.notice(reactionFailedText(error));
+    engine.state.loadedRev.delete(chatId);
+  } finally {
+    forget();
+  }
+}
+
+async function reactOnServer(engine: Engine, target: Target, work: AccountWork) {
+  if (!work.valid()) return;
+  const running = toggles.get(work.signal) ?? new Map<string, Toggle>();
+  toggles.set(work.signal, running);
+  const key = JSON.stringify([target.chatId, target.id, target.emoji]);
+  const known = running.get(key);
+  const toggle = known ?? { wanted: target.mine };
+  toggle.wanted = !toggle.wanted;
+  show(engine, target, toggle.wanted);
+  if (known) return;
+  running.set(key, toggle);
+  await sendToggle(engine, target, toggle, work, () => running.delete(key));
+  if (!work.valid()) return;
+  engine.countEdit();
+  engine.kickPass();
+}
+
+async function reactStored(
+  engine: Engine,
+  target: Target,
+  seq: number,
+  chat: Conversation,
+  work: AccountWork,
+) {
+  const { store, box, me } = work;
+  const { chatId, id, emoji } = target;
+  if (!work.valid() || !store || !box) return;
+  let undo: (() => Promise<unknown>) | undefined;
+  const queue = async (on: boolean) => {
+    const sealed = chat.e2ee ? ({ sealed: true } as const) : {};
+    const entry = await box.set({ chatId, msgId: id, seq, emoji, on, ...sealed });
+    undo = () => box.drop(entry);
+  };
+  try {
+    const toggled = await toggleReaction(store, chatId, { id, seq, emoji }, me, queue, work.check);
+    if (toggled.change) {
+      engine.showStored(chatId, toggled.change.message);
+      flushReactions(engine, chatId, work);
+    } else if (!toggled.held) {
+      if (chat.e2ee) noticeNotSent(engine);
+      else void reactOnServer(engine, target, work);
+    }
+  } catch (error) {
+    if (work.valid()) {
+      await undo?.().catch(() => {
+        // The first error is the one to report. A leftover entry is delivered like any other.
+      });
+    }
+    throw error;
+  }
+}
+
 export function createReactions(engine: Engine): Reactions {
-  /** Both go with the account's work. */
-  const toggles = new WeakMap<AbortSignal, Map<string, Toggle>>();
-  const turns = new WeakMap<AbortSignal, ReturnType<typeof createKeyedSerial>>();
   const delivery = createReactionDelivery(engine);
-
-  const refuse = () => engine.notice(t('shared.reaction.notSent'));
-
-  function show({ chatId, id, emoji }: Target, on: boolean) {
-    engine.changeMessage(chatId, id, (row) => withMine(row, emoji, on));
-  }
-
-  /** Sends until the server has what the user wants by then; `forget` ends the toggle. */
-  async function settle(target: Target, toggle: Toggle, work: AccountWork, forget: () => void) {
-    const { chatId, id, emoji } = target;
-    const sender = reactionSender(work.account);
-    let confirmed = target.mine;
-    let isLimited = false;
-    const sendWanted = async () => {
-      work.check();
-      const on = toggle.wanted;
-      if (on !== confirmed) await work.api.react(chatId, id, emoji, on);
-      confirmed = on;
-      work.check();
-      const react = (old: KeptMessage) => withReaction(old, work.me, emoji, on);
-      changeLoaded(engine.state.historyPages, chatId, id, react);
-    };
-    try {
-      while (work.valid() && toggle.wanted !== confirmed) {
-        const wait = sender.retryAt - Date.now();
-        if (wait > 0) await sleep(Math.min(wait, RETRY_TIMER_MAX), work.signal);
-        await sender.send(work.signal, sendWanted).catch((error) => {
-          if (isLimited || !(error instanceof ApiError && error.status === 429)) throw error;
-          isLimited = true;
-        });
-      }
-    } catch (error) {
-      if (!work.valid()) return;
-      show(target, confirmed);
-      engine.notice(reactionFailedText(error));
-      engine.state.loadedRev.delete(chatId);
-    } finally {
-      forget();
-    }
-  }
-
-  async function reactOnServer(target: Target, work: AccountWork) {
-    if (!work.valid()) return;
-    const running = toggles.get(work.signal) ?? new Map<string, Toggle>();
-    toggles.set(work.signal, running);
-    const key = JSON.stringify([target.chatId, target.id, target.emoji]);
-    const known = running.get(key);
-    const toggle = known ?? { wanted: target.mine };
-    toggle.wanted = !toggle.wanted;
-    show(target, toggle.wanted);
-    if (known) return;
-    running.set(key, toggle);
-    await settle(target, toggle, work, () => running.delete(key));
-    if (!work.valid()) return;
-    engine.countEdit();
-    engine.kickPass();
-  }
-
-  async function reactStored(target: Target, seq: number, chat: Conversation, work: AccountWork) {
-    const { store, box, me } = work;
-    const { chatId, id, emoji } = target;
-    if (!work.valid() || !store || !box) return;
-    let undo: (() => Promise<unknown>) | undefined;
-    const queue = async (on: boolean) => {
-      const sealed = chat.e2ee ? ({ sealed: true } as const) : {};
-      const entry = await box.set({ chatId, msgId: id, seq, emoji, on, ...sealed });
-      undo = () => box.drop(entry);
-    };
-    try {
-      const toggled = await toggleReaction(
-        store,
-        chatId,
-        { id, seq, emoji },
-        me,
-        queue,
-        work.check,
-      );
-      if (toggled.change) {
-        engine.showStored(chatId, toggled.change.message);
-        delivery.flush(chatId, work);
-      } else if (!toggled.held) {
-        if (chat.e2ee) refuse();
-        else void reactOnServer(target, work);
-      }
-    } catch (error) {
-      if (work.valid()) await undo?.().catch(() => {});
-      throw error;
-    }
-  }
 
   const react: Reactions['react'] = (chatId, id, emoji, seq, mine = false) => {
     const work = engine.captureAccountWork();
@@ -145,16 +155,16 @@ export function createReactions(engine: Engine): Reactions {
     if (seq && work.store && (chat.e2ee || isDeviceKept(chat))) {
       const inTurn = turns.get(work.signal) ?? createKeyedSerial();
       turns.set(work.signal, inTurn);
-      inTurn(chatId, () => reactStored(target, seq, chat, work)).catch(() => {
-        if (work.valid()) refuse();
+      inTurn(chatId, () => reactStored(engine, target, seq, chat, work)).catch(() => {
+        if (work.valid()) noticeNotSent(engine);
       });
-    } else if (chat.e2ee) refuse();
-    else void reactOnServer(target, work);
+    } else if (chat.e2ee) noticeNotSent(engine);
+    else void reactOnServer(engine, target, work);
   };
 
   return {
     react,
-    flushReactionOutbox: delivery.flushAll,
+    flushReactionOutbox: delivery.flushAllReactions,
     retryNow: delivery.retryNow,
   };
 }

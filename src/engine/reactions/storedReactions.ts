@@ -11,7 +11,7 @@ type Rows = Pick<LocalStore, 'list' | 'put'>;
 export type ReactionChange = Pick<ReactControl, 'id' | 'seq' | 'emoji' | 'on'>;
 
 const EMOJI_PER_MESSAGE = 12;
-const always: Check = () => {};
+const noCheck: Check = () => {};
 
 /** The stored message with exactly this id and sequence number. */
 export async function storedAt(
@@ -25,7 +25,7 @@ export async function storedAt(
   return message?.seq === seq && message.id === id ? message : undefined;
 }
 
-/** The same message when the user's reaction is as wanted already, or finds no room. */
+/** Returns the same object if nothing changes, or if the message has too many different emoji. */
 export function withReaction(
   message: KeptMessage,
   userId: string,
@@ -48,7 +48,7 @@ export async function applyReaction(
   chatId: string,
   reaction: ReactionChange,
   userId: string,
-  check = always,
+  check = noCheck,
 ): Promise<KeptMessage | undefined> {
   check();
   const target = await storedAt(store, chatId, reaction.id, reaction.seq);
@@ -61,7 +61,7 @@ export async function applyReaction(
   return next;
 }
 
-/** `guard` is asked under the lock: false leaves the message as it is. */
+/** `guard` runs under the row lock; if it returns false, the message is left unchanged. */
 export const storeReaction = (
   store: Rows,
   chatId: string,
@@ -80,14 +80,16 @@ export interface Toggled {
   change?: { message: KeptMessage; on: boolean };
 }
 
-/** `beforeWrite` runs first, so that what it queues is there before the message shows it. */
+/**
+ * `beforeWrite` runs first, so that the outbox entry exists before the message shows the reaction.
+ */
 export const toggleReaction = (
   store: Rows,
   chatId: string,
   target: Omit<ReactionChange, 'on'>,
   userId: string,
   beforeWrite: (on: boolean) => Promise<unknown>,
-  check: Check = always,
+  check: Check = noCheck,
 ): Promise<Toggled> =>
   withRows(chatId, async () => {
     const message = await storedAt(store, chatId, target.id, target.seq);

@@ -12,9 +12,10 @@ import type { Engine } from '#/engine/types';
 import type { Conversation } from '#/model/records';
 import { readsDue } from './readQueue';
 
-/** How far the open chat is shown, when that lags behind the server. */
+/** The sequence number of the newest message that the open chat can show. */
 async function shownSeq(engine: Engine, chat: Conversation): Promise<number> {
   const store = engine.input.local;
+  // If the store fails, nothing counts as shown, so nothing is marked as read.
   if (store && isDeviceKept(chat)) return store.maxSeq(chat.id).catch(() => 0);
   const cache = engine.state.historyPages.get(chat.id);
   return (cache && loadedMessages(cache).at(-1)?.seq) ?? 0;
@@ -78,7 +79,7 @@ export function nextRead(engine: Engine, run: SyncRun): DueRead | undefined {
   for (const [id, seq] of [...run.readsToSend]) {
     run.readsToSend.delete(id);
     if (reads.pending().get(id) !== seq) continue;
-    // Opened a moment ago: a pass has to load it before it counts as read.
+    // The chat was only just opened; a pass must load it before it counts as read.
     if (id === engine.input.activeId && id !== run.lastPassOpenId) continue;
     run.readsToSend.set(id, seq);
     return {

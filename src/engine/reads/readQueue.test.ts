@@ -43,7 +43,7 @@ test('a mark that was settled before the store was read does not come back from 
   expect([...queue.pending()]).toEqual([['c2', 5]]);
 });
 
-test('a failed write is made up for by the next change', async () => {
+test('a failed write is repeated with the next change', async () => {
   const store = memoryMeta();
   const queue = createReadQueue(store);
   store.isBroken = true;
@@ -55,7 +55,7 @@ test('a failed write is made up for by the next change', async () => {
   expect(store.json(KEY)).toEqual({ c1: 1, c2: 2 });
 });
 
-test('of a damaged entry nothing is read and nothing is overwritten; marks still count', async () => {
+test('a damaged entry is neither read nor overwritten, and marks still work in memory', async () => {
   const partly = memoryMeta({ [KEY]: { a: 0, b: -1, c: 1.5, d: '7', e: 2 } });
   const queue = createReadQueue(partly);
   await queue.load();

@@ -1,6 +1,6 @@
 /**
- * How far the user has read each chat, until the server knows it too: held in memory, and written
- * to the store in the background, so that a mark outlives a lost connection and a restart.
+ * The read marks that the server has not confirmed yet. They are held in memory and written to the
+ * store in the background, so that they survive a lost connection and a restart.
  */
 import { createSerial, type Serial } from '#/base/serial';
 import type { Meta } from '#/engine/device/storedList';
@@ -12,13 +12,13 @@ const KEY = 'pendingReads';
 
 /** One edit of a stored mark that is not written yet. */
 interface ReadChange {
-  /** A stored mark up to here goes. */
+  /** Removes the stored mark if it is at or below this number. */
   settled?: number;
-  /** What is left is raised to this. */
+  /** Then raises the mark to this number. */
   mark?: number;
 }
 
-/** Queues over the same store take turns, also the one that a new queue has replaced. */
+/** All queues over one store share a chain, so that a new queue waits for the one it replaces. */
 const chains = new WeakMap<object, Serial>();
 
 function chainOf(store: object): Serial {
@@ -27,7 +27,7 @@ function chainOf(store: object): Serial {
   return chain;
 }
 
-function changedMark(stored: number | undefined, change?: ReadChange): number | undefined {
+function applyReadChange(stored: number | undefined, change?: ReadChange): number | undefined {
   if (!change) return stored;
   const left = stored !== undefined && stored > (change.settled ?? 0) ? stored : undefined;
   return change.mark === undefined ? left : Math.max(left ?? 0, change.mark);
@@ -53,7 +53,7 @@ export function createReadQueue(store?: Meta): ReadQueue {
     const marks = await readMarks(target);
     let isChanged = false;
     for (const [chatId, change] of changes) {
-      const seq = changedMark(marks.get(chatId), change);
+      const seq = applyReadChange(marks.get(chatId), change);
       if (seq === marks.get(chatId)) continue;
       isChanged = true;
       if (seq === undefined) marks.delete(chatId);
@@ -88,7 +88,7 @@ export function createReadQueue(store?: Meta): ReadQueue {
 
   async function readStored(source: Meta) {
     for (const [chatId, stored] of await readMarks(source)) {
-      const seq = changedMark(stored, unwritten.get(chatId));
+      const seq = applyReadChange(stored, unwritten.get(chatId));
       if (seq !== undefined && seq > (pending.get(chatId) ?? 0)) pending.set(chatId, seq);
     }
   }
@@ -118,13 +118,13 @@ export function createReadQueue(store?: Meta): ReadQueue {
   };
 }
 
-/** What "mark as read" records; nothing when there is nothing to read. */
+/** The mark that "mark as read" records; undefined if nothing is unread. */
 export function readTarget(chat: Conversation | undefined, fallback: number): number | undefined {
   if (chat) return chat.unread > 0 ? chat.lastSeq : undefined;
   return fallback > 0 ? fallback : undefined;
 }
 
-/** Which marks the server still has to hear of, by the list that it just sent. */
+/** Splits the marks into those still to send and those that the server's list already shows. */
 export function readsDue(
   pending: ReadonlyMap<string, number>,
   chats: readonly Conversation[],
@@ -141,7 +141,7 @@ export function readsDue(
   return { send: marks.filter((mark) => !isKnown(mark)), settle: marks.filter(isKnown) };
 }
 
-/** The same chat gives the same record each time, so that its row is not drawn again. */
+/** The result is cached for each chat object, so that its row is not rendered again. */
 const asRead = new WeakMap<Conversation, Conversation>();
 
 /** Shows chats as read that the user has read, before the server says so. */

@@ -5,7 +5,7 @@ import { createReadSender } from './readSender';
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => vi.useRealTimers());
 
-/** Each request meets the next answer; nothing stands for success. */
+/** Each request gets the next of these answers; undefined means success. */
 function sender(due: string[], answers: (Error | undefined)[]) {
   const sent: [string, number][] = [];
   const settled: [string, boolean][] = [];
@@ -72,7 +72,7 @@ test('failures in a row wait longer and longer, up to a minute', async () => {
   expect(waits).toEqual([1, 2, 4, 8, 16, 32, 60, 60, 60]);
 });
 
-test('nothing is sent or settled for an account that has gone', async () => {
+test('nothing is sent or settled after the account has changed', async () => {
   const { sent, settled, account, reads } = sender(['a', 'b'], []);
   account.isSignedIn = false;
   await vi.advanceTimersByTimeAsync(2000);

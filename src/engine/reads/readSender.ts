@@ -1,6 +1,6 @@
 /**
- * Tells the server how far the user has read, one chat a second. While the server asks us to wait,
- * nothing is sent; a mark that it refuses for good is dropped.
+ * Sends read marks to the server, one chat per second. Nothing is sent while a Retry-After lasts,
+ * and a mark that the server refuses for good is dropped.
  */
 import { isFinalRefusal } from '#/base/errors';
 import { backoff, serverRetryAt } from '#/base/retry';
@@ -16,7 +16,7 @@ export interface ReadSenderOptions {
   signal: AbortSignal;
   /** The account that the sender was made for is still signed in. */
   owns(): boolean;
-  /** Shared with the passes: the server's wish to wait holds for both. */
+  /** Shared with the passes, so that a Retry-After delays both. */
   hold: { retryAt: number };
   /** The hold may have been raised. */
   onHold(): void;

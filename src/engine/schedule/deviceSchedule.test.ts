@@ -41,7 +41,7 @@ test.each([
   expect([...send.map(() => 'send'), ...reasons, ...drop.map(() => 'drop')]).toEqual(expected);
 });
 
-test('a due message is handed over before it leaves, and starts after that', async () => {
+test('a due message enters the outbox, then leaves the schedule, then is sent', async () => {
   const store = memoryMeta();
   const schedule = createDeviceSchedule(store);
   await schedule.put(entry('second', 0));

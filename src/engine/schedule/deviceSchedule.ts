@@ -1,7 +1,7 @@
 /**
- * Scheduled messages of encrypted chats: the server can't seal them, so they wait on this device.
- * A due message stands in the outbox before it leaves this list, and starts only after that: however
- * the app stops in between, it is sent, and it is sent once.
+ * Scheduled messages of encrypted chats. The server can't seal them, so they wait on this device. A
+ * due message is added to the outbox, then removed from this list, and only then sent, so it is
+ * sent exactly once wherever the app is killed.
  */
 
 import { createStoredList, isRecord, type Meta } from '#/engine/device/storedList';
@@ -16,24 +16,20 @@ import type { ScheduledMessage } from '#/net/types';
 
 /** Over all chats, failed ones included. */
 export const DEVICE_SCHEDULE_LIMIT = 100;
-/** A message that is later than this is not sent by itself. */
-const LATE_MS = 15 * 60_000;
+/** A message that is overdue by more than this is not sent automatically. */
+const DEVICE_LATE_MS = 15 * 60_000;
 /** How long one that can't be sent stays in the list. */
-const KEPT_MS = 7 * 24 * 3_600_000;
+const DEVICE_KEEP_MS = 7 * 24 * 3_600_000;
 
 type TargetOf = (chatId: string) => ScheduleTarget | undefined;
-type Verdict = 'send' | 'drop' | DeviceScheduleFailure;
+type Decision = 'send' | 'drop' | DeviceScheduleFailure;
 
-function verdictOn(
-  entry: DeviceScheduleEntry,
-  now: number,
-  targetOf: TargetOf,
-): Verdict | undefined {
+function decide(entry: DeviceScheduleEntry, now: number, targetOf: TargetOf): Decision | undefined {
   const late = now - Date.parse(entry.sendAt);
   if (late < 0) return undefined;
   const target = targetOf(entry.chatId);
-  if (!target || entry.failed) return late > KEPT_MS ? 'drop' : undefined;
-  if (late > LATE_MS) return 'missed';
+  if (!target || entry.failed) return late > DEVICE_KEEP_MS ? 'drop' : undefined;
+  if (late > DEVICE_LATE_MS) return 'missed';
   if (target.blocked) return 'blocked';
   return target.frozen ? 'frozen' : 'send';
 }
@@ -52,10 +48,10 @@ export function planDue(
   const plan: DuePlan = { send: [], fail: [], drop: [] };
   const inOrder = entries.toSorted((a, b) => Date.parse(a.sendAt) - Date.parse(b.sendAt));
   for (const entry of inOrder) {
-    const verdict = verdictOn(entry, now, targetOf);
-    if (verdict === 'send') plan.send.push(entry);
-    else if (verdict === 'drop') plan.drop.push(entry.id);
-    else if (verdict) plan.fail.push({ id: entry.id, reason: verdict });
+    const decision = decide(entry, now, targetOf);
+    if (decision === 'send') plan.send.push(entry);
+    else if (decision === 'drop') plan.drop.push(entry.id);
+    else if (decision) plan.fail.push({ id: entry.id, reason: decision });
   }
   return plan;
 }
@@ -77,7 +73,7 @@ export function createDeviceSchedule(store: Meta): DeviceSchedule {
   let isRunning = false;
 
   /** Decides again: the user may have moved or cancelled the message since it was planned. */
-  async function settle(
+  async function handleDue(
     id: string,
     now: () => number,
     targetOf: TargetOf,
@@ -88,12 +84,12 @@ export function createDeviceSchedule(store: Meta): DeviceSchedule {
     let isChanged = false;
     await change(async (entries) => {
       const entry = entries.find((one) => one.id === id);
-      const verdict = entry && verdictOn(entry, now(), targetOf);
-      if (!entry || !verdict) return entries;
+      const decision = entry && decide(entry, now(), targetOf);
+      if (!entry || !decision) return entries;
       isChanged = true;
-      if (verdict === 'send') start = await handOff(entry);
-      if (verdict === 'send' || verdict === 'drop') return without(entries, id);
-      return entries.map((one) => (one === entry ? { ...one, failed: verdict } : one));
+      if (decision === 'send') start = await handOff(entry);
+      if (decision === 'send' || decision === 'drop') return without(entries, id);
+      return entries.map((one) => (one === entry ? { ...one, failed: decision } : one));
     }, check);
     start?.();
     return isChanged;
@@ -119,7 +115,7 @@ export function createDeviceSchedule(store: Meta): DeviceSchedule {
         let failure: { error: unknown } | undefined;
         for (const id of ids) {
           try {
-            if (await settle(id, now, targetOf, handOff, check)) isChanged = true;
+            if (await handleDue(id, now, targetOf, handOff, check)) isChanged = true;
           } catch (error) {
             // One message that can't go out must not hold up those behind it.
             check();

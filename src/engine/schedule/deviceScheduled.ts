@@ -1,4 +1,4 @@
-/** Messages of encrypted chats wait on this device: their rows count them with the server's. */
+/** Adds the messages scheduled on this device to the server's count in a chat's row. */
 
 import type { DeviceScheduleEntry } from '#/engine/queues.types';
 import type { ChatRow, Conversation } from '#/model/records';

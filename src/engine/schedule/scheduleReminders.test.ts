@@ -29,7 +29,7 @@ const waiting = (id: string, inMs: number) => ({ id, sendAt: new Date(NOW + inMs
 beforeEach(() => vi.useFakeTimers({ now: NOW }));
 afterEach(() => vi.useRealTimers());
 
-test('reminds four minutes late of what still waits, and of nothing else', async () => {
+test('schedules a reminder four minutes after each waiting message, and cancels others', async () => {
   phone.scheduled = new Map([
     ['qm-scheduled-sent', NOW],
     ['other', NOW],
@@ -56,7 +56,7 @@ test('wakes the app after the next message is due, and again while one can not g
   expect(wakes).toEqual([MINUTE + 1500, MINUTE, 0]);
 });
 
-test('the background task leaves time for what it started, and never fails', async () => {
+test('the background task waits for its deliveries and never rejects', async () => {
   const send = vi.fn().mockRejectedValue(new Error('offline'));
   setScheduleSender(send);
   const done = vi.fn();

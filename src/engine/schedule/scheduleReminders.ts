@@ -1,6 +1,6 @@
 /**
- * Helps messages that wait on this phone to go out in time: a wake-up soon after the next one is
- * due, and a reminder to open the app for one that is still here some minutes later.
+ * Helps messages scheduled on this device to go out on time: wakes the app when the next one is
+ * due, and reminds the user to open the app if one is still unsent some minutes later.
  */
 import { sleep } from '#/base/retry';
 import { createSerial } from '#/base/serial';
@@ -12,9 +12,9 @@ import type { Notifications } from '#/platform/notifications.types';
 const PREFIX = 'qm-scheduled-';
 const REMIND_AFTER_MS = 4 * 60_000;
 const WAKE_AFTER_MS = 1500;
-/** Something is due and could not be sent. */
+/** The retry delay when a due message could not be sent. */
 const WAKE_AGAIN_MS = 60_000;
-/** What was started goes on for so long after the task's own work. */
+/** The task stays alive this long, so that the deliveries it started can finish. */
 const LINGER_MS = 20_000;
 
 /** Milliseconds since the epoch; 0 cancels. */
@@ -23,37 +23,41 @@ type Waker = (at: number) => void;
 let waker: Waker | undefined;
 let sender: (() => Promise<void>) | undefined;
 
-/** The app fills this where the phone can start the background task at a set time. */
+/** Called by the app on platforms that can start the background task at a given time. */
 export function setScheduleWaker(next?: Waker): void {
   waker = next;
 }
 
-/** While an account is signed in. */
+/** Set while an account is signed in. */
 export function setScheduleSender(send?: () => Promise<void>): void {
   sender = send;
 }
 
-async function remind(place: Notifications, waiting: readonly WaitingMessage[]) {
+async function remind(notifier: Notifications, waiting: readonly WaitingMessage[]) {
   const wanted = new Map(
     waiting.map(({ id, sendAt }) => [PREFIX + id, Date.parse(sendAt) + REMIND_AFTER_MS]),
   );
-  for (const { id } of await place.scheduled()) if (id.startsWith(PREFIX)) await place.cancel(id);
-  for (const { id } of await place.shown()) {
-    if (id.startsWith(PREFIX) && !wanted.has(id)) await place.dismiss(id);
+  for (const { id } of await notifier.scheduled())
+    if (id.startsWith(PREFIX)) await notifier.cancel(id);
+  for (const { id } of await notifier.shown()) {
+    if (id.startsWith(PREFIX) && !wanted.has(id)) await notifier.dismiss(id);
   }
   for (const [id, at] of wanted) {
     if (!(at > Date.now())) continue;
     const title = t('mob.schedule.reminderTitle');
     const body = t('mob.schedule.reminderBody');
-    await place.schedule({ id, title, body, at, channel: 'messages' });
+    await notifier.schedule({ id, title, body, at, channel: 'messages' });
   }
 }
 
 const inTurn = createSerial();
 
 export function syncScheduleReminders(waiting: readonly WaitingMessage[]): void {
-  const place = notifications;
-  if (place) inTurn(() => remind(place, waiting)).catch(() => {});
+  const notifier = notifications;
+  if (notifier)
+    inTurn(() => remind(notifier, waiting)).catch(() => {
+      // Reminders are only a help, and notifications may not be permitted.
+    });
 }
 
 export function wakeForSchedule(waiting: readonly WaitingMessage[], now = Date.now()): void {
@@ -65,6 +69,8 @@ export function wakeForSchedule(waiting: readonly WaitingMessage[], now = Date.n
 
 /** The background task. It never fails. */
 export async function scheduleSendTask(): Promise<void> {
-  await sender?.().catch(() => {});
+  await sender?.().catch(() => {
+    // The messages stay in the schedule, and the next wake-up tries again.
+  });
   await sleep(LINGER_MS);
 }

@@ -1,7 +1,4 @@
-/**
- * When a message may be scheduled, and what the user reads about it. Times are the device's own:
- * "tonight" is this evening where the user is.
- */
+/** Rules and texts for scheduling a message. All times are in the device's time zone. */
 
 import { refusalOf } from '#/model/chats/refusals';
 import type { ChatRow } from '#/model/records';

@@ -60,7 +60,7 @@ test('an encrypted message goes out at its time, once, though the app was closed
   ]);
 });
 
-test('the app that stops between outbox and schedule sends the message once', async () => {
+test('a message is sent once if the app is killed while moving it to the outbox', async () => {
   const { world } = people;
   const { ani, budi, chatId } = await encryptedPair();
   const id = newMessageId();
@@ -79,7 +79,7 @@ test('the app that stops between outbox and schedule sends the message once', as
   expect(await ani.store.getMeta('device-scheduled')).toBeNull();
 });
 
-test('refuses what can not wait on the device', async () => {
+test('rejects messages that cannot be scheduled on the device', async () => {
   const { during } = people;
   const { ani, chatId } = await encryptedPair();
   const schedule = (body: string, at: Date, chat = chatId) =>

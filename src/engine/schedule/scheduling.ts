@@ -1,6 +1,6 @@
 /**
- * Scheduled messages. The server keeps and sends those of plain chats; those of encrypted chats wait
- * in the device schedule and go out from here, through the outbox, under the id they waited with.
+ * Scheduled messages. The server keeps and sends those of plain chats. Those of encrypted chats
+ * wait in the device schedule, and are sent through the outbox under the same id.
  */
 import { ApiError, abortError, isAbortError } from '#/base/errors';
 import { NotSynced } from '#/engine/chatErrors';
@@ -47,44 +47,186 @@ function checkTarget({ blocked, frozen }: ScheduleTarget) {
   if (frozen) throw new ApiError(403, 'group_frozen', message);
 }
 
+const isBlocked = (engine: Engine, { kind, members }: Conversation) =>
+  kind === 'direct' &&
+  members.some(({ userId, blocked }) => blocked && userId !== engine.input.meId);
+
+/** Undefined if the chat is unknown or not encrypted. */
+function targetOf(engine: Engine, chatId: string): ScheduleTarget | undefined {
+  const chat = engine.state.knownChats.get(chatId);
+  return chat?.e2ee
+    ? { blocked: isBlocked(engine, chat), frozen: Boolean(chat.frozen) }
+    : undefined;
+}
+
+function beginWork(engine: Engine): ScheduleWork {
+  const owner = engine.sendOwner();
+  const { outbox, schedule } = engine.queues;
+  const check = () => {
+    owner.check();
+    const isSame = engine.queues.outbox === outbox && engine.queues.schedule === schedule;
+    if (!isSame) throw abortError('scheduled handoff cancelled');
+  };
+  const handOff: HandOff = async ({ id, chatId, body, replyTo }) => {
+    check();
+    const target = targetOf(engine, chatId);
+    if (!outbox || !schedule || !target) throw new NotSynced();
+    checkTarget(target);
+    const afterSeq = lastSeqOf(engine, chatId);
+    const createdAt = new Date().toISOString();
+    await outbox.keep({ chatId, id, text: body, replyTo, afterSeq, createdAt }, check);
+    check();
+    return () => {
+      if (!owner.valid()) return;
+      void engine.parts.texts.send(chatId, body, replyTo, { id }, owner);
+    };
+  };
+  check();
+  return { signal: owner.signal, schedule, check, valid: owner.valid, handOff };
+}
+
+async function findEntry({ schedule, check }: ScheduleWork, id: string) {
+  const entry = (await schedule?.list())?.find((one) => one.id === id);
+  check();
+  return entry;
+}
+
+async function listScheduled(
+  engine: Engine,
+  chatId: string,
+  signal?: AbortSignal,
+): Promise<ScheduledMessage[]> {
+  const { schedule, check } = beginWork(engine);
+  const isEncrypted = engine.state.knownChats.get(chatId)?.e2ee;
+  const session = engine.input.api.scheduleSession();
+  const onServer = await session.scheduled(chatId, signal).catch((error) => {
+    // Offline, an encrypted chat still lists the messages that wait on this device.
+    if (!isEncrypted || error instanceof ApiError || isAbortError(error)) throw error;
+    return [];
+  });
+  check();
+  if (!isEncrypted) return onServer;
+  const onDevice = ((await schedule?.list()) ?? []).filter((entry) => entry.chatId === chatId);
+  check();
+  return [...onServer, ...onDevice.map(asScheduled)].toSorted(byTime);
+}
+
+async function scheduleOnDevice(
+  engine: Engine,
+  ...[chatId, id, text, sendAt, replyTo]: Parameters<ScheduleApi['schedule']>
+) {
+  const work = beginWork(engine);
+  const { schedule, check } = work;
+  const body = text.trim();
+  if (!schedule || !body || bodyTooLong(body)) throw invalid('this message cannot be scheduled');
+  checkTime(sendAt);
+  const entry = { id, chatId, body, replyTo, sendAt: sendAt.toISOString() };
+  const others = (await schedule.list()).filter(({ id }) => id !== entry.id);
+  if (others.length >= DEVICE_SCHEDULE_LIMIT) {
+    throw new ApiError(409, 'schedule_limit', 'too many waiting messages');
+  }
+  check();
+  await schedule.put(entry);
+  check();
+  await engine.parts.scheduling.refresh(work.valid);
+  return asScheduled(entry);
+}
+
+async function reschedule(
+  engine: Engine,
+  id: string,
+  { body, sendAt }: { body?: string; sendAt?: Date },
+) {
+  const work = beginWork(engine);
+  const entry = await findEntry(work, id);
+  if (!entry) return engine.input.api.reschedule(id, { body, sendAt });
+  if (sendAt) checkTime(sendAt);
+  const patch = {
+    ...(body !== undefined && { body }),
+    ...(sendAt && { sendAt: sendAt.toISOString(), failed: undefined }),
+  };
+  await work.schedule?.update(id, patch);
+  work.check();
+  await engine.parts.scheduling.refresh(work.valid);
+  return asScheduled({ ...entry, ...patch });
+}
+
+async function cancelScheduled(engine: Engine, id: string) {
+  const work = beginWork(engine);
+  if (!(await findEntry(work, id))) {
+    await engine.input.api.cancelScheduled(id);
+    return;
+  }
+  await work.schedule?.remove(id);
+  work.check();
+  await engine.parts.scheduling.refresh(work.valid);
+}
+
+async function sendScheduled(engine: Engine, id: string) {
+  const work = beginWork(engine);
+  if (!(await findEntry(work, id))) {
+    await engine.input.api.sendScheduled(id);
+    return;
+  }
+  const isSent = await work.schedule?.sendNow(id, work.handOff, work.check);
+  if (!isSent) throw new ApiError(404, 'not_found', 'scheduled message no longer exists');
+  work.check();
+  await engine.parts.scheduling.refresh(work.valid);
+}
+
+async function sendDueScheduled(engine: Engine) {
+  const { e2ee } = engine.input;
+  if (!engine.queues.schedule || !e2ee || engine.state.knownChats.size === 0) return;
+  if (!engine.sendOwner().valid()) return;
+  const work = beginWork(engine);
+  try {
+    const isChanged = await work.schedule!.runDue(
+      Date.now,
+      (chatId) => targetOf(engine, chatId),
+      work.handOff,
+      work.check,
+    );
+    work.check();
+    if (isChanged) await engine.parts.scheduling.refresh(work.valid);
+  } catch (error) {
+    if (!work.valid()) return;
+    // Other messages may have been sent before this one failed.
+    await engine.parts.scheduling.refresh(work.valid);
+    throw error;
+  }
+}
+
+function createScheduleApi(engine: Engine): ScheduleApi {
+  return {
+    scheduled: (chatId, signal) => listScheduled(engine, chatId, signal),
+    scheduleSession() {
+      const { signal, check } = beginWork(engine);
+      return {
+        signal,
+        async scheduled(chatId, abort) {
+          check();
+          const list = await listScheduled(engine, chatId, abort);
+          check();
+          return list;
+        },
+      };
+    },
+    async schedule(...message) {
+      const chat = engine.state.knownChats.get(message[0]);
+      beginWork(engine);
+      if (!chat) throw new NotSynced();
+      return chat.e2ee
+        ? scheduleOnDevice(engine, ...message)
+        : engine.input.api.schedule(...message);
+    },
+    reschedule: (id, change) => reschedule(engine, id, change),
+    cancelScheduled: (id) => cancelScheduled(engine, id),
+    sendScheduled: (id) => sendScheduled(engine, id),
+  };
+}
+
 export function createScheduling(engine: Engine): Scheduling {
   let shown: readonly DeviceScheduleEntry[] = [];
-
-  const isBlocked = ({ kind, members }: Conversation) =>
-    kind === 'direct' &&
-    members.some(({ userId, blocked }) => blocked && userId !== engine.input.meId);
-
-  /** Nothing for a chat that this device does not send for. */
-  function targetOf(chatId: string): ScheduleTarget | undefined {
-    const chat = engine.state.knownChats.get(chatId);
-    return chat?.e2ee ? { blocked: isBlocked(chat), frozen: Boolean(chat.frozen) } : undefined;
-  }
-
-  function beginWork(): ScheduleWork {
-    const owner = engine.sendOwner();
-    const { outbox, schedule } = engine.queues;
-    const check = () => {
-      owner.check();
-      const isSame = engine.queues.outbox === outbox && engine.queues.schedule === schedule;
-      if (!isSame) throw abortError('scheduled handoff cancelled');
-    };
-    const handOff: HandOff = async ({ id, chatId, body, replyTo }) => {
-      check();
-      const target = targetOf(chatId);
-      if (!outbox || !schedule || !target) throw new NotSynced();
-      checkTarget(target);
-      const afterSeq = lastSeqOf(engine, chatId);
-      const createdAt = new Date().toISOString();
-      await outbox.keep({ chatId, id, text: body, replyTo, afterSeq, createdAt }, check);
-      check();
-      return () => {
-        if (!owner.valid()) return;
-        engine.parts.texts.send(chatId, body, replyTo, { id }, owner).catch(() => {});
-      };
-    };
-    check();
-    return { signal: owner.signal, schedule, check, valid: owner.valid, handOff };
-  }
 
   function publish(entries: readonly DeviceScheduleEntry[]) {
     shown = entries;
@@ -96,8 +238,9 @@ export function createScheduling(engine: Engine): Scheduling {
   async function refresh(valid = () => true) {
     const { schedule } = engine.queues;
     if (!schedule) return;
-    const entries = await schedule.list();
-    if (!valid() || engine.queues.schedule !== schedule) return;
+    // Only counts and reminders are at stake, and the next change of the schedule reads it again.
+    const entries = await schedule.list().catch(() => undefined);
+    if (!entries || !valid() || engine.queues.schedule !== schedule) return;
     engine.input.setChats((rows) =>
       mapKeeping(rows, (row) =>
         markRow(row, (marked) =>
@@ -108,125 +251,11 @@ export function createScheduling(engine: Engine): Scheduling {
     publish(entries);
   }
 
-  /** The change is made already: that its counts can't be shown now is no failure of it. */
-  const showChange = (work: ScheduleWork) => refresh(work.valid).catch(() => {});
-
-  async function findEntry({ schedule, check }: ScheduleWork, id: string) {
-    const entry = (await schedule?.list())?.find((one) => one.id === id);
-    check();
-    return entry;
-  }
-
-  async function scheduled(chatId: string, signal?: AbortSignal): Promise<ScheduledMessage[]> {
-    const { schedule, check } = beginWork();
-    const isEncrypted = engine.state.knownChats.get(chatId)?.e2ee;
-    const session = engine.input.api.scheduleSession();
-    const onServer = await session.scheduled(chatId, signal).catch((error) => {
-      if (!isEncrypted || error instanceof ApiError || isAbortError(error)) throw error;
-      return [];
-    });
-    check();
-    if (!isEncrypted) return onServer;
-    const onDevice = ((await schedule?.list()) ?? []).filter((entry) => entry.chatId === chatId);
-    check();
-    return [...onServer, ...onDevice.map(asScheduled)].toSorted(byTime);
-  }
-
-  const scheduleHere: ScheduleApi['schedule'] = async (chatId, id, text, sendAt, replyTo) => {
-    const work = beginWork();
-    const { schedule, check } = work;
-    const body = text.trim();
-    if (!schedule || !body || bodyTooLong(body)) throw invalid('this message cannot be scheduled');
-    checkTime(sendAt);
-    const entry = { id, chatId, body, replyTo, sendAt: sendAt.toISOString() };
-    const others = (await schedule.list()).filter(({ id }) => id !== entry.id);
-    if (others.length >= DEVICE_SCHEDULE_LIMIT) {
-      throw new ApiError(409, 'schedule_limit', 'too many waiting messages');
-    }
-    check();
-    await schedule.put(entry);
-    check();
-    await showChange(work);
-    return asScheduled(entry);
-  };
-
-  const scheduleApi: ScheduleApi = {
-    scheduled,
-    scheduleSession() {
-      const { signal, check } = beginWork();
-      return {
-        signal,
-        async scheduled(chatId, abort) {
-          check();
-          const list = await scheduled(chatId, abort);
-          check();
-          return list;
-        },
-      };
-    },
-    async schedule(...message) {
-      const chat = engine.state.knownChats.get(message[0]);
-      beginWork();
-      if (!chat) throw new NotSynced();
-      return chat.e2ee ? scheduleHere(...message) : engine.input.api.schedule(...message);
-    },
-    async reschedule(id, { body, sendAt }) {
-      const work = beginWork();
-      const entry = await findEntry(work, id);
-      if (!entry) return engine.input.api.reschedule(id, { body, sendAt });
-      if (sendAt) checkTime(sendAt);
-      const patch = {
-        ...(body !== undefined && { body }),
-        ...(sendAt && { sendAt: sendAt.toISOString(), failed: undefined }),
-      };
-      await work.schedule?.update(id, patch);
-      work.check();
-      await showChange(work);
-      return asScheduled({ ...entry, ...patch });
-    },
-    async cancelScheduled(id) {
-      const work = beginWork();
-      if (!(await findEntry(work, id))) {
-        await engine.input.api.cancelScheduled(id);
-        return;
-      }
-      await work.schedule?.remove(id);
-      work.check();
-      await showChange(work);
-    },
-    async sendScheduled(id) {
-      const work = beginWork();
-      if (!(await findEntry(work, id))) {
-        await engine.input.api.sendScheduled(id);
-        return;
-      }
-      const isSent = await work.schedule?.sendNow(id, work.handOff, work.check);
-      if (!isSent) throw new ApiError(404, 'not_found', 'scheduled message no longer exists');
-      work.check();
-      await showChange(work);
-    },
-  };
-
   return {
-    scheduleApi,
+    scheduleApi: createScheduleApi(engine),
     refresh,
     entries: () => shown,
     clear: () => publish([]),
-    async sendDueScheduled() {
-      const { e2ee } = engine.input;
-      if (!engine.queues.schedule || !e2ee || engine.state.knownChats.size === 0) return;
-      if (!engine.sendOwner().valid()) return;
-      const work = beginWork();
-      try {
-        const isChanged = await work.schedule!.runDue(Date.now, targetOf, work.handOff, work.check);
-        work.check();
-        if (isChanged) await showChange(work);
-      } catch (error) {
-        if (!work.valid()) return;
-        // Some may have gone before the one that failed.
-        await showChange(work);
-        throw error;
-      }
-    },
+    sendDueScheduled: () => sendDueScheduled(engine),
   };
 }

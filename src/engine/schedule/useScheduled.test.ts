@@ -33,33 +33,33 @@ test('waits longer after each failure, then leaves the next try to the user', as
   const { list, readAt } = listOver(Array(5).fill(new NetworkError()));
   list.start();
   await vi.advanceTimersByTimeAsync(300_000);
-  expect([readAt, list.snapshot()]).toEqual([[0, 2, 12, 42, 102], { failed: true }]);
-  list.look();
+  expect([readAt, list.shown.get()]).toEqual([[0, 2, 12, 42, 102], { failed: true }]);
+  list.refresh();
   await vi.advanceTimersByTimeAsync(100_000);
   expect(readAt).toHaveLength(5);
   list.reload();
   await vi.advanceTimersByTimeAsync(1000);
-  expect(list.snapshot()).toMatchObject({ list: [{ id: 'last' }], failed: false });
+  expect(list.shown.get()).toMatchObject({ list: [{ id: 'last' }], failed: false });
 });
 
-test('a refusal stops it at once; many changes make one read', async () => {
+test('a refusal stops the retries; many changes cause only one read', async () => {
   const { list, readAt } = listOver(['a', new ApiError(403, 'forbidden', '')]);
   const stop = list.start();
   await vi.advanceTimersByTimeAsync(5000);
-  for (let changes = 0; changes < 5; changes++) list.look();
+  for (let changes = 0; changes < 5; changes++) list.refresh();
   await vi.advanceTimersByTimeAsync(100_000);
-  expect([readAt, list.snapshot()]).toMatchObject([[0, 5], { list: [{ id: 'a' }], failed: true }]);
+  expect([readAt, list.shown.get()]).toMatchObject([[0, 5], { list: [{ id: 'a' }], failed: true }]);
   stop();
   list.reload();
   await vi.advanceTimersByTimeAsync(5000);
   expect(readAt).toHaveLength(2);
 });
 
-test('the list goes with the account', async () => {
+test('the list is cleared when the account ends', async () => {
   const { list, account } = listOver(['a']);
   list.start();
   await vi.advanceTimersByTimeAsync(1000);
-  expect(list.snapshot().list).toHaveLength(1);
+  expect(list.shown.get().list).toHaveLength(1);
   account.abort();
-  expect(list.snapshot()).toEqual({ failed: false });
+  expect(list.shown.get()).toEqual({ failed: false });
 });

@@ -1,6 +1,7 @@
 /** The scheduled messages of the open chat, read while their list is on screen. */
-import { useEffect, useMemo, useSyncExternalStore } from 'react';
-import { createListeners, type Off } from '#/base/listeners';
+import { useEffect, useMemo } from 'react';
+import type { Off } from '#/base/listeners';
+import { createStore, patch, type Store, useStore } from '#/base/store';
 import type { ScheduleApi } from '#/engine/liveChats.types';
 import type { ChatRow } from '#/model/records';
 import { createReadPolicies, failedRead, readWait } from '#/net/http/readPolicy';
@@ -12,18 +13,17 @@ const GAP_MS = 1000;
 const policies = createReadPolicies();
 
 interface Shown {
-  /** Nothing before the first answer. */
+  /** Undefined until the first answer. */
   list?: ScheduledMessage[];
   failed: boolean;
 }
 
 export interface ScheduledList {
-  subscribe(listener: () => void): Off;
-  snapshot(): Shown;
+  readonly shown: Store<Shown>;
   start(): Off;
   /** The chat's counts changed. */
-  look(): void;
-  /** The user asks: earlier failures are forgotten. */
+  refresh(): void;
+  /** A reload that the user asked for; it resets the failure count. */
   reload(): void;
 }
 
@@ -33,58 +33,51 @@ export function createScheduledList(
   api: Pick<ScheduleApi, 'scheduleSession'>,
   chatId: string,
 ): ScheduledList {
-  const listeners = createListeners();
   const session = api.scheduleSession();
   const account = session.signal;
   const { timing, budget } = policies(account, chatId);
-  let shown = NOTHING;
-  let asked = 0;
+  const shown = createStore(NOTHING);
+  let refreshes = 0;
   let loop: SyncLoop | undefined;
-
-  function show(next: Shown) {
-    shown = next;
-    listeners.notify();
-  }
 
   async function read(signal: AbortSignal): Promise<number | undefined> {
     if (signal.aborted || budget.stopped) return undefined;
     const wait = readWait(timing, GAP_MS);
     if (wait > 0) return wait;
-    const request = asked;
+    const request = refreshes;
     timing.lastRun = Date.now();
     try {
       const list = await session.scheduled(chatId, signal);
       if (signal.aborted) return undefined;
       budget.failures = 0;
-      show({ list, failed: false });
-      return asked === request ? undefined : GAP_MS;
+      shown.set({ list, failed: false });
+      return refreshes === request ? undefined : GAP_MS;
     } catch (error) {
       if (signal.aborted) return undefined;
       const mayRetry = failedRead(timing, budget, error);
-      show({ ...shown, failed: true });
+      patch(shown, { failed: true });
       return mayRetry ? readWait(timing, GAP_MS) : undefined;
     }
   }
 
-  function look() {
-    asked += 1;
+  function refresh() {
+    refreshes += 1;
     loop?.wake();
   }
 
   return {
-    subscribe: listeners.subscribe,
-    snapshot: () => shown,
-    look,
+    shown,
+    refresh,
     reload() {
       Object.assign(budget, { failures: 0, stopped: false, permanent: false });
-      look();
+      refresh();
     },
     start() {
       const stopping = new AbortController();
       const own = createSyncLoop(() => read(stopping.signal), GAP_MS);
       const onAccountEnd = () => {
         stop();
-        show(NOTHING);
+        shown.set(NOTHING);
       };
       function stop() {
         stopping.abort();
@@ -102,10 +95,9 @@ export function createScheduledList(
 
 const nothing = () => {};
 const IDLE: ScheduledList = {
-  subscribe: () => nothing,
-  snapshot: () => NOTHING,
+  shown: createStore(NOTHING),
   start: () => nothing,
-  look: nothing,
+  refresh: nothing,
   reload: nothing,
 };
 
@@ -122,8 +114,8 @@ export function useScheduled(api: ScheduleApi | undefined, chat: ChatRow, visibl
   const { id, rev, scheduled, scheduleFailed } = chat;
   const list = useMemo(() => (api && visible ? listOf(api, id) : IDLE), [api, id, visible]);
   useEffect(() => list.start(), [list]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: any of them tells of another list.
-  useEffect(() => list.look(), [list, rev, scheduled, scheduleFailed]);
-  const shown = useSyncExternalStore(list.subscribe, list.snapshot);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of them signals a changed list.
+  useEffect(() => list.refresh(), [list, rev, scheduled, scheduleFailed]);
+  const shown = useStore(list.shown);
   return useMemo(() => ({ ...shown, reload: list.reload }), [shown, list]);
 }

@@ -14,7 +14,7 @@ const texts = (device: Device, chatId: string) =>
     .messages.filter(({ kind }) => kind === 'text')
     .map(({ text, locked }) => (locked ? 'locked' : text));
 
-test('encryption is on though the move to the devices failed, which the next pass repeats', async () => {
+test('encryption stays on if the switch to device storage fails; the next pass retries', async () => {
   const { world, during } = people;
   const { ani, chatId } = await people.pair();
   await world.service.control('/fault', { path: '*/settings', status: 503 });
@@ -23,7 +23,7 @@ test('encryption is on though the move to the devices failed, which the next pas
   expect(ani.row(chatId)).toMatchObject({ e2ee: true, deviceOnly: true });
 });
 
-test('the move to the devices does not undo a change that the user makes meanwhile', async () => {
+test('the switch to device storage does not undo a concurrent change by the user', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
   await world.service.control('/fault', { method: 'PUT', path: '*/settings', delayMs: 1500 });
@@ -35,7 +35,7 @@ test('the move to the devices does not undo a change that the user makes meanwhi
   expect(chat!.settings).toMatchObject({ retention: 86_400, storage: 'device' });
 });
 
-test('who comes back to an encrypted group can read what is written then', async () => {
+test('a user who rejoins an encrypted group can read new messages', async () => {
   const { world, during } = people;
   const { ani, budi } = await people.pair();
   const group = await during(ani.chats.createGroup('Trip', [budi.userId]));
@@ -81,7 +81,7 @@ test('an accepted message counts as sent though the store failed for a moment', 
   expect((await ani.store.list(chatId)).at(-1)).toMatchObject({ body: 'Kept', secure: true });
 });
 
-/** Ani's message has arrived, but she hears of it only after some seconds. */
+/** The server has accepted Ani's message, but its answer reaches her only after some seconds. */
 async function messageOnItsWay() {
   const { world, during } = people;
   const pair = await people.pair();
@@ -98,7 +98,7 @@ async function messageOnItsWay() {
   return pair;
 }
 
-test('what was cleared for everybody does not come back with a late answer', async () => {
+test('a late answer does not bring back a message that was cleared for everybody', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await messageOnItsWay();
   await during(budi.chats.clearAll(chatId));
@@ -107,7 +107,7 @@ test('what was cleared for everybody does not come back with a late answer', asy
   expect(texts(ani, chatId)).toEqual([]);
 });
 
-test('what others did to a message before its sender heard of it stays', async () => {
+test('reactions that arrive before the answer to the post are kept', async () => {
   const { world } = people;
   const { ani, budi, chatId } = await messageOnItsWay();
   const { id, seq } = budi.row(chatId)!.messages.find(({ text }) => text === 'Hello')!;
@@ -117,7 +117,7 @@ test('what others did to a message before its sender heard of it stays', async (
   expect(own).toMatchObject({ text: 'Hello', reactions: { '👍': [budi.userId] } });
 });
 
-test('a hidden message does not announce the one before it once more', async () => {
+test('a control message does not trigger a second notification for the previous message', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
   await during(ani.chats.enableE2EE(chatId));
@@ -163,7 +163,7 @@ test('messages locked by a changed key open once the key is accepted', async () 
   expect(texts(ani, chatId)).toEqual(['Before', 'After']);
 });
 
-test('after the end nothing is done, and callers hear of a cancellation', async () => {
+test('after the engine has stopped, operations reject with an abort error', async () => {
   const { ani, chatId } = await people.pair();
   const { chats } = ani;
   ani.kill();

@@ -1,6 +1,6 @@
 /**
- * Publishes this device's keys once for each start of the engine, however often that takes. A group
- * at its device limit keeps this device out of encryption: the user hears of it once.
+ * Registers this device's keys once per engine start, retrying until it succeeds. If a group's
+ * device limit prevents that, the user is told once.
  */
 import { ApiError, isTransient } from '#/base/errors';
 import { backoff } from '#/base/retry';

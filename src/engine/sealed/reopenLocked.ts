@@ -1,6 +1,6 @@
 /**
- * After the user accepted changed keys, the messages that those keys had locked get another try.
- * Everything is written under the row lock, over what the rows have become meanwhile.
+ * Retries the messages that changed keys had locked, after the user has accepted those keys. The
+ * results are merged into the current rows under the row lock.
  */
 import { isAbortError } from '#/base/errors';
 import { E2EEError } from '#/crypto/E2EEError';
@@ -102,7 +102,7 @@ export async function reopenLocked(
   }
 }
 
-/** The devices whose keys the directory still lists otherwise than this device trusts them. */
+/** The devices whose keys in the directory still differ from the ones this device trusts. */
 export async function keysStillChanged(
   enc: E2EE,
   userIds: readonly string[],
@@ -118,6 +118,7 @@ export async function keysStillChanged(
         ...safety.changed.map(({ userId: user, deviceId }) => ({ userId: user, deviceId })),
       );
     } catch (error) {
+      // If the directory can't be read, this user's keys count as unchanged.
       if (isAbortError(error)) throw error;
     }
   }
@@ -145,6 +146,7 @@ export async function keepReopened(
       const bytes = openFile(raw, payload.key);
       await store.putMedia(chatId, { mediaId: media.id, seq, createdAt, mime, bytes });
     } catch (error) {
+      // One attachment that fails must not keep the other messages locked.
       if (isAbortError(error)) throw error;
     }
   }

@@ -40,7 +40,7 @@ async function scan(engine: Engine, store: LocalStore, chatId: string, meId: str
   reportScanSeq.set(chatId, upTo);
 }
 
-async function send(
+async function sendReport(
   engine: Engine,
   store: LocalStore,
   chatId: string,
@@ -50,7 +50,7 @@ async function send(
   const enc = engine.input.e2ee!;
   const chat = engine.state.knownChats.get(chatId)!;
   const id = newMessageId();
-  // Noted before it is sent: its echo must never be shown.
+  // Record the id before sending, so that the copy that comes back is never shown.
   engine.state.handledControlIds.add(id);
   await rememberControls(store, chatId, [id]);
   const fresh: DeviceRef[] = batch.fresh;
@@ -85,7 +85,7 @@ export async function reportUnopened(engine: Engine, run: SyncRun, chatId: strin
     batch = unopened.take(chatId);
     if (!batch) return;
     await savePauses(store, unopened);
-    await send(engine, store, chatId, batch, owner);
+    await sendReport(engine, store, chatId, batch, owner);
   } catch {
     if (batch && owner.valid()) unopened.restore(chatId, batch);
   } finally {

@@ -13,7 +13,7 @@ function changed(devices: DeviceRef[]) {
   return Object.assign(new ApiError(409, 'devices_changed', ''), { devices });
 }
 
-/** Answers with each of the lists in turn, then accepts. */
+/** Refuses each post with the next of these device lists, then accepts. */
 function run(refusals: DeviceRef[][], firstSeal?: Error) {
   const seal = vi.fn(async (_: string, __: string[], devices: DeviceRef[] = [phone]) => {
     if (firstSeal && seal.mock.calls.length === 1) throw firstSeal;
@@ -51,7 +51,7 @@ test('a device that signed out does not stop a message: the server names the oth
   expect(posted).toEqual([[], ['tablet']]);
 });
 
-test('never seals for somebody who is no member as far as we know', async () => {
+test('never seals for a user who is not a known member', async () => {
   const { result, posted } = run([[phone, stranger]]);
   await expect(result).rejects.toBeInstanceOf(NotSynced);
   expect(posted).toHaveLength(1);

@@ -1,6 +1,6 @@
 /**
- * Sends one text to every device of every member, while devices come and go. The server refuses a
- * post that misses a device and names the right ones; the text is then sealed for exactly those.
+ * Sends one text to every device of every member. If the set of devices has changed, the server
+ * refuses the post and lists the current ones, and the text is sealed again for exactly those.
  */
 import { ApiError } from '#/base/errors';
 import { E2EEError } from '#/crypto/E2EEError';
@@ -26,7 +26,10 @@ function isSameSet(a: readonly DeviceRef[] | undefined, b: readonly DeviceRef[])
   return a?.length === b.length && b.every((device) => keys.has(keyOf(device)));
 }
 
-/** Without copies the server names the devices: one that we know may have signed out. */
+/**
+ * If a known device has no session, it may have signed out. Posting no copies makes the server list
+ * the current devices.
+ */
 async function firstCopies({ enc, userIds, text, fresh }: Options<unknown>) {
   try {
     return await enc.seal(text, userIds, undefined, fresh && { fresh });
@@ -53,7 +56,7 @@ export async function sealAndSend<T>(options: Options<T>): Promise<T> {
       if (!(error instanceof ApiError && error.code === 'devices_changed' && error.devices)) {
         throw error;
       }
-      // The members changed, and we have not heard: never seal for somebody we don't know of.
+      // Our member list is outdated. Never seal for a user who is not a known member.
       if (error.devices.some(({ userId }) => !userIds.includes(userId))) throw new NotSynced();
       if (!isRegistered && isSameSet(devices, error.devices)) {
         await enc.ensureRegistered();

@@ -1,6 +1,6 @@
 /**
- * Opens the sealed copies of a pulled batch, in the order they were sent. Whatever does not open
- * keeps its sealed body and the reason, for a later try.
+ * Opens the sealed copies of a pulled batch in the order they were sent. A copy that fails keeps
+ * its sealed body and the reason, for a later retry.
  */
 import { CONTROL_MARKER, decodeControl, unseenControl } from '#/crypto/controls';
 import { E2EEError } from '#/crypto/E2EEError';

@@ -12,7 +12,7 @@ import { type FileDelivery, type FileJob, sizeProblem } from './fileJobs';
 import { keepOwnCopy } from './ownCopy';
 import { lastSeqOf } from './ownRows';
 import { isEncryptionRequired, mentionsIn, sendSealedMessage } from './postMessage';
-import { uploadFile } from './uploadFile';
+import { uploadOnce } from './uploadFile';
 
 const ATTEMPTS = 4;
 
@@ -72,7 +72,7 @@ async function attempt(engine: Engine, delivery: FileDelivery): Promise<FileOutc
   const isSealed = Boolean(before.e2ee);
   const notice = sizeProblem(job.size, isSealed);
   if (notice) return { kind: 'refused', notice };
-  await uploadFile(delivery, isSealed);
+  await uploadOnce(delivery, isSealed);
   await job.turn?.ready;
   check();
   // If the chat became encrypted during the upload, the next attempt starts over.

@@ -1,4 +1,4 @@
-/** One file on its way out, and the row that shows it from the first moment. */
+/** The record of a file that is being sent, its limits, and the row that shows it. */
 import { abortError } from '#/base/errors';
 import { E2EE_MAX_FILE } from '#/crypto/sealedFile';
 import type { SealedFile } from '#/crypto/types';
@@ -26,7 +26,7 @@ export interface FileJob extends FileOptions {
   /** Replaced by a copy when the source may vanish. */
   body: UploadBody;
   release?: OutgoingFile['release'];
-  /** Taken out when it is used: one copy is enough. */
+  /** Cleared after its first use, because one copy is enough. */
   keep?: OutgoingFile['keep'];
   readonly turn?: SendTurn;
   /** Set while a delivery runs. */
@@ -35,7 +35,7 @@ export interface FileJob extends FileOptions {
   /** What earlier attempts have done already. */
   sealed?: SealedFile;
   uploaded?: { mediaId: string; isSealed: boolean };
-  /** Stands in the outbox since its first post: the text road can send it without the file. */
+  /** Set once the sealed message is in the outbox; it can then be resent like a text. */
   posted?: UnsentMessage;
 }
 
@@ -50,7 +50,7 @@ export interface FileDelivery {
 
 export const uploadCancelled = () => abortError('upload cancelled');
 
-/** Why a file of this size can't go into the chat; nothing when it can. */
+/** The notice for a file that is empty or too large; undefined if the size is fine. */
 export function sizeProblem(size: number, isEncrypted: boolean): string | undefined {
   if (size === 0) return t('shared.file.empty');
   const limit = isEncrypted ? E2EE_MAX_FILE : MAX_UPLOAD;
@@ -100,7 +100,7 @@ export function fileRow(
   };
 }
 
-/** An address of our own for a picture or voice note that brings none, where one can be made. */
+/** Creates a local address for a picture or voice note that was given as bytes. */
 export function localPreview({ kind }: MessageRow, { body, type }: OutgoingFile) {
   if ((kind !== 'image' && kind !== 'audio') || 'uri' in body) return undefined;
   return localAddresses.create(body, type);

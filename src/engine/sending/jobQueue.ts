@@ -38,7 +38,7 @@ export function createQueue(limit: number): JobQueue {
         };
         async function start() {
           signal?.removeEventListener('abort', cancel);
-          // Whoever asked may still cancel in the same turn.
+          // Lets the caller cancel synchronously after queueing the job.
           await undefined;
           if (signal?.aborted) reject(reasonOf(signal, CANCELLED));
           else await job().then(resolve, reject);

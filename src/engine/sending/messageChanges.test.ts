@@ -23,7 +23,7 @@ async function sentMessage(isDeviceKept = false) {
   return { ...pair, message: messages(ani, chatId)[0]! };
 }
 
-test('an edit shows at once; a refused one gives way to what the server has', async () => {
+test('an edit shows at once, and a refused one is replaced by the text on the server', async () => {
   const { world } = people;
   const { ani, budi, chatId, message } = await sentMessage();
   ani.chats.edit(chatId, message.id, 'Hello there');
@@ -36,7 +36,7 @@ test('an edit shows at once; a refused one gives way to what the server has', as
   expect([messages(ani, chatId)[0]!.text, ani.notices.length]).toEqual(['Hello there', 1]);
 });
 
-test('the last of two quick edits holds, however slow the first one was', async () => {
+test('the last of two quick edits wins, however slow the first one was', async () => {
   const { world } = people;
   const { ani, budi, chatId, message } = await sentMessage();
   await world.service.control('/fault', { method: 'PATCH', path: '*', delayMs: 3000 });
@@ -97,7 +97,7 @@ test.each([
   expect(messages(device, chatId)).toMatchObject([{ id: message.id, deleted: true }]);
 });
 
-test('a deletion leaves its mark everywhere, the stored copy included', async () => {
+test('a deletion leaves a placeholder on both devices and in the store', async () => {
   const { world } = people;
   const { ani, budi, chatId, message } = await sentMessage(true);
   ani.chats.remove(chatId, [message.id], undefined, () => message.seq);
@@ -122,7 +122,7 @@ test('a change is shown though the answer to its acknowledgement got lost', asyn
   expect(messages(ani, chatId)).toMatchObject([{}, { text: 'Hi there', edited: true }]);
 });
 
-test('a refused deletion is the caller’s to tell, and the message comes back', async () => {
+test('a refused deletion is reported to the caller, and the message reappears', async () => {
   const { world } = people;
   const { ani, chatId, message } = await sentMessage();
   const refusal = { method: 'DELETE', path: '*', times: 2, status: 409, code: 'device_storage' };

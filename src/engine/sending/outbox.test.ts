@@ -16,7 +16,7 @@ const ids = (items: OutboxItem[]) => items.map(({ id }) => id);
 test('entries survive a restart, in order, until they are confirmed', async () => {
   const store = memoryMeta();
   const outbox = createOutbox(store);
-  // Not awaited: each change must see what the one before it has written.
+  // Not awaited, to check that each change sees what the previous one wrote.
   void outbox.add(item('a'));
   void outbox.add(item('b', { chatId: 'c2' }));
   void outbox.add(item('c'));
@@ -34,7 +34,7 @@ test('entries survive a restart, in order, until they are confirmed', async () =
   expect(store.json('outbox')).toBeNull();
 });
 
-test('an outbox that takes the place of another loses nothing of what that one began', async () => {
+test('a new outbox waits for the pending changes of the one it replaces', async () => {
   const store = memoryMeta();
   const adding = createOutbox(store).add(item('a'));
   await createOutbox(store).add(item('b'));
@@ -42,7 +42,7 @@ test('an outbox that takes the place of another loses nothing of what that one b
   expect(ids(await createOutbox(store).list())).toEqual(['a', 'b']);
 });
 
-test('what changes nothing writes nothing', async () => {
+test('a change without effect does not write to the store', async () => {
   const store = memoryMeta({ outbox: [item('a', { afterSeq: 3, rejected: true })] });
   const outbox = createOutbox(store);
   await outbox.reject('a');
@@ -54,7 +54,7 @@ test('what changes nothing writes nothing', async () => {
   expect(store.writes).toBe(0);
 });
 
-test('a message handed over twice is kept once; another one under its id is a conflict', async () => {
+test('keeping a message twice stores it once; another message with its id is a conflict', async () => {
   const store = memoryMeta();
   const outbox = createOutbox(store);
   const keep = (entry: OutboxItem) => outbox.keep(entry, () => {});
@@ -83,7 +83,7 @@ test.each(['{}', '[1]', 'no json'])(
   },
 );
 
-test('an entry is shown as a message that waits', () => {
+test('an outbox entry is shown as a failed message', () => {
   expect(outboxMessage(item('a', { replyTo: 'm0', forwarded: true, afterSeq: 4 }))).toMatchObject({
     id: 'a',
     from: 'me',

@@ -1,6 +1,6 @@
 /**
- * Messages that the server has not confirmed, kept over restarts. A message is in here before it is
- * first sent and leaves only when it is known to have arrived, or when the user gives it up.
+ * Messages that the server has not confirmed, kept across restarts. A message is added before its
+ * first post, and removed only when it is known to have arrived or the user discards it.
  */
 import { decodeFilePayload } from '#/crypto/filePayload';
 import { createStoredList, isRecord, type Meta } from '#/engine/device/storedList';
@@ -11,7 +11,7 @@ import { dayLabel, hhmm } from '#/model/messages/dayLabels';
 import type { MessageRow } from '#/model/records';
 import { fileContent } from './fileJobs';
 
-/** The unsent operations of spaces lie in an outbox of their own. */
+/** The key of the separate outbox for unsent space operations. */
 export const SPACE_OUTBOX = 'space-outbox';
 
 const isSameMessage = (a: OutboxItem, b: OutboxItem) =>

@@ -1,7 +1,7 @@
 /**
- * Keeps the sender's own copy of an accepted message where the chat keeps its history on devices.
- * Of an encrypted one this copy is the only one that can be read, so it is kept in any case: right
- * after encryption was turned on, the chat's history still lies with the server.
+ * Stores the sender's own copy of an accepted message in device-kept chats. The copy of a sealed
+ * message is always stored, even before the chat has switched to device storage, because it is the
+ * only one that this device can read.
  */
 import type { Check } from '#/crypto/types';
 import { storeFailed } from '#/engine/chatErrors';
@@ -15,7 +15,7 @@ import type { KeptMessage } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 import { withRows } from '#/store/withRows';
 
-/** Nothing is written of what was removed or cleared meanwhile, here or for everybody. */
+/** Skips the write if the message was removed or cleared meanwhile, locally or for everyone. */
 const unlessRemoved = <T>(
   { state }: Engine,
   store: LocalStore,
@@ -32,8 +32,9 @@ const unlessRemoved = <T>(
   });
 
 /**
- * When the answer to an earlier try got lost, the message may have been pulled since: as a blank, on
- * which others have reacted, or in full, and then what stands here is newer than the answer.
+ * If the answer to an earlier attempt got lost, the message may have been pulled since. A readable
+ * stored copy is newer than the answer and is kept. An unreadable one is replaced, but keeps its
+ * reactions.
  */
 async function putOwn(store: LocalStore, message: KeptMessage): Promise<KeptMessage> {
   const { id, seq, conversationId } = message;
@@ -76,13 +77,13 @@ async function keep(
   const { state } = engine;
   const preview = state.devicePreviews.get(chatId);
   if (!preview || preview.seq <= own.seq) state.devicePreviews.set(chatId, own);
-  // Spares the next pull, which would bring the message back without its text.
+  // Skips this message in the next pull, which would return it without its text.
   if (own.seq === fetched + 1 && (state.fetchedSeq.get(chatId) ?? 0) < own.seq) {
     setFetched(engine, store, chatId, own.seq);
   }
   state.loadedRev.delete(chatId);
 }
 
-/** A store that fails is a passing trouble: the next attempt finds the message accepted. */
+/** A store failure is retried: the next attempt posts the same id and gets the same answer. */
 export const keepOwnCopy = (...args: Parameters<typeof keep>): Promise<void> =>
   keep(...args).catch(storeFailed);

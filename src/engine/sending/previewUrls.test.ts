@@ -13,7 +13,7 @@ function previews() {
   return { urls, revoked, send };
 }
 
-test('keeps the newest twenty that were sent, and never counts those on their way', () => {
+test('keeps the twenty newest sent previews, and all that are still being sent', () => {
   const { urls, send } = previews();
   urls.add('c1', 'sending', 'url', 100 * MB);
   for (let n = 1; n <= 20; n++) expect(send(`m${n}`, 1)).toEqual([]);

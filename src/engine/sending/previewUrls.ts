@@ -4,8 +4,8 @@
  */
 import { localAddresses } from '#/platform/localAddresses';
 
-const KEPT = 20;
-const KEPT_BYTES = 40 * 1024 * 1024;
+const PREVIEWS_KEPT = 20;
+const PREVIEW_BYTES_KEPT = 40 * 1024 * 1024;
 
 export interface PreviewRef {
   chatId: string;
@@ -21,7 +21,9 @@ interface Preview {
 
 export interface PreviewUrls {
   add(chatId: string, id: string, url: string, size: number): void;
-  /** Gives the previews that must go now; the caller takes them from their rows and releases them. */
+  /**
+   * Marks the file as sent. Returns the previews over the limits, which the caller must release.
+   */
   sent(id: string): PreviewRef[];
   release(id: string): void;
   releaseChat(chatId: string): void;
@@ -32,7 +34,7 @@ function revokeUrl(url: string) {
   try {
     localAddresses.release(url);
   } catch {
-    // Some platforms make none, and then can't take one back.
+    // Not every platform can release an address, and a leftover one is harmless.
   }
 }
 
@@ -60,7 +62,7 @@ export function createPreviewUrls(revoke: (url: string) => void = revokeUrl): Pr
       let bytes = sent.reduce((sum, [, { size }]) => sum + size, 0);
       const surplus: PreviewRef[] = [];
       for (const [oldest, { chatId, size }] of sent) {
-        if (oldest === id || (count <= KEPT && bytes <= KEPT_BYTES)) break;
+        if (oldest === id || (count <= PREVIEWS_KEPT && bytes <= PREVIEW_BYTES_KEPT)) break;
         surplus.push({ chatId, id: oldest });
         count -= 1;
         bytes -= size;

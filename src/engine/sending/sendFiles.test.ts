@@ -88,7 +88,7 @@ test('files of one album are posted in the order they were given', async () => {
   expect(files(budi, chatId).map(({ fileName }) => fileName)).toEqual(names);
 });
 
-test('an upload that no longer fits the chat is made again, sealed', async () => {
+test('a plain upload is repeated sealed if the chat became encrypted meanwhile', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
   const busy = { method: 'POST', path: '*/messages', times: 2, status: 429, retryAfter: 10 };
@@ -135,7 +135,7 @@ test('limits depend on the chat', () => {
   ]);
 });
 
-test('a source that is gone is told once, and the file can still be sent again', async () => {
+test('a missing source is reported once, and the file can still be retried', async () => {
   const { world } = people;
   const { ani, chatId } = await people.pair();
   await world.service.control('/fault', { path: '*/media', status: 400 });
@@ -148,7 +148,7 @@ test('a source that is gone is told once, and the file can still be sent again',
   expect([files(ani, chatId)[0]!.status, ani.notices.length]).toEqual(['sent', 1]);
 });
 
-test('a source that goes right after the upload does not make the sent message fail', async () => {
+test('a source that disappears after the upload does not make the sent message fail', async () => {
   const { world, during } = people;
   const { ani, chatId } = await people.pair();
   await during(ani.chats.enableE2EE(chatId));

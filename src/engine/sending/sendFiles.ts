@@ -119,8 +119,8 @@ function sendFile(
   const { engine } = files;
   const isEncrypted = Boolean(engine.state.knownChats.get(chatId)?.e2ee);
   const problem = captionProblem(caption) ?? sizeProblem(file.size, isEncrypted);
-  if (problem) {
-    engine.notice(problem);
+  if (problem || !engine.input.enabled) {
+    if (problem) engine.notice(problem);
     file.release?.();
     return false;
   }

@@ -1,8 +1,8 @@
-/** Turns: the files of one album upload side by side, but are posted in the order they were given. */
+/** The files of an album upload in parallel, but take turns to post in their original order. */
 export interface SendTurn {
   /** Settles when the turn before has ended. */
   ready: Promise<void>;
-  /** Ends this turn; more than once does no harm. */
+  /** Ends this turn. Calling it again has no effect. */
   done(): void;
 }
 

@@ -40,7 +40,7 @@ async function uploadSealed(delivery: FileDelivery) {
 }
 
 /** Does nothing if an earlier attempt has uploaded the file in the same form. */
-export async function uploadFile(delivery: FileDelivery, isSealed: boolean): Promise<void> {
+export async function uploadOnce(delivery: FileDelivery, isSealed: boolean): Promise<void> {
   const { job } = delivery;
   if (job.uploaded?.isSealed === isSealed) return;
   job.uploaded = undefined;

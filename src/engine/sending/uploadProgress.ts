@@ -1,52 +1,47 @@
-/** How far each running upload of the app is, by message id. Listeners hear of whole percents. */
-import { useCallback, useSyncExternalStore } from 'react';
-import { createListeners, type Off } from '#/base/listeners';
+/** The progress of all running uploads, in whole percent, by message id. */
+import { createStore, useStorePart } from '#/base/store';
 
-interface Progress {
-  sent: number;
-  total: number;
-}
+/** Null until the size is known. */
+type Percent = number | null;
 
-const uploads = new Map<string, Progress>();
-const changes = createListeners<[id: string]>();
+const uploads = createStore<ReadonlyMap<string, Percent>>(new Map());
 
-/** Null before the size is known. */
-function percentOf({ sent, total }: Progress): number | null {
+function percentOf(sent: number, total: number): Percent {
   if (total <= 0) return null;
   return Math.min(100, Math.max(0, Math.floor((sent / total) * 100)));
 }
 
-/** Nothing when no upload of this message runs. */
-function get(id: string): number | null | undefined {
-  const progress = uploads.get(id);
-  return progress && percentOf(progress);
-}
+/** Undefined if no upload of this message is running. */
+const get = (id: string) => uploads.get().get(id);
 
-function set(id: string, progress: Progress | undefined) {
-  const before = get(id);
-  if (progress) uploads.set(id, progress);
-  else uploads.delete(id);
-  if (get(id) !== before) changes.notify(id);
+function set(id: string, percent: Percent | undefined) {
+  if (get(id) === percent) return;
+  const next = new Map(uploads.get());
+  if (percent === undefined) next.delete(id);
+  else next.set(id, percent);
+  uploads.set(next);
 }
 
 export const uploadProgress = {
   get,
-  start: (id: string) => set(id, { sent: 0, total: 0 }),
+  start: (id: string) => set(id, null),
   report(id: string, sent: number, total: number) {
-    if (uploads.has(id)) set(id, { sent, total });
+    if (uploads.get().has(id)) set(id, percentOf(sent, total));
   },
   end: (id: string) => set(id, undefined),
-  /** Leaving the server now would lose an upload. */
+  /** Switching servers now would lose an upload. */
   get busy() {
-    return uploads.size > 0;
+    return uploads.get().size > 0;
   },
-  subscribe: (id: string, listener: () => void): Off =>
-    changes.subscribe((changed) => {
-      if (changed === id) listener();
-    }),
+  /** Notifies only when the percentage of this upload changes. */
+  subscribe(id: string, listener: () => void) {
+    let last = get(id);
+    return uploads.subscribe(() => {
+      if (get(id) === last) return;
+      last = get(id);
+      listener();
+    });
+  },
 };
 
-export function useUploadProgress(id: string): number | null | undefined {
-  const subscribe = useCallback((notify: () => void) => uploadProgress.subscribe(id, notify), [id]);
-  return useSyncExternalStore(subscribe, () => uploadProgress.get(id));
-}
+export const useUploadProgress = (id: string) => useStorePart(uploads, (all) => all.get(id));

@@ -1,7 +1,6 @@
 /**
- * What stands on screen before the server was asked: the chat list as the last pass saved it, the
- * stored history of the open chat, and the user's unsent messages. A pass that has shown its rows
- * is never overwritten from here.
+ * What is shown before the server answers: the saved chat list, the open chat's stored history and
+ * the user's unsent messages. It never overwrites rows that a pass has published.
  */
 import { sleep } from '#/base/retry';
 import { loadGone, markGone } from '#/engine/device/goneHere';
@@ -20,19 +19,20 @@ import { SAVED_LIST } from './savedList';
 export const SAVED_REMOVED = 'removedConversations';
 export const SAVED_CLEARED = 'clearedActivity';
 
-/** More than any screen shows of the list. */
+/** More rows than fit on any screen. */
 const FIRST_SCREEN = 30;
 const DRAWN_WITHIN_MS = 50;
 const OPEN_CHAT_MESSAGES = 100;
 const PREVIEWS_WITHIN_MS = 1500;
 
-const isOver = (run: SyncRun) => run.signal.aborted || run.live;
+const isSuperseded = (run: SyncRun) => run.signal.aborted || run.live;
 
 async function readSaved<T>(store: LocalStore, key: string): Promise<T | undefined> {
-  const text = await store.getMeta(key).catch(() => null);
   try {
+    const text = await store.getMeta(key);
     return text ? (JSON.parse(text) as T) : undefined;
   } catch {
+    // The first pass supplies the list if the saved one is unreadable.
     return undefined;
   }
 }
@@ -57,13 +57,13 @@ async function restoreCleared(engine: Engine, run: SyncRun, store: LocalStore) {
 export async function showKept(engine: Engine, run: SyncRun): Promise<void> {
   const store = engine.input.local;
   const listed = run.restoredList;
-  if (!store || !listed || isOver(run)) return;
+  if (!store || !listed || isSuperseded(run)) return;
   const { removedChats, devicePreviews } = engine.state;
   const ids = new Set(listed.map(({ id }) => id));
   const removed = [...removedChats.values()].filter(({ id }) => !ids.has(id));
   const chats = [...listed, ...removed];
   const view = await keptView(store, chats, engine.input.activeId, OPEN_CHAT_MESSAGES);
-  if (isOver(run)) return;
+  if (isSuperseded(run)) return;
   for (const chat of view.list.slice(listed.length)) {
     if (chat.last && !removedChats.get(chat.id)?.last) devicePreviews.set(chat.id, chat.last);
   }
@@ -71,7 +71,7 @@ export async function showKept(engine: Engine, run: SyncRun): Promise<void> {
 }
 
 async function paint(engine: Engine, run: SyncRun, saved: Conversation[]) {
-  // Every chat costs reads of the store: the top of a long list doesn't wait for the rest.
+  // Every chat needs store reads, so the top of a long list is shown without waiting for the rest.
   const { activeId } = engine.input;
   const top = saved.filter((chat, at) => at < FIRST_SCREEN || chat.pinned || chat.id === activeId);
   if (top.length < saved.length) {
@@ -86,8 +86,8 @@ async function paintChats(engine: Engine, run: SyncRun, saved: Conversation[]) {
   const { state, input } = engine;
   const store = input.local;
   const chats = await run.pins.apply(store ?? null, saved);
-  if (store) await loadGone(store, chats, state.goneLists).catch(() => {});
-  if (isOver(run)) return;
+  if (store) await loadGone(store, chats, state.goneLists);
+  if (isSuperseded(run)) return;
   const list = chats.map((chat) => markGone(chat, state.goneLists));
   state.restoredLastSeq = new Map(list.map(({ id, lastSeq }) => [id, lastSeq]));
   run.restoredList = list;
@@ -102,10 +102,10 @@ async function paintChats(engine: Engine, run: SyncRun, saved: Conversation[]) {
   );
   const isShown = store ? await Promise.race([kept, late]) : false;
   timer.abort();
-  if (!isShown && !isOver(run)) publish(engine, run, list);
+  if (!isShown && !isSuperseded(run)) publish(engine, run, list);
 }
 
-/** Never fails: a store that can't be read only means a later first sight. */
+/** If the store can't be read, the rows appear with the first pass instead. */
 export async function paintFirst(engine: Engine, run: SyncRun): Promise<void> {
   const store = engine.input.local;
   const [, saved] = await Promise.all([
@@ -114,8 +114,8 @@ export async function paintFirst(engine: Engine, run: SyncRun): Promise<void> {
     store && restoreRemoved(engine, run, store),
     store && restoreCleared(engine, run, store),
   ]);
-  if (!Array.isArray(saved) || isOver(run)) return;
-  await paint(engine, run, saved).catch(() => {});
+  if (!Array.isArray(saved) || isSuperseded(run)) return;
+  await paint(engine, run, saved);
 }
 
 function withUnsent(engine: Engine, items: OutboxItem[]) {
@@ -130,7 +130,7 @@ function withUnsent(engine: Engine, items: OutboxItem[]) {
   );
 }
 
-/** Unsent messages stand in their chats again and are tried once more. */
+/** Shows the outbox's messages in their chats and schedules their resend. */
 export async function restoreUnsent(engine: Engine, run: SyncRun): Promise<void> {
   run.isOutboxUnread = false;
   const items = await engine.queues.outbox?.list().catch(() => {

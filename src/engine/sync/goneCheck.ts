@@ -1,6 +1,6 @@
 /**
- * Asks the server which chats this user lost, and forgets them here. Each loss is applied once,
- * however often the server tells of it.
+ * Asks the server which chats the user has lost access to, and removes them from this device. Each
+ * loss is applied once, even if the server reports it again.
  */
 import { ApiError, isAbortError } from '#/base/errors';
 import { forgetChat } from '#/engine/device/forgetChat';
@@ -32,7 +32,7 @@ async function check(engine: Engine, work: AccountWork) {
   }
 }
 
-/** Never fails: what went wrong is tried again with the next pass. */
+/** Never rejects: after a failure the next pass tries again. */
 export async function applyGone(engine: Engine, run: SyncRun): Promise<void> {
   if (running.has(run)) return;
   const work = engine.captureAccountWork();

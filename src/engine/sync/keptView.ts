@@ -1,9 +1,7 @@
 /**
- * The chat list as the device knows it: where the server has no last message to show, or only a
- * sealed one, the newest stored message takes its place.
- *
- * The records made here are remembered, so that the same chat with the same message is the same
- * object in the next pass and its row is not drawn again.
+ * Previews from the store: if the server has no last message for a chat, or only a sealed one, the
+ * newest stored message is shown instead. Results are cached, so that an unchanged chat stays the
+ * same object and its row is not rendered again.
  */
 
 import { newestStored } from '#/engine/device/goneHere';
@@ -17,7 +15,7 @@ const onlyHere = new WeakMap<KeptMessage, KeptMessage>();
 export const isDeviceKept = (chat: Conversation | undefined) =>
   chat?.settings?.effective.storage === 'device';
 
-/** A hidden control message is the chat's last one: nothing to show. */
+/** Whether the message is a hidden control message, which must not be shown as a preview. */
 export const isQuiet = (message: KeptMessage | undefined) =>
   message?.silent === true && message.enc === true;
 
@@ -50,7 +48,7 @@ export function devicePreview(chat: Conversation, stored: KeptMessage | undefine
   return withLastShown(chat, isLeftOver ? markedOnlyHere(stored) : stored);
 }
 
-/** A last message that was not opened yet gives the chat its place in the list, but no text. */
+/** A last message that is still sealed sets the chat's position in the list, but shows no text. */
 export function withoutSealed(chat: Conversation): Conversation {
   const last = chat.last;
   const isSealed = last?.enc && !last.secure;
@@ -60,6 +58,7 @@ export function withoutSealed(chat: Conversation): Conversation {
 async function keptChat(store: LocalStore, chat: Conversation): Promise<Conversation> {
   const last = chat.last;
   if (!isDeviceKept(chat) || (last && !chat.e2ee && !last.goneHere)) return chat;
+  // If the store fails, the chat is listed without a preview until the first pass.
   const stored = await newestStored(store, chat.id).catch(() => undefined);
   if (isQuiet(last)) return withLastShown(chat, stored);
   if (last?.goneHere) return stored ? withLastShown(chat, stored) : chat;
@@ -80,6 +79,7 @@ export async function keptView(
   const open = chats.find(({ id }) => id === openId);
   const [list, messages] = await Promise.all([
     Promise.all(chats.map((chat) => keptChat(store, chat))),
+    // The first pass reads the open chat again, and handles a store that fails.
     open && isDeviceKept(open) ? store.list(open.id, limit).catch(() => []) : undefined,
   ]);
   return open && messages ? { list, history: { id: open.id, messages } } : { list };

@@ -37,7 +37,7 @@ test.each<[string, Partial<ListRequest>, boolean]>([
   expect(full).toHaveBeenCalledTimes(isWhole ? 1 : 0);
 });
 
-test('asks for nothing when nothing changed, and gives the very same memo', async () => {
+test('sends no request and returns the same memo when nothing changed', async () => {
   const { result, full, one } = ask({});
   expect(await result).toBe(memo);
   expect([full, one].map((call) => call.mock.calls.length)).toEqual([0, 0]);
@@ -53,7 +53,7 @@ test('a changed chat moves up, one that is gone leaves, the others stay the same
   expect(at).toBe(0);
 });
 
-test('a failed single read is repaired by a whole one, unless the server asked to wait', async () => {
+test('a failed single read falls back to the whole list, unless there is a Retry-After', async () => {
   const failing = (error: Error) => ({ ids: ['a'], one: () => Promise.reject(error) });
   const repaired = ask(failing(new NetworkError()));
   expect((await repaired.result).raw).toHaveLength(1);

@@ -1,6 +1,6 @@
 /**
- * Reads the conversation list as sparingly as it may: nothing when nothing changed, single chats
- * when few did, and the whole list once a minute, after a failure, or when asked.
+ * Reads the conversation list with as few requests as possible: none if nothing changed, single
+ * chats if few did, and the whole list once a minute, after a failure, or on request.
  */
 import { serverRetryAt } from '#/base/retry';
 import type { Conversation } from '#/model/records';
@@ -45,7 +45,7 @@ export function mergeChanged(
   return [...others, ...read].sort((a, b) => activityOf(b) - activityOf(a));
 }
 
-/** The very same memo when there was nothing to read. */
+/** Returns the same memo object if there was nothing to read. */
 export async function readList(request: ListRequest): Promise<ListMemo> {
   const { memo, ids, needFull, now } = request;
   const whole = async () => ({ raw: await request.full(), at: now });

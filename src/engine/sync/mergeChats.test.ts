@@ -55,7 +55,7 @@ test('unchanged chats keep their row objects, an equal new record included', () 
   expect(merge(first, chat(4))[0]).not.toBe(first[0]);
 });
 
-test('unsent messages stay behind what they were written after', () => {
+test('unsent messages keep their position after the message they followed', () => {
   const rows = withUnsent(merge([], chat(10)), unsent('placed', 10), unsent('new'));
   const later = merge(rows, chat(12), [message(10), message(11), message(12)]);
   expect(ids(later)).toEqual(['m10', 'placed', 'm11', 'm12', 'new']);

@@ -1,7 +1,7 @@
 /**
- * Makes the rows on screen from the server's conversations, without losing what only the rows know:
- * messages still being sent, local previews of sent media, older pages already read.
- * A row whose conversation is the same object as last time stays the same object.
+ * Builds the rows from the server's conversations, keeping what only the rows have: unsent
+ * messages, local previews of sent media, and older pages. A row stays the same object as long as
+ * its conversation does.
  */
 import { unseenControl } from '#/crypto/controls';
 import { exitKnown } from '#/engine/device/removedChats';
@@ -22,14 +22,20 @@ import { isSame } from './sameRecord';
 
 interface Source {
   chat: Conversation;
-  /** Labels such as "Today" hold for one day, presence for one connection. */
+  /**
+   * Changes with the day and with each stream connection, which invalidate day labels and presence.
+   */
   epoch: string;
 }
 
-/** What each row on screen was made of. Rows that anybody changed since are not in it. */
+/**
+ * What each row was built from. A row that was changed elsewhere has no entry, so it is rebuilt.
+ */
 const sources = new WeakMap<ChatRow, Source>();
 
-/** Changes a row by something that the server's record does not tell; the next merge keeps it. */
+/**
+ * Changes a field that doesn't come from the server's record, so that the next merge keeps the row.
+ */
 export function markRow(row: ChatRow, change: (row: ChatRow) => ChatRow): ChatRow {
   const next = change(row);
   const source = sources.get(row);
@@ -117,13 +123,13 @@ function mergedRow(
       : message,
   );
   const before = old?.live ? withMessages(old, messages) : undefined;
-  // Its own record is another one than it was when the user was away.
+  // The user may have rejoined, so the marks of a removed group are dropped.
   const { removed: _, exitId: __, ...row } = toChat(chat, meId, before);
   if (history) return withPreviewTime(withHistory(row, chat, meId, history, messages));
   return withPreviewTime(before ? withLastMessage(row, chat, meId) : row);
 }
 
-/** Mostly the next row is the wanted one: a new message moves one chat and leaves the others. */
+/** Finds rows by id. It tries the next row first, because a new message moves only one chat. */
 function rowFinder(rows: readonly ChatRow[]) {
   let next = 0;
   let byId: Map<string, ChatRow> | undefined;
@@ -185,7 +191,7 @@ export function mergeKeepingRemoved(
   return merged;
 }
 
-/** Stored messages in a row that has not been read from the server yet. */
+/** Adds stored messages to a row whose history no pass has loaded yet. */
 export function withStored(
   row: ChatRow,
   stored: readonly KeptMessage[],
@@ -206,7 +212,7 @@ export function withStored(
   return withMessages(row, inOrder([...loaded, ...others]));
 }
 
-/** Takes a message out that was removed on this device. */
+/** Removes a message that the user deleted on this device only. */
 export function withoutLocalMessage(
   row: ChatRow,
   id: string,

@@ -38,7 +38,7 @@ test('a new device lists its chats before it has pulled them', async () => {
   );
   expect(early.every(({ unread }) => unread === 1)).toBe(true);
 
-  // What the user does meanwhile stays, and an opened chat is read in the end.
+  // Changes that the user makes during the pull are kept, and the opened chat gets loaded.
   const [opened, pinned] = [early[30]!.id, early[35]!.id];
   ani.open(opened);
   await during(ani.chats.setPinned(pinned, true));
@@ -56,7 +56,7 @@ test('a new device lists its chats before it has pulled them', async () => {
   expect(ani.incoming).toEqual([]);
 });
 
-test('a sealed message shows only once it is open, but gives its chat the place', async () => {
+test('a sealed message moves its chat up at once, but shows only after it is opened', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
   await during(ani.chats.enableE2EE(chatId));

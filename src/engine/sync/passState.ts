@@ -1,4 +1,4 @@
-/** What one pass hands from step to step. */
+/** The state that the steps of one pass share. */
 
 import type { ChatHistory } from '#/engine/queues.types';
 import type { Engine } from '#/engine/types';

@@ -1,6 +1,6 @@
 /**
- * The steps of a pass that keep groups the user is no longer in: noting them, asking how the user
- * left, and looking after what the device still holds of them.
+ * The steps of a pass for groups that the user is no longer in: recording them, fetching their exit
+ * notice, and maintaining their stored messages.
  */
 import { ApiError } from '#/base/errors';
 import { pruneIfDue } from '#/engine/device/expiry';
@@ -18,7 +18,9 @@ import type { SyncRun } from './runState';
 export async function setRemoved(engine: Engine, removed: Map<string, Conversation>) {
   engine.state.removedChats = removed;
   const text = removed.size > 0 ? JSON.stringify([...removed.values()]) : null;
-  await engine.input.local?.setMeta(SAVED_REMOVED, text).catch(() => {});
+  await engine.input.local?.setMeta(SAVED_REMOVED, text).catch(() => {
+    // The groups stay in memory, and their next change saves them again.
+  });
 }
 
 export function keepRemovedGroups(pass: Pass) {
@@ -51,7 +53,7 @@ function asLastMessage(chat: Conversation, notice: ExitNotice): KeptMessage | un
   return { id, body, createdAt, seq, senderId, conversationId: chat.id, kind: 'system' };
 }
 
-/** Once per run for each group, unless the answer got lost. */
+/** Asks once per run for each group; only a transient failure allows another request. */
 async function askExit(engine: Engine, run: SyncRun, chat: Conversation, notify: boolean) {
   if (run.exitAsked.has(chat.id)) return;
   run.exitAsked.add(chat.id);

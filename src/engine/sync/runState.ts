@@ -19,7 +19,7 @@ export interface SyncRun {
   readonly readSender: ReadSender;
   readonly pins: E2eePinCache;
   readonly savedList: SavedList;
-  /** Settled once the saved list has had its chance: a pass never comes before it. */
+  /** Resolves when the saved list was shown or found missing. The first pass waits for it. */
   firstPaint: Promise<void>;
   /** The first pass has shown its rows. */
   live: boolean;
@@ -27,13 +27,13 @@ export interface SyncRun {
   failures: number;
   /** The event stream is ready. */
   streaming: boolean;
-  /** How often it became ready: what rows know of presence holds for one connection. */
+  /** How often the stream became ready. Presence in the rows is only valid for one connection. */
   connections: number;
 
   needFull: boolean;
   changedIds: Set<string>;
   listMemo?: ListMemo;
-  /** The memo's list with its pins, and what stands for it: the same objects where nothing changed. */
+  /** The last list with encryption pins applied, and its version that reuses unchanged objects. */
   listSeen?: { pinned: Conversation[]; list: Conversation[] };
   /** The list as it was saved, until the first pass. */
   restoredList?: Conversation[];
@@ -58,7 +58,7 @@ export interface SyncRun {
   readsToSend: Map<string, number>;
   /** Accepted by the server since the last pass began: its list may not show them yet. */
   readsConfirmed: Map<string, number>;
-  /** The read queue that the two above belong to. */
+  /** The read queue that `readsToSend` and `readsConfirmed` belong to. */
   queueSeen: ReadQueue;
   lastPassOpenId?: string;
   reportInFlight: boolean;
@@ -67,7 +67,7 @@ export interface SyncRun {
 
 export const today = () => new Date().toDateString();
 
-/** A chat that could not be pulled, or not with everything that belongs to it. */
+/** The back-off of a chat whose messages or attachments could not be pulled. */
 export interface DeviceFailure {
   /** Consecutive failures. */
   count: number;

@@ -1,6 +1,6 @@
 /**
- * Equality of plain records by content, so that an equal new one can give way to the old object.
- * A member that is undefined counts as absent.
+ * Compares plain records by content, so that an old object can be reused in place of an equal new
+ * one. A field that is undefined counts as absent.
  */
 export function isSame(a: unknown, b: unknown): boolean {
   if (a === b) return true;

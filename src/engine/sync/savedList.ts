@@ -33,7 +33,9 @@ export function createSavedList(): SavedList {
     const { store, list } = waiting;
     waiting = undefined;
     notBefore = Date.now() + list.length * PAUSE_PER_CHAT_MS;
-    store.setMeta(SAVED_LIST, `[${list.map(textOf).join(',')}]`).catch(() => {});
+    store.setMeta(SAVED_LIST, `[${list.map(textOf).join(',')}]`).catch(() => {
+      // The saved list only speeds up the next start, and the next change saves it again.
+    });
   }
 
   return {

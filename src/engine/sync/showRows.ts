@@ -1,6 +1,6 @@
 /**
- * The last step of a pass: tells of new messages and puts everything on screen. What was read
- * before the user changed something is never shown: the next pass, right after, reads it again.
+ * The last step of a pass: announces new messages and publishes the rows. If the user changed
+ * something during the pass, publishing is left to the next pass, which follows at once.
  */
 import { unseenControl } from '#/crypto/controls';
 import { markGone } from '#/engine/device/goneHere';
@@ -18,7 +18,7 @@ const POLLING_MS = 3_000;
 const RELOAD_MS = 5_000;
 const AFTER_EDIT_MS = 300;
 
-function isNews(
+function isIncoming(
   pass: Pass,
   chat: Conversation,
   last: KeptMessage | undefined,
@@ -26,7 +26,7 @@ function isNews(
   const { input, state } = pass.engine;
   const seen = state.seenLastSeq.get(chat.id);
   if (!pass.run.live || seen === undefined || chat.lastSeq <= seen || !last) return false;
-  // What the chat shows is older than its newest message when that is a hidden one.
+  // If the newest message is a hidden one, `last` is an older message that was already announced.
   if (last.seq <= seen) return false;
   if (isHidden(pass, last) || unseenControl(last) || last.sealedErr === 'unsealed') return false;
   const isMessage = last.kind !== 'system' && last.kind !== 'op' && chat.kind !== 'space';
@@ -46,18 +46,18 @@ function shownChat(pass: Pass, chat: Conversation): Conversation {
     : devicePreview(marked, preview);
 }
 
-function tellNews(pass: Pass, shown: Conversation[]) {
+function announceIncoming(pass: Pass, shown: Conversation[]) {
   const { input, state, parts } = pass.engine;
   pass.list.forEach((chat, at) => {
     const conversation = shown[at]!;
     const message = chat.last ?? conversation.last;
-    const isNew = isNews(pass, chat, message);
+    const isNew = isIncoming(pass, chat, message);
     const seen = state.seenLastSeq.get(chat.id) ?? 0;
     // The stored message that the chat shows may be newer than the list.
-    const told = isNew ? message.seq : 0;
-    state.seenLastSeq.set(chat.id, Math.max(seen, told, chat.lastSeq));
+    const announced = isNew ? message.seq : 0;
+    state.seenLastSeq.set(chat.id, Math.max(seen, announced, chat.lastSeq));
     if (!isNew) return;
-    parts.typing.note(chat.id, message.senderId, false);
+    parts.typing.noteTyping(chat.id, message.senderId, false);
     input.onIncoming?.({ chatId: chat.id, message, conversation });
   });
 }
@@ -71,11 +71,15 @@ function noteNewDay({ engine, run }: Pass) {
 
 async function goLive({ engine, run, known }: Pass) {
   run.live = true;
-  await engine.queues.outbox?.place((id) => known.get(id)?.lastSeq).catch(() => {});
+  await engine.queues.outbox
+    ?.place((id) => known.get(id)?.lastSeq)
+    .catch(() => {
+      // Entries without a position are shown at the end of their chat.
+    });
   void restoreUnsent(engine, run);
 }
 
-/** Rows made of what was read before the user's change would undo it for a moment. */
+/** Publishing data that was read before the user's change would briefly undo that change. */
 function leaveForNextPass(pass: Pass) {
   const { engine, run, history } = pass;
   run.publishPending = true;
@@ -88,7 +92,7 @@ function leaveForNextPass(pass: Pass) {
 export async function showRows(pass: Pass): Promise<void> {
   const { engine, run, list, history } = pass;
   const { state, input } = engine;
-  // A saved list gives way in any case: whatever was read is newer.
+  // The first pass always replaces the saved list, because whatever it read is newer.
   const isOverSaved = !run.live && run.restoredList !== undefined;
   const isOutdated = !isOverSaved && state.localEdits !== pass.editsAtStart;
   if (isOutdated && !run.publishPending) {
@@ -97,14 +101,15 @@ export async function showRows(pass: Pass): Promise<void> {
   }
   run.publishPending = false;
   const shown = list.map((chat) => shownChat(pass, chat));
-  tellNews(pass, shown);
+  announceIncoming(pass, shown);
   noteNewDay(pass);
   const isNewList = list !== run.lastPublished || !run.live;
-  // A change that the server did not take leaves the list as it was, but not the row.
+  // If the server refused a local change, the list is unchanged but the row must be restored.
   const isEdited = pass.isWholeRead && state.localEdits !== run.editsShown;
   if (isNewList || isEdited || history || pass.forced || pass.removedChanged) {
     publish(engine, run, shown, history);
-    // Shown all the same, or a busy user would see nothing new: what it misses is read again.
+    // A pass is never skipped twice, or a busy user would see nothing new. Missed changes are
+    // reread.
     run.editsShown = pass.editsAtStart;
     if (isOutdated && history) state.loadedRev.delete(history.id);
   }

@@ -13,7 +13,9 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** Streams that live `lifeMs` and end as told; gives the seconds at which each was opened. */
+/**
+ * Fakes streams that last `lifeMs` and then end with `end`. Records when each opens, in seconds.
+ */
 function open(lifeMs: number, end: () => Promise<void> = async () => {}) {
   const startedAt = Date.now();
   const opened: number[] = [];
@@ -40,8 +42,18 @@ function open(lifeMs: number, end: () => Promise<void> = async () => {}) {
 
 test.each<[string, number, () => Promise<void>, number[]]>([
   ['long streams are opened again at once', 40_000, async () => {}, [0, 41.5, 83, 124.5]],
-  ['short ones later and later', 10_000, async () => {}, [0, 12, 26, 44, 70, 112, 182]],
-  ['a refusal ends it for ten minutes', 0, () => Promise.reject(new ApiError(403, '', '')), [0]],
+  [
+    'short streams are reopened with a growing delay',
+    10_000,
+    async () => {},
+    [0, 12, 26, 44, 70, 112, 182],
+  ],
+  [
+    'after a refusal no stream is opened for ten minutes',
+    0,
+    () => Promise.reject(new ApiError(403, '', '')),
+    [0],
+  ],
   ['no connection', 0, () => Promise.reject(new NetworkError()), [0, 2, 6, 14, 30, 62, 122, 182]],
 ])('%s', async (_, lifeMs, end, times) => {
   const { opened, run } = open(lifeMs, end);
@@ -51,7 +63,7 @@ test.each<[string, number, () => Promise<void>, number[]]>([
   if (times.length === 1) expect(opened).toHaveLength(1);
 });
 
-test('a wait does not last until a wrong date that was put right', async () => {
+test('a back-off ends when the clock is set back', async () => {
   const { opened, run } = open(0, () => Promise.reject(new NetworkError()));
   await vi.advanceTimersByTimeAsync(1000);
   vi.setSystemTime(Date.now() - 86_400_000);
@@ -66,7 +78,7 @@ test('where streams are not supported, none is opened again', async () => {
   expect(opened).toEqual([0]);
 });
 
-test('a pause ends the stream, and the return opens it at once', async () => {
+test('pause closes the stream, and resume reopens it at once', async () => {
   const { loop, opened } = open(1_000_000);
   await vi.advanceTimersByTimeAsync(5000);
   loop.pause();

@@ -1,7 +1,6 @@
 /**
- * One run of the engine for one signed-in account: the event stream says what changed, and passes
- * bring the rows in step. A run is started and stopped as a whole; what the server asked for (to
- * wait, to stay away from the stream) belongs to the sign-in and outlives it.
+ * One sync run for one signed-in account: the event stream reports changes, and passes update the
+ * rows. Waits that the server imposed belong to the sign-in, so they outlive the run.
  */
 import { ApiError, isAbortError } from '#/base/errors';
 import { serverRetryAt } from '#/base/retry';
@@ -92,7 +91,7 @@ export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
       const delay = await runPass(engine, run);
       if (delay === undefined || signal.aborted) return undefined;
       if (run.failures > 0) stream.endBackoff();
-      // A pass that left its rows to the next one has proved nothing yet.
+      // A pass that skipped publishing doesn't count as a success yet.
       if (run.publishPending) return delay;
       run.failures = 0;
       hooks.onOffline(false);
@@ -132,7 +131,8 @@ export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
   function onEvent(event: StreamEvent) {
     if (event === 'call_history') engine.input.onCallHistory?.();
     else if (typeof event === 'string') onSignal(event);
-    else if (event.type === 'typing') engine.parts.typing.note(event.conv, event.user, event.on);
+    else if (event.type === 'typing')
+      engine.parts.typing.noteTyping(event.conv, event.user, event.on);
     else if (event.type === 'presence') showPresence(engine, event.user, event.on, event.at);
     else {
       run.changedIds.add(event.conv);
@@ -140,7 +140,9 @@ export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
     }
   }
 
-  run.firstPaint = paintFirst(engine, run).catch(() => {});
+  run.firstPaint = paintFirst(engine, run).catch(() => {
+    // A damaged saved list only delays the rows until the first pass.
+  });
   loop.holdUntil(retryHold.retryAt);
   loop.arm(FIRST_PASS_MS);
   const stream = startStreamLoop({
@@ -166,7 +168,10 @@ export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
       loop.retryNow();
       resendSoon(engine, signal);
     },
-    showStoredEarly: () => void showKept(engine, run).catch(() => {}),
+    showStoredEarly: () =>
+      void showKept(engine, run).catch(() => {
+        // The first pass shows the chat a moment later.
+      }),
     stop() {
       closeStream();
       stopping.abort();

@@ -1,6 +1,6 @@
 /**
- * Who is typing, in both directions. Others hear of the user at most every three seconds; others
- * count as typing for six seconds after their last sign.
+ * Typing indicators in both directions. The user's signal is sent at most every three seconds, and
+ * another member is shown as typing for six seconds after their last signal.
  */
 
 import { withRow } from '#/engine/rows';
@@ -10,9 +10,9 @@ import { markRow } from './mergeChats';
 
 const SHOWN_MS = 6000;
 const SIGNAL_GAP_MS = 3000;
-const UNKNOWN = 'Seseorang';
+const UNKNOWN_NAME = 'Seseorang';
 
-const firstName = (userId: string) => (PEOPLE.get(userId)?.name ?? UNKNOWN).split(' ', 1)[0];
+const firstName = (userId: string) => (PEOPLE.get(userId)?.name ?? UNKNOWN_NAME).split(' ', 1)[0];
 
 export function createTyping(engine: Engine): Typing {
   type Timer = ReturnType<typeof setTimeout>;
@@ -40,7 +40,10 @@ export function createTyping(engine: Engine): Typing {
   }
 
   function signal(chatId: string, on: boolean) {
-    engine.input.api.typing(chatId, on).catch(() => {});
+    if (!engine.input.enabled) return;
+    engine.input.api.typing(chatId, on).catch(() => {
+      // The signal is only a hint, and it expires by itself on the other side.
+    });
   }
 
   return {
@@ -53,7 +56,7 @@ export function createTyping(engine: Engine): Typing {
     stopTyping(chatId) {
       if (signalledAt.delete(chatId)) signal(chatId, false);
     },
-    note(chatId, userId, on) {
+    noteTyping(chatId, userId, on) {
       if (!on) {
         remove(chatId, userId);
         return;

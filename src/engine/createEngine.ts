@@ -1,0 +1,63 @@
+/** Builds the `Engine` record that all parts share, as a view of the values that change over time. */
+import { UnopenedReports } from '#/crypto/unopenedReports';
+import { makeSendOwner, type WorkKeeper } from './accountWork';
+import type { EngineInput } from './liveChats.types';
+import { createParts } from './operations';
+import { withMessage, withRow } from './rows';
+import { showStored } from './showStored';
+import type { RunControl } from './sync/runControl';
+import type { Engine, EngineParts, EngineState, StoreQueues } from './types';
+
+/** Only `createLiveChats` replaces these. */
+export interface CurrentValues {
+  input: EngineInput;
+  state: EngineState;
+  queues: StoreQueues;
+  control?: RunControl;
+}
+
+export function createEngine(current: CurrentValues, captureWork: WorkKeeper['capture']): Engine {
+  const engine: Engine = {
+    get input() {
+      return current.input;
+    },
+    get state() {
+      return current.state;
+    },
+    get queues() {
+      return current.queues;
+    },
+    get parts() {
+      return parts;
+    },
+    get live() {
+      return current.control?.run.live ?? false;
+    },
+    get isSyncFailing() {
+      return (current.control?.run.failures ?? 0) > 0;
+    },
+    unopened: new UnopenedReports(),
+    sendOwner: () => makeSendOwner(engine),
+    captureAccountWork: captureWork,
+    kickPass: () => current.control?.kickPass(),
+    reloadChat(chatId) {
+      engine.countEdit();
+      current.state.loadedRev.delete(chatId);
+      engine.kickPass();
+    },
+    countEdit() {
+      current.state.localEdits += 1;
+    },
+    changeChat(chatId, change) {
+      engine.countEdit();
+      current.input.setChats((rows) => withRow(rows, chatId, change));
+    },
+    changeMessage(chatId, messageId, change) {
+      engine.changeChat(chatId, (row) => withMessage(row, messageId, change));
+    },
+    showStored: (chatId, message) => showStored(engine, chatId, message),
+    notice: (text) => current.input.onNotice?.(text),
+  };
+  const parts: EngineParts = createParts(engine);
+  return engine;
+}

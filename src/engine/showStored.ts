@@ -1,0 +1,28 @@
+/** Shows a stored message that has changed: in the history cache, the preview and the chat's row. */
+import type { KeptMessage } from '#/model/records';
+import { withReplaced } from './history/historyPaging';
+import type { Engine } from './types';
+
+/** Rows call the signed-in user "me". */
+function rowReactions(reactions: Record<string, string[]>, meId?: string) {
+  const asShown = (id: string) => (id === meId ? 'me' : id);
+  return Object.fromEntries(
+    Object.entries(reactions).map(([emoji, users]) => [emoji, users.map(asShown)]),
+  );
+}
+
+export function showStored(engine: Engine, chatId: string, message: KeptMessage): void {
+  const { state, input } = engine;
+  const cache = state.historyPages.get(chatId);
+  if (cache) state.historyPages.set(chatId, withReplaced(cache, new Map([[message.id, message]])));
+  if (state.devicePreviews.get(chatId)?.id === message.id) {
+    state.devicePreviews.set(chatId, message);
+  }
+  state.loadedRev.delete(chatId);
+  const reactions = message.reactions && rowReactions(message.reactions, input.meId);
+  engine.changeMessage(chatId, message.id, ({ reactions: _, ...row }) => ({
+    ...row,
+    ...(reactions && { reactions }),
+  }));
+  state.forceMerge = true;
+}

@@ -1,0 +1,75 @@
+/**
+ * Starts and stops the engine's sync run, together with the periodic jobs and the handling of opened
+ * chats that only apply while a run is live.
+ */
+import { showStoredHistory, unloadReopened } from '#/engine/history/openChat';
+import type { Engine } from '#/engine/types';
+import { type RunHandle, startRun } from './syncRun';
+
+const DUE_EVERY_MS = 10_000;
+const SWEEP_EVERY_MS = 15 * 60_000;
+
+export interface RunControl extends RunHandle {
+  readonly offline: boolean;
+  /** Call it when `activeId` has changed. */
+  onChatOpened(): void;
+}
+
+function sendDue({ queues, input, parts }: Engine) {
+  if (!queues.schedule || !input.e2ee) return;
+  parts.scheduling.sendDueScheduled().catch(() => {
+    // The messages stay in the schedule, and this runs again in ten seconds.
+  });
+}
+
+function startPeriodicJobs(engine: Engine, runStop: AbortSignal) {
+  const jobs = [
+    { run: () => void engine.input.api.sweepMediaCache(), everyMs: SWEEP_EVERY_MS },
+    { run: () => sendDue(engine), everyMs: DUE_EVERY_MS },
+  ];
+  for (const { run, everyMs } of jobs) {
+    run();
+    const timer = setInterval(run, everyMs);
+    runStop.addEventListener('abort', () => clearInterval(timer), { once: true });
+  }
+}
+
+/** `onChange` is called when the run goes live, and after passes that may have changed `offline`. */
+export function startRunControl(engine: Engine, onChange: () => void): RunControl {
+  let offline = false;
+  let lastOpened: string | undefined;
+
+  function onChatOpened() {
+    if (!handle.run.live) return handle.showStoredEarly();
+    const chatId = engine.input.activeId;
+    if (chatId && chatId !== lastOpened) {
+      // The first chat that is opened in a run was loaded a moment ago, so it needs no reload.
+      if (lastOpened && !offline) unloadReopened(engine, chatId);
+      lastOpened = chatId;
+    }
+    if (chatId) void showStoredHistory(engine, chatId);
+    handle.kickPass();
+  }
+
+  const handle = startRun(engine, {
+    onLive() {
+      // A subscriber may have stopped the engine when it was notified just before this.
+      if (handle.run.signal.aborted) return;
+      startPeriodicJobs(engine, handle.run.signal);
+      onChatOpened();
+      onChange();
+    },
+    onOffline(isOffline) {
+      offline = isOffline;
+      onChange();
+    },
+  });
+
+  return {
+    ...handle,
+    onChatOpened,
+    get offline() {
+      return offline;
+    },
+  };
+}
