@@ -46,7 +46,8 @@ export function callView(call: ServerCall, userId: string): CallRecord {
   const everybody = [...call.participants.values()];
   return {
     ...{ id, status, endReason, version, group, mode, conversationId, transport },
-    role: userId === call.callerId ? 'caller' : 'callee',
+    // A caller who left a group call and is rung again must hear it ring.
+    role: userId === call.callerId && !call.participants.get(userId)?.rings ? 'caller' : 'callee',
     peerId: group ? undefined : everybody.find((person) => person.id !== userId)?.id,
     delivered: call.delivered,
     participants: everybody.map(({ id, state, identity }) => ({ id, state, identity })),

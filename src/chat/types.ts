@@ -31,6 +31,7 @@ export interface ChatScreenProps {
   /** A message to jump to once it is loaded; `onJumped` is called when the jump has started. */
   jumpToId?: string;
   onJumped?(): void;
+  onCall?(mode: 'voice' | 'video' | 'group', video?: boolean): void;
   /** The user no longer belongs to this conversation. */
   closed?: { text: string; action: { label: string; onPress(): void } };
   /** A notice below the header. */

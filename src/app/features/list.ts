@@ -4,6 +4,7 @@
  */
 import type { Feature } from '#/app/feature';
 import { appearance } from './appearance';
+import { calls } from './calls';
 import { contacts } from './contacts';
 import { conversation } from './conversation';
 import { groups } from './groups';
@@ -37,4 +38,5 @@ export const FEATURES: readonly Feature[] = [
   // Above the sheets
   media,
   photoZoom,
+  calls,
 ];

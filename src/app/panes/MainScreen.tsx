@@ -3,10 +3,11 @@
  * a phone, over it, and whatever covers both.
  */
 import { useEffect } from 'react';
-import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { StyleSheet, useWindowDimensions, View, type ViewStyle } from 'react-native';
 import { useAccount } from '#/app/account/useAccount';
 import { useAppLocked } from '#/lock/appLock';
 import { splitLayout } from '#/ui/frame/splitLayout';
+import { useCallCovering } from '#/ui/overlays/callCovering';
 import { useTheme } from '#/ui/theme/theme';
 import { DetailPane } from './DetailPane';
 import { eachFeature } from './eachFeature';
@@ -27,12 +28,13 @@ export function MainScreen() {
   const chat = useOpenChat();
   const bars = useTopBars(split, chat);
   const hasBars = bars.length > 0;
+  const isInCall = useCallCovering();
   const isCovered = !split && chat !== undefined;
   return (
     <View style={[styles.screen, { backgroundColor: c.surface }]}>
       {hasBars && <TopBars bars={bars} />}
       <PaneInsets without="top" when={hasBars}>
-        <View role="main" style={styles.panes}>
+        <View role="main" aria-hidden={isInCall} style={[styles.panes, isInCall && styles.covered]}>
           <ListPane isCovered={isCovered} width={split ? listWidth : undefined} />
           {(split || chat) && <DetailPane chat={chat} split={split} />}
         </View>
@@ -44,5 +46,7 @@ export function MainScreen() {
 
 const styles = StyleSheet.create({
   screen: { flex: 1 },
+  // Keeps the Tab key of browsers out of the panes.
+  covered: { visibility: 'hidden' } as ViewStyle,
   panes: { flex: 1, flexDirection: 'row' },
 });

@@ -16,6 +16,7 @@ import { Tap } from '#/ui/controls/Tap';
 import { Avatar } from '#/ui/pictures/Avatar';
 import { useTheme } from '#/ui/theme/theme';
 import { radius, space } from '#/ui/theme/tokens';
+import { CallButtons } from './CallButtons';
 import { profileTarget } from './profileTarget';
 
 /** The block above the messages; `children` are the bars below its first row. */
@@ -65,6 +66,7 @@ export function ChatHeader({ onBack, onMenu }: ChatHeaderProps) {
         <Avatar name={chat.name} hue={chat.hue} photo={chat.photo} online={chat.online} size={40} />
       </Tap>
       <HeaderTitle chat={chat} offline={offline} onPress={open} />
+      <CallButtons inputs={inputs} />
       {onMenu && <IconButton icon="moreVertical" label={t('mob.chat.menu')} onPress={onMenu} />}
     </View>
   );

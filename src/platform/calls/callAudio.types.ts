@@ -24,6 +24,8 @@ export interface CallAudio {
   startCallService(title: string, body: string, video: boolean): void;
   stopCallService(): void;
   resetSpeakerphone(): void;
+  /** Rounds the corners of video surfaces. Absent where that isn't possible or not needed. */
+  roundVideoViews?(radius: number): void;
   /** Reports that another call took the microphone. Absent where the system doesn't tell. */
   onMicSilenced?(listener: (isSilenced: boolean) => void): Off;
 }

@@ -3,6 +3,7 @@
  * first call may import this file.
  */
 import { registerGlobals } from '@livekit/react-native';
+import { setLogLevel } from 'livekit-client';
 
 export { AndroidAudioTypePresets, AudioSession } from '@livekit/react-native';
 export * as rtc from '@livekit/react-native-webrtc';
@@ -20,3 +21,6 @@ export {
 const { URL, URLSearchParams } = globalThis;
 registerGlobals();
 Object.assign(globalThis, { URL, URLSearchParams });
+
+// The room client would write addresses and identities into the system's log.
+setLogLevel('silent');

@@ -17,13 +17,13 @@ function playReceivedAudio(peer: RTCPeerConnection): void {
   };
 }
 
-/** Desktop cameras report no facing, so the second camera counts as the back one. */
+/** Desktop cameras report no facing, so the last camera counts as the back one. */
 async function cameraFacing(facingMode: Facing): Promise<MediaTrackConstraints> {
   if (facingMode === 'user') return { facingMode };
   const devices = await navigator.mediaDevices.enumerateDevices();
   const cameras = devices.filter((device) => device.kind === 'videoinput') as InputDeviceInfo[];
   const knowsFacing = cameras.some((camera) => camera.getCapabilities?.().facingMode?.length);
-  const deviceId = cameras[1]?.deviceId;
+  const deviceId = cameras.at(-1)?.deviceId;
   return knowsFacing || !deviceId ? { facingMode } : { deviceId: { exact: deviceId } };
 }
 

@@ -26,6 +26,8 @@ export interface ListRowProps {
   actions?: ReactNode;
   onPress?(): void;
   onLongPress?(): void;
+  /** Offers the long press to screen readers as an action of this name. */
+  longPressLabel?: string;
   /** By default on pressable rows that have no `tone`. */
   chevron?: boolean;
   /** Colours a row that is an action rather than a way to another page. */
@@ -53,25 +55,30 @@ export function ListRow(props: ListRowProps) {
   ];
   const isInert = !!disabled || !!busy;
   const content = <Content {...props} />;
-  const row = onPress ? (
-    <Tap
-      role={checked === undefined ? 'button' : radio ? 'radio' : 'checkbox'}
-      aria-label={props.label}
-      accessibilityHint={props.hint}
-      aria-checked={checked}
-      aria-expanded={expanded}
-      aria-busy={busy}
-      aria-disabled={isInert}
-      disabled={isInert}
-      onPress={onPress}
-      onLongPress={onLongPress}
-      style={style}
-    >
-      {content}
-    </Tap>
-  ) : (
-    <View style={style}>{content}</View>
-  );
+  const row =
+    onPress || onLongPress ? (
+      <Tap
+        role={checked === undefined ? 'button' : radio ? 'radio' : 'checkbox'}
+        aria-label={props.label}
+        accessibilityHint={props.hint}
+        aria-checked={checked}
+        aria-expanded={expanded}
+        aria-busy={busy}
+        aria-disabled={isInert}
+        disabled={isInert}
+        onPress={onPress}
+        onLongPress={onLongPress}
+        {...(props.longPressLabel && {
+          accessibilityActions: [{ name: 'longpress', label: props.longPressLabel }],
+          onAccessibilityAction: onLongPress,
+        })}
+        style={style}
+      >
+        {content}
+      </Tap>
+    ) : (
+      <View style={style}>{content}</View>
+    );
   if (!actions) return row;
   return (
     <View style={styles.withActions}>

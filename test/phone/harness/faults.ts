@@ -14,7 +14,7 @@ const FEATURE_TESTS = [
   /Intl\.PluralRules/, // the app's own, which has a fallback
   /null \(reading 'error'\)/, // a polyfill, while it loads
   /module 'ExpoGo'/, // Expo looks for its development client
-  /reading '(loglevel.*|cookie)'/, // the logger of the call library looks for browser storage
+  /(reading|setting) '(loglevel.*|cookie)'/, // the logger of the call library looks for browser storage
   /at (localstorage|Function\.(load|save)) \(/, // and so does WebRTC's
 ];
 const STACK_LINES = 6;

@@ -1,0 +1,254 @@
+/** Calls between real windows, with real media. What arrives is judged by the receiver's statistics. */
+import type { Page } from '@playwright/test';
+import { forwardCall } from './support/callLine';
+import { expectNothingLeft, expectReceiving, sending, watchMedia } from './support/callMedia';
+import { expect, NARROW, test, WIDE, type WindowOptions } from './support/fixtures';
+import { ANI, BUDI, CITRA, type PersonSeed } from './support/people';
+import { checkScreen, screenshot } from './support/screens';
+import { bubble, openChat, sendText } from './support/steps';
+
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true });
+const press = (page: Page, name: string | RegExp) => button(page, name).click();
+const see = (page: Page, text: string | RegExp) =>
+  expect(page.getByRole('dialog').getByText(text, { exact: true })).toBeVisible();
+const tile = (page: Page, name: string) => page.getByRole('group', { name, exact: true });
+const openLog = (page: Page) => page.getByRole('tab', { name: /^(Calls|Panggilan)/ }).click();
+const CLOCK = /^\d:\d\d$/;
+
+const callTest = test.extend<{ join(person: PersonSeed, options?: WindowOptions): Promise<Page> }>({
+  join: ({ openApp }, use) =>
+    use(async (person, options) => {
+      const page = await openApp(person, options);
+      await watchMedia(page);
+      return page;
+    }),
+});
+
+callTest('a direct video call from the first ring to the log', async ({ server, join }) => {
+  const [aniUser, budiUser] = await server.seed(ANI, BUDI);
+  await server.say(budiUser, aniUser, 'Call me');
+  const [ani, budi] = await Promise.all([
+    join(ANI),
+    join(BUDI, { theme: 'dark', viewport: NARROW }),
+  ]);
+  await openChat(ani, 'Budi');
+  await press(ani, 'Video call');
+  await see(budi, 'Incoming video call');
+  await see(ani, 'Ringing…');
+  await checkScreen(budi, 'call-incoming');
+  await press(budi, 'Answer call');
+  for (const page of [ani, budi]) {
+    await see(page, 'Encrypted · direct');
+    await expectReceiving(page, 'audio');
+    await expectReceiving(page, 'video');
+  }
+  await checkScreen(ani, 'call-video');
+  const code = await button(ani, /^Security code \d{4}$/).getAttribute('aria-label');
+  await press(budi, code!);
+  await checkScreen(budi, 'call-code');
+  await budi.keyboard.press('Escape');
+
+  await press(ani, 'Swap the two videos');
+  await press(ani, 'More call options');
+  await checkScreen(ani, 'call-more');
+  await press(ani, 'Switch camera');
+  await expectReceiving(budi, 'video');
+  await press(ani, 'Turn camera off');
+  await expect(budi.locator('video')).toHaveCount(1);
+  await screenshot(budi, 'call-peer-camera-off');
+
+  await press(ani, 'Minimize call');
+  await press(ani, 'Mute microphone');
+  await expect.poll(() => sending(ani)).toEqual([]);
+  await sendText(ani, 'Still here');
+  await expect(bubble(ani, 'Still here')).toBeVisible();
+  await expectReceiving(ani, 'audio');
+  await checkScreen(ani, 'call-bar');
+
+  await press(budi, 'End call');
+  await see(ani, 'Call ended');
+  await see(ani, /^Duration \d:\d\d$/);
+  await screenshot(ani, 'call-ended');
+  for (const page of [ani, budi]) await expectNothingLeft(page);
+  await expect(ani.getByRole('dialog')).toHaveCount(0);
+  await press(ani, 'Back');
+  for (const page of [ani, budi]) await openLog(page);
+  await expect(button(ani, /^Budi, Outgoing call, .* sec$/)).toBeVisible();
+  await expect(button(budi, /^Ani, Incoming call, .* sec$/)).toBeVisible();
+});
+
+callTest('declined, unanswered, busy and missed calls, and their log', async ({ server, join }) => {
+  const [ani, budi, citra] = await server.seed(ANI, BUDI, CITRA);
+  await server.say(budi, ani, 'Hi');
+  await server.say(citra, budi, 'Hi');
+  const page = await join(ANI);
+  const budiDoes = (action: string, more = {}) =>
+    server.control('/person', { id: budi.id, do: action, ...more });
+  const ringsAtBudi = () =>
+    expect.poll(() => [...server.service.state.calls.byId.values()].at(-1)?.status).toBe('ringing');
+  async function callBudi() {
+    await press(page, 'New call');
+    await press(page, 'Voice call with Budi');
+  }
+  async function endsWith(text: string) {
+    await see(page, text);
+    await page.reload();
+    await openLog(page);
+  }
+  await expect(button(page, /^Budi, Hi/)).toBeVisible();
+  await openLog(page);
+  await expect(page.getByText('No calls yet')).toBeVisible();
+  await press(page, 'New call');
+  await checkScreen(page, 'call-picker');
+  await press(page, 'Voice call with Budi');
+  await ringsAtBudi();
+  await budiDoes('decline');
+  await see(page, 'Call declined');
+  await press(page, 'Call again');
+  await ringsAtBudi();
+  await server.control('/clock', { addMs: 45_000 });
+  await endsWith('No answer');
+
+  await budiDoes('call', { to: citra.id });
+  await callBudi();
+  await endsWith('On another call');
+  await budiDoes('hangUp');
+
+  await budiDoes('call', { to: ani.id });
+  await see(page, 'Incoming voice call');
+  await budiDoes('hangUp');
+  await endsWith('Call canceled');
+  await expect(button(page, /^Budi, /)).toHaveText([/Missed call/, /No answer/, /Declined/]);
+  await checkScreen(page, 'call-log');
+
+  await button(page, /^Budi, Missed call/).click({ button: 'right' });
+  await press(page, 'Remove from history');
+  await expect(button(page, /^Budi, /)).toHaveCount(2);
+  await press(page, 'Clear call history');
+  await button(page, 'Clear call history').last().click();
+  await expect(page.getByText('No calls yet')).toBeVisible();
+});
+
+callTest('a direct call whose line is cut finds a new one', async ({ server, join }) => {
+  const [aniUser, budiUser] = await server.seed(ANI, BUDI);
+  await server.say(budiUser, aniUser, 'Call me');
+  const [ani, budi] = await Promise.all([join(ANI), join(BUDI)]);
+  const line = await forwardCall(ani, budi);
+  await openChat(ani, 'Budi');
+  await press(ani, 'Voice call');
+  await press(budi, 'Answer call');
+  await see(ani, 'Encrypted · direct');
+  line.cut();
+  const offers = async () =>
+    (await server.requests()).filter(({ body }) => (body as { kind?: string })?.kind === 'offer');
+  await expect.poll(offers).toHaveLength(2);
+  for (const page of [ani, budi]) {
+    await expectReceiving(page, 'audio');
+    await see(page, 'Encrypted · direct');
+  }
+});
+
+callTest('a call that cannot go direct falls back to the room', async ({ server, join }) => {
+  const [aniUser, budiUser] = await server.seed(ANI, BUDI);
+  await server.say(budiUser, aniUser, 'Call me');
+  await server.control('/limits', { callRelayOnly: 1, callDirectTimeoutMs: 1000 });
+  const [ani, budi] = await Promise.all([join(ANI), join(BUDI)]);
+  await openChat(ani, 'Budi');
+  await press(ani, 'Voice call');
+  await press(budi, 'Answer call');
+  for (const page of [ani, budi]) {
+    await see(page, CLOCK);
+    await see(page, 'Encrypted in transit');
+    await expectReceiving(page, 'audio');
+  }
+  await checkScreen(ani, 'call-voice');
+  await press(ani, 'End call');
+  await see(budi, 'Call ended');
+  for (const page of [ani, budi]) await expectNothingLeft(page);
+});
+
+callTest(
+  'a muted voice call gains video and a third person, and survives a reload',
+  async ({ server, join }) => {
+    const [aniUser, budiUser, citraUser] = await server.seed(ANI, BUDI, CITRA);
+    for (const from of [budiUser, citraUser]) await server.say(from, aniUser, 'Hi');
+    const [ani, budi] = await Promise.all([join(ANI), join(BUDI)]);
+    await openChat(ani, 'Budi');
+    await press(ani, 'Voice call');
+    await press(budi, 'Answer call');
+    await see(ani, 'Encrypted · direct');
+    await press(ani, 'Mute microphone');
+    await press(ani, 'Turn camera on');
+    await expectReceiving(budi, 'video');
+    await expect(budi.locator('video')).toHaveCount(1);
+    expect(await sending(ani)).toEqual(['video']);
+
+    await press(ani, 'More call options');
+    await press(ani, 'Add person');
+    await press(ani, 'Add person: Citra');
+    await see(ani, 'Ringing · 1');
+    await server.control('/person', { id: citraUser.id, do: 'decline' });
+    await expect(button(ani, 'Ring Citra again')).toBeVisible();
+    await checkScreen(ani, 'call-participants');
+    await press(ani, 'Close participants');
+
+    await budi.reload();
+    await watchMedia(budi);
+    await expect(tile(budi, 'Ani')).toBeVisible();
+    await expectReceiving(ani, 'audio');
+  },
+);
+
+callTest('three in a group call, one of whom is cut off and returns', async ({ server, join }) => {
+  const [, budiUser, citraUser] = await server.seed(ANI, BUDI, CITRA);
+  const group = { kind: 'group', title: 'Trip', memberIds: [budiUser.id, citraUser.id] };
+  await (await server.clientOf(ANI)).get('POST /v1/conversations', group);
+  const pages = await Promise.all([
+    join(ANI),
+    join(BUDI, { viewport: WIDE }),
+    join(CITRA, { language: 'id', viewport: NARROW }),
+  ]);
+  const [ani, budi, citra] = pages;
+  await press(ani, /^Trip/);
+  await press(ani, 'Video call');
+  await press(budi, 'Answer call');
+  await expect(tile(ani, 'Citra, Ringing…')).toBeVisible();
+  await screenshot(ani, 'call-group-ringing');
+  await press(citra, /^(Jawab|Terima|Angkat)/);
+  for (const page of pages) await expectReceiving(page, 'video', 2);
+  await checkScreen(citra, 'call-group-narrow');
+  await screenshot(budi, 'call-group-wide');
+
+  await server.control('/room', { user: budiUser.id, do: 'refuse', times: 2 });
+  await server.control('/room', { user: budiUser.id, do: 'cut' });
+  await see(budi, 'Reconnecting…');
+  await expect(tile(ani, 'Budi')).toHaveCount(0);
+  for (const page of pages) await expectReceiving(page, 'audio', 2);
+
+  await press(budi, 'End call');
+  await expect(tile(ani, 'Budi')).toHaveCount(0);
+  await expectReceiving(ani, 'video');
+  await press(ani, 'End call');
+  for (const page of pages) await expectNothingLeft(page);
+});
+
+test('the demo plays a call without a server', async ({ openApp, server }) => {
+  const page = await openApp(undefined, { viewport: WIDE, theme: 'dark' });
+  await server.fault({ path: '/v1/auth/otp', code: 'auth_not_configured' });
+  await page.getByLabel('Phone number').fill(ANI.phone);
+  await page.keyboard.press('Enter');
+  await page.getByText(/demo/i).last().click();
+  await openLog(page);
+  await checkScreen(page, 'call-log-demo');
+  await button(page, /^Call Bagas/)
+    .first()
+    .click();
+  await see(page, 'Demo call');
+  await press(page, 'Mute microphone');
+  await see(page, 'Muted');
+  await page.keyboard.press('Escape');
+  await press(page, 'End call');
+  await expect(button(page, /^Back to call/)).toHaveCount(0);
+  expect((await server.requests()).filter(({ path }) => path.startsWith('/v1/calls'))).toEqual([]);
+});

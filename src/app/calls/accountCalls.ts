@@ -1,0 +1,108 @@
+/** The calls of one account: the current one, what runs for it, and the call log. */
+import type { Account } from '#/app/account/account';
+import { onForeground } from '#/app/account/liveness';
+import { accountState } from '#/app/account/useAccount';
+import { type Off, offAll } from '#/base/listeners';
+import { BUILT_IN, SCOPE } from '#/base/serverList';
+import { createStore, whileKey } from '#/base/store';
+import { callKey, createCurrentCall } from '#/calls/current/currentCall';
+import { createCallLog } from '#/calls/log/callLog';
+import { createCallLogCache } from '#/calls/log/callLogCache';
+import { mayRejoin } from '#/calls/rules/callKinds';
+import type { RunningCall } from '#/calls/running/runningCall';
+import type { CallRequest, StartCall } from '#/calls/types';
+import { t } from '#/i18n/t';
+import { auth, callsApi } from '#/net/clients';
+import { callMark, markCall, setInCall } from '#/net/servers/serverMarks';
+import { appLife } from '#/platform/appLife';
+import { Alert } from '#/ui/overlays/dialogs';
+
+type Loaded = typeof import('#/calls/loadedCall');
+
+/** The running call with its components. Undefined while they load, and without a call. */
+export type ShownCall = Pick<Loaded, 'CallBar' | 'CallScreen'> & { call: RunningCall };
+
+function markInCall(account: Account, request: CallRequest): Off {
+  const set = (isOn: boolean) => {
+    setInCall(isOn);
+    account.inCall.set(isOn);
+  };
+  set(true);
+  markCall(request.conversationId ?? '*');
+  account.navigation.closeProfiles();
+  account.navigation.zoom();
+  return () => {
+    set(false);
+    // When the whole shell goes away, the mark stays so that the next one can rejoin the call.
+    if (!account.signal.aborted) markCall(null);
+  };
+}
+
+function createCalls(account: Account) {
+  const { userId, chats, events, signal } = account;
+  const mark = callMark();
+  const shown = createStore<ShownCall | undefined>(undefined);
+  const current = createCurrentCall({
+    ...{ api: callsApi, userId, chats, signal },
+    isStreaming: () => account.streaming.current,
+    mayRejoin: (conversationId) => mayRejoin(SCOPE !== BUILT_IN, mark, conversationId),
+  });
+
+  async function load(call: CallRequest, isCurrent: () => boolean): Promise<void> {
+    const { startRunningCall, CallBar, CallScreen } = await import('#/calls/loadedCall');
+    if (!isCurrent()) return;
+    const devUser = account.session.state.get().profile.username ?? '';
+    const running = startRunningCall({ call, api: callsApi, devUser, meId: userId, host: current });
+    shown.set({ call: running, CallBar, CallScreen });
+  }
+
+  function run(): Off {
+    const { request } = current.state.get()!;
+    let isCurrent = true;
+    load(request, () => isCurrent).catch(() => {
+      if (!isCurrent) return;
+      current.close();
+      Alert.alert(t('mob.app.noticeTitle'), t('shared.call.connectFailed'));
+    });
+    return offAll(markInCall(account, request), () => {
+      isCurrent = false;
+      shown.get()?.call.stop();
+      shown.set(undefined);
+    });
+  }
+
+  account.onEnd(
+    whileKey(current.state, (call) => call && callKey(call.request), run),
+    current.start(),
+    events.signal.subscribe(() => {
+      current.kick();
+      shown.get()?.call.refresh();
+    }),
+    onForeground(current.kick),
+  );
+
+  /** A second call would cut off the one that runs, so that one comes back into view instead. */
+  const startCall: StartCall = (chatId, mode, video) => {
+    if (shown.get()?.call.view.get().isUnderWay) current.restore();
+    else void current.startCall(chatId, mode, video);
+  };
+  return { current, shown, startCall };
+}
+
+export const accountCalls = accountState(createCalls);
+
+/** Undefined in the demo. */
+export const accountCallLog = accountState(({ userId, local, events, onEnd }) => {
+  if (!userId || !local) return undefined;
+  const cache = createCallLogCache(local);
+  const isVisible = () => appLife.state() === 'active';
+  const log = createCallLog({ api: callsApi, userId, cache, isVisible });
+  onEnd(
+    auth.onSessionEnd(cache.discard),
+    events.streamReady.subscribe(log.reader.streamReady),
+    events.streamClosed.subscribe(log.reader.streamClosed),
+    events.callHistory.subscribe(log.reader.invalidate),
+    events.signal.subscribe(log.reader.legacySignal),
+  );
+  return log;
+});

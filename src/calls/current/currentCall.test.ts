@@ -1,0 +1,114 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createStore } from '#/base/store';
+import { mayRejoin } from '#/calls/rules/callKinds';
+import type { IncomingMessage } from '#/engine/liveChats.types';
+import type { ChatRow } from '#/model/records';
+import type { ActiveCall } from '#/net/records';
+import { callRecord, refusal } from '#test/fakeCalls';
+import { createCurrentCall } from './currentCall';
+import { createMessageSound } from './messageSound';
+
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const chat = { id: 'c1', name: 'You', type: 'private', live: true, memberIds: ['you'] } as ChatRow;
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+function start(
+  answer: ActiveCall = {},
+  { isAddedServer = false, mark = null as string | null } = {},
+) {
+  const active = vi.fn(async () => answer);
+  const chats = createStore([chat]);
+  const current = createCurrentCall({
+    ...{ api: { active }, userId: 'me', chats, signal: new AbortController().signal },
+    isStreaming: () => true,
+    mayRejoin: (conversationId) => mayRejoin(isAddedServer, mark, conversationId),
+  });
+  current.start();
+  return { current, active, chats };
+}
+
+test.each([
+  [false, null, true],
+  [true, null, undefined],
+  [true, 'other', undefined],
+  [true, 'c1', true],
+])(
+  'on an added server (%s) with the mark %s a running call resumes: %s',
+  async (isAddedServer, mark, resume) => {
+    const { current } = start(
+      { call: callRecord({ conversationId: 'c1' }) },
+      { isAddedServer, mark },
+    );
+    await pass(1500);
+    expect(current.state.get()?.request.resume).toBe(resume);
+    current.close();
+    await pass(60_000);
+    expect(current.state.get()).toBeUndefined();
+  },
+);
+
+test('a call keeps its chat when the row goes, and a call without one gets a stand-in', async () => {
+  const { current, active, chats } = start({
+    call: callRecord({ status: 'ringing', role: 'callee' }),
+  });
+  await pass(1500);
+  chats.set([]);
+  expect(current.state.get()).toMatchObject({ chat, request: { dir: 'in', callId: 'k1' } });
+  active.mockResolvedValue({
+    call: callRecord({ status: 'ringing', role: 'callee', group: true }),
+  });
+  current.close();
+  await pass(1500);
+  expect(current.state.get()?.chat).toMatchObject({
+    id: 'grp-k1',
+    name: 'Group call',
+    memberIds: ['you'],
+  });
+});
+
+test('an answer that arrives after the user placed a call is dropped', async () => {
+  const { current, active } = start();
+  const call = callRecord({ status: 'ringing', role: 'callee' });
+  active.mockImplementation(() => new Promise((resolve) => setTimeout(resolve, 1000, { call })));
+  await pass(1500);
+  await Promise.all([current.startCall('c1', 'voice'), current.startCall('c1', 'video')]);
+  await pass(1000);
+  expect(current.state.get()?.request).toMatchObject({
+    dir: 'out',
+    mode: 'voice',
+    calleeIds: ['you'],
+  });
+});
+
+test('a signal makes the poll ask at once, but not before the server allows it', async () => {
+  const { current, active } = start();
+  active.mockRejectedValueOnce(refusal(429));
+  await pass(1500);
+  current.kick();
+  await pass(4999);
+  expect(active).toHaveBeenCalledTimes(1);
+  await pass(1);
+  current.kick();
+  await pass(300);
+  expect(active).toHaveBeenCalledTimes(3);
+});
+
+test.each([
+  ['group', false, 'Hi', 1],
+  ['group', true, 'Hi', 0],
+  ['group', true, 'Hi @Ani', 1],
+  ['direct', true, 'Hi @Ani', 0],
+])(
+  'two messages in a %s chat (muted: %s) saying "%s" sound %d times',
+  (kind, muted, body, sounds) => {
+    const play = vi.fn();
+    const onIncoming = createMessageSound({ userId: 'me', isAudible: () => true, play });
+    const conversation = { kind, muted, members: [{ userId: 'me', name: 'Ani' }] };
+    const news = { chatId: 'c1', conversation, message: { body } } as IncomingMessage;
+    onIncoming(news);
+    onIncoming(news);
+    expect(play).toHaveBeenCalledTimes(sounds);
+  },
+);

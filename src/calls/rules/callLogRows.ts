@@ -1,0 +1,112 @@
+/** The rows of the calls tab and of the new-call picker. */
+
+import type { CallLayout } from '#/calls/types';
+import { formatClock, formatDay } from '#/i18n/formats';
+import { t } from '#/i18n/t';
+import { callHistory } from '#/model/demo/demoChats';
+import { nameHas } from '#/model/people/nameHas';
+import type { ChatRow } from '#/model/records';
+import type { CallLogEntry, CallMode } from '#/net/records';
+import { findCallChat } from './callKinds';
+
+export interface CallLogRow {
+  id: string;
+  name: string;
+  hue: number;
+  chatId?: string;
+  group: boolean;
+  mode: CallMode;
+  dir: 'in' | 'out' | 'missed';
+  /** Shown as a failure. */
+  bad: boolean;
+  /** The outcome and the time. */
+  label: string;
+  duration?: string;
+}
+
+const DEFAULT_HUE = 250;
+const DAY_MS = 86_400_000;
+
+const OUTCOMES = new Map([
+  ['missed', { key: 'shared.callLog.missed', bad: true }],
+  ['declined', { key: 'shared.callLog.declined', bad: true }],
+  ['no_answer', { key: 'shared.callLog.noAnswer', bad: false }],
+  ['cancelled', { key: 'shared.callLog.cancelled', bad: false }],
+  ['failed', { key: 'shared.callLog.failed', bad: true }],
+]);
+
+export function callDuration(seconds: number): string {
+  const [h, m, s] = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60, seconds % 60];
+  if (h > 0) return t('shared.callLog.durHm', { h, m });
+  return m > 0 ? t('shared.callLog.durMs', { m, s }) : t('shared.callLog.durS', { s });
+}
+
+const midnight = (date: Date) =>
+  new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime();
+
+function startText(start: Date, now: Date): string {
+  if (Number.isNaN(start.getTime())) return '';
+  const time = formatClock(start);
+  const daysBack = Math.round((midnight(now) - midnight(start)) / DAY_MS);
+  if (daysBack === 0) return time;
+  return daysBack === 1 ? t('shared.callLog.yesterdayAt', { time }) : `${formatDay(start)} ${time}`;
+}
+
+const peerNames = ({ peers }: CallLogEntry) =>
+  peers.map(({ name }) => name || t('shared.callLog.unknownUser')).join(', ') ||
+  t('shared.callLog.call');
+
+export function callLogRows(
+  entries: readonly CallLogEntry[],
+  chats: readonly ChatRow[],
+  now = new Date(),
+): CallLogRow[] {
+  return entries.map((entry) => {
+    const chat = findCallChat(chats, { ...entry, peerIds: entry.peers.map(({ id }) => id) });
+    const outcome = OUTCOMES.get(entry.outcome);
+    const hasDuration = entry.outcome === 'answered' && entry.durationSec > 0;
+    return {
+      id: entry.callId,
+      name: chat?.name ?? peerNames(entry),
+      hue: chat?.hue ?? DEFAULT_HUE,
+      chatId: chat?.id,
+      group: entry.group,
+      mode: entry.mode,
+      dir: entry.outcome === 'missed' ? 'missed' : entry.dir,
+      bad: outcome?.bad ?? false,
+      label: [outcome && t(outcome.key), startText(new Date(entry.startedAt), now)]
+        .filter(Boolean)
+        .join(' · '),
+      duration: hasDuration ? callDuration(entry.durationSec) : undefined,
+    };
+  });
+}
+
+export const demoLogRows = (chats: readonly ChatRow[]): CallLogRow[] =>
+  callHistory.flatMap(({ when, ...call }) => {
+    const chat = chats.find(({ id }) => id === call.chatId);
+    if (!chat) return [];
+    const { name, hue, type } = chat;
+    return { ...call, name, hue, group: type === 'group', bad: call.dir === 'missed', label: when };
+  });
+
+export const callableChats = (chats: readonly ChatRow[]): ChatRow[] =>
+  chats.filter(({ type, removed }) => type !== 'channel' && !removed);
+
+export function callPickerRows(
+  chats: readonly ChatRow[],
+  query: string,
+  locale: string,
+): ChatRow[] {
+  const { compare } = new Intl.Collator(locale);
+  return callableChats(chats)
+    .filter(nameHas(query))
+    .sort((one, other) => compare(one.name, other.name));
+}
+
+export function callPickerStart(
+  chat: ChatRow,
+  video: boolean,
+): { mode: CallLayout; video: boolean } {
+  return { mode: chat.type === 'group' ? 'group' : video ? 'video' : 'voice', video };
+}

@@ -1,0 +1,64 @@
+/** Lets a video call shrink into a floating window, and notices when it has. */
+import { type Off, offAll } from '#/base/listeners';
+import { appLife } from '#/platform/appLife';
+import { floatingWindow } from '#/platform/calls/floatingWindow';
+import { after, type CallContext, during, every } from './callContext';
+import { isOnCamera } from './deviceDuties';
+
+/** The system's answer lags behind its animation, so it is asked several times. */
+const ASK_AFTER_MS = [400, 1000, 2200];
+const LEAVE_CHECK_MS = 500;
+const LARGEST_WINDOW = { width: 280, height: 520 };
+
+function setInPip(call: CallContext, isInPip = floatingWindow?.isInPip() ?? false): void {
+  if (isInPip !== call.now().isInPip) call.update({ isInPip });
+}
+
+/** The window's size tells sooner than the system does. */
+export function noteWindowSize(call: CallContext, width: number, height: number): void {
+  const isTiny = width < LARGEST_WINDOW.width && height < LARGEST_WINDOW.height;
+  setInPip(call, isTiny || undefined);
+}
+
+function allowPip(): Off {
+  floatingWindow?.setPipEnabled(true);
+  return offAll(
+    // An activity that the system made anew has forgotten the setting.
+    appLife.onState((state) => state === 'active' && floatingWindow?.setPipEnabled(true)),
+    () => floatingWindow?.setPipEnabled(false),
+  );
+}
+
+function askAfterStateChanges(call: CallContext): Off {
+  let cancel: Off | undefined;
+  const unsubscribe = appLife.onState(() => {
+    cancel?.();
+    cancel = offAll(...ASK_AFTER_MS.map((ms) => after(ms, () => setInPip(call))));
+  });
+  return offAll(unsubscribe, () => cancel?.());
+}
+
+function whileFloating(call: CallContext): Off | undefined {
+  call.host.restore();
+  return floatingWindow ? every(LEAVE_CHECK_MS, () => setInPip(call)) : undefined;
+}
+
+export const followPictureInPicture = (call: CallContext): Off =>
+  offAll(
+    during(call, isOnCamera, allowPip),
+    during(
+      call,
+      (view) => isOnCamera(view) || view.isInPip,
+      () => askAfterStateChanges(call),
+    ),
+    during(
+      call,
+      (view) => view.isInPip,
+      () => whileFloating(call),
+    ),
+    during(
+      call,
+      (view) => view.isInPip && view.phase === 'ended',
+      () => void floatingWindow?.leavePip?.(),
+    ),
+  );

@@ -1,0 +1,193 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { NetworkError } from '#/base/errors';
+import type { CallRequest } from '#/calls/types';
+import type { CallRecord } from '#/net/records';
+import { audioSession, callAudio } from '#/platform/calls/callAudio';
+import { callRecord, devices, fakeCallsApi, refusal } from '#test/fakeCalls';
+import { statusLine } from './callView';
+import { startRunningCall } from './runningCall';
+
+vi.mock('#/platform/calls/webrtc', () => import('#test/fakeCalls'));
+vi.mock('#/platform/calls/mediaRoom', () => import('#test/fakeCalls'));
+vi.mock('#/calls/current/callPermissions', () => ({
+  requestCallPermissions: () => devices.permission,
+}));
+
+const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
+const INCOMING = { dir: 'in', callId: 'k1' } as const;
+const ringing = (more?: Partial<CallRecord>) => callRecord({ status: 'ringing', ...more });
+let server: ReturnType<typeof fakeCallsApi>;
+let call: ReturnType<typeof startRunningCall>;
+const view = () => call.view.get();
+const status = () => statusLine(view());
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  devices.reset();
+  server = fakeCallsApi();
+});
+
+// However a call went, nothing of it may outlive its end screen.
+afterEach(async () => {
+  call.hangUp();
+  await pass(5000);
+  expect(vi.getTimerCount()).toBe(0);
+  expect(devices.liveTracks()).toEqual([]);
+  expect(devices.peers.filter((peer) => peer.connectionState !== 'closed')).toEqual([]);
+  expect(devices.rooms.filter((room) => room.isIn)).toEqual([]);
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+async function start(request: Partial<CallRequest> = {}) {
+  call = startRunningCall({
+    call: { chatId: 'you', mode: 'voice', dir: 'out', ...request },
+    ...{ api: server.api, devUser: 'me', meId: 'me' },
+    host: { close: () => call.stop(), restore: () => {} },
+  });
+  await pass(0);
+}
+
+async function talk(request?: Partial<CallRequest>) {
+  await start(request);
+  devices.peers[0]!.become('connected');
+  await pass(0);
+}
+
+test.each([
+  [refusal(403, 'forbidden'), 'You cannot call here', false],
+  [refusal(409, 'busy'), 'On another call', true],
+  [new NetworkError(), 'Could not connect', true],
+])('a start that fails with %s', async (error, text, retry) => {
+  server.start.mockRejectedValue(error);
+  await start();
+  expect([status(), view().session.retry]).toEqual([text, retry]);
+});
+
+test('hanging up before the start has answered still ends the call, even after the screen closed', async () => {
+  server.start.mockImplementation(
+    () => new Promise((resolve) => setTimeout(resolve, 9000, ringing())),
+  );
+  await start();
+  call.hangUp();
+  await pass(9000);
+  expect(server.end).toHaveBeenCalledExactlyOnceWith('me', 'k1');
+});
+
+const inGroup = (state: 'accepted' | 'missed' | 'invited') =>
+  callRecord({ group: true, participants: [{ id: 'me', state, identity: '' }] });
+
+test.each([
+  [callRecord(), 'Answered on another device'],
+  [callRecord({ status: 'missed' }), 'Missed call'],
+  [callRecord({ status: 'ended', endReason: 'media_timeout' }), 'Could not connect'],
+  [inGroup('accepted'), 'Answered on another device'],
+  [inGroup('missed'), 'Missed call'],
+  [inGroup('invited'), 'Incoming voice call'],
+])('an incoming call follows its record (%#)', async (record, text) => {
+  server.get.mockResolvedValue(record);
+  await start(INCOMING);
+  expect(status()).toBe(text);
+});
+
+test('an outdated record is dropped, and only a ringing call gives up on the network', async () => {
+  server.get
+    .mockResolvedValueOnce(ringing({ version: 3 }))
+    .mockResolvedValueOnce(callRecord({ version: 2 }));
+  server.get.mockRejectedValue(new NetworkError());
+  await start(INCOMING);
+  await pass(1700);
+  expect(status()).toBe('Incoming voice call');
+  await pass(70_000);
+  expect([status(), server.get.mock.calls.length]).toEqual(['Connection lost', 10]);
+  await talk();
+  await pass(300_000);
+  expect(status()).toBe('5:00');
+});
+
+test('a read that sees the own accept first does not end the call', async () => {
+  server.get.mockResolvedValueOnce(ringing());
+  server.accept.mockImplementation(
+    () => new Promise((resolve) => setTimeout(resolve, 3000, callRecord())),
+  );
+  await start(INCOMING);
+  await Promise.all([call.accept(), call.accept()]);
+  await pass(3000);
+  expect([status(), server.accept.mock.calls.length, devices.peers.length]).toEqual([
+    'Connecting…',
+    1,
+    1,
+  ]);
+});
+
+test('a call that is cancelled during the permission question is not accepted', async () => {
+  server.get
+    .mockResolvedValueOnce(ringing())
+    .mockResolvedValue(callRecord({ status: 'cancelled' }));
+  devices.permission = new Promise((resolve) => setTimeout(resolve, 3000));
+  await start(INCOMING);
+  void call.accept();
+  await pass(3000);
+  expect([status(), server.accept.mock.calls.length]).toEqual(['Call canceled', 0]);
+});
+
+test('mute pressed on the way to the room holds, and waiting alone is not counted', async () => {
+  await talk();
+  await pass(5000);
+  server.token.mockImplementation(() => new Promise((resolve) => setTimeout(resolve, 2000, {})));
+  await call.toggleCam();
+  await pass(1000);
+  call.toggleMic();
+  await pass(9000);
+  const room = devices.rooms[0]!;
+  expect([status(), room.camOn, room.setMicrophone.mock.calls]).toEqual([
+    'Waiting for others…',
+    true,
+    [],
+  ]);
+  room.others = [{ identity: 'p-you', active: true }];
+  room.events.onChange();
+  await pass(1000);
+  expect(status()).toBe('0:06');
+});
+
+test('a failed connection tells the server and does not repeat its text as the detail', async () => {
+  server.ice.mockRejectedValue(refusal(400));
+  await start();
+  expect([status(), view().end?.detail]).toEqual(['Could not connect', undefined]);
+  expect(server.end).toHaveBeenCalledExactlyOnceWith('me', 'k1', false, true);
+});
+
+test('another call mutes this one, gives the microphone back, and ends it after five minutes', async () => {
+  let report = (_isSilenced: boolean) => {};
+  callAudio.onMicSilenced = (listener) => {
+    report = listener;
+    return () => {};
+  };
+  const mutedAfter = async (isSilenced: boolean, ms: number) => {
+    report(isSilenced);
+    await pass(ms);
+    return view().isMuted;
+  };
+  await talk();
+  expect(await mutedAfter(true, 1499)).toBe(false);
+  expect(await mutedAfter(true, 1500)).toBe(true);
+  expect(await mutedAfter(false, 2000)).toBe(false);
+  call.toggleMic();
+  await mutedAfter(true, 1500);
+  expect(await mutedAfter(false, 2000)).toBe(true);
+  await mutedAfter(true, 301_500);
+  expect(status()).toMatch(/another call went on too long/);
+});
+
+test.each([
+  ['video', ['earpiece', 'speaker'], [['speaker']]],
+  ['video', ['headset', 'speaker'], []],
+  ['voice', ['earpiece', 'speaker'], []],
+] as const)('a %s call with the outputs %s selects %j', async (mode, outputs, selected) => {
+  vi.spyOn(audioSession, 'outputs').mockResolvedValue([...outputs]);
+  const select = vi.spyOn(audioSession, 'select');
+  await talk({ mode });
+  await pass(10_000);
+  expect([select.mock.calls, view().isSpeakerOn]).toEqual([selected, selected.length > 0]);
+});

@@ -1,0 +1,186 @@
+/**
+ * The server's side of one call: placing it, following its record, and accepting, declining,
+ * inviting and ending. Every way in which it can finish becomes one end text.
+ */
+import { ApiError } from '#/base/errors';
+import type { Off } from '#/base/listeners';
+import { createStore, whileKey } from '#/base/store';
+import { isVideoCall, ownState } from '#/calls/rules/callKinds';
+import type { CallRequest } from '#/calls/types';
+import { t } from '#/i18n/t';
+import type { CallRecord, CallStatus } from '#/net/records';
+import type { CallsApi } from '#/net/types';
+import { acceptRefusedText, endReason, isLiveStatus, startError } from './endTexts';
+import { startRecordPoll } from './recordPoll';
+
+export interface SessionState {
+  /** "pending": the start has not answered yet. "demo": no server stands behind the call. */
+  mode: 'demo' | 'pending' | 'server';
+  callId?: string;
+  status?: CallStatus;
+  /** The newest record. */
+  view?: CallRecord;
+  /** Once set, the call is over for this device. */
+  endedReason?: string;
+  /** Whether calling again makes sense. */
+  retry: boolean;
+  /** This device placed, resumed or accepted the call. */
+  mine: boolean;
+  isAccepting: boolean;
+}
+
+export interface SessionOptions {
+  call: CallRequest;
+  api: CallsApi;
+  devUser: string;
+  meId?: string;
+}
+
+const CALL_IS_OVER = [404, 409, 410];
+
+export const isAcceptedHere = ({ mode, status, mine }: SessionState): boolean =>
+  mode === 'server' && status === 'accepted' && mine;
+
+function firstState({ callId, resume, dir }: CallRequest): SessionState {
+  const common = { retry: true, mine: dir === 'out' || resume === true, isAccepting: false };
+  if (callId) return { ...common, mode: 'server', callId, status: resume ? 'accepted' : 'ringing' };
+  return { ...common, mode: dir === 'out' ? 'pending' : 'demo' };
+}
+
+/** The end text for a call that goes on without this device. */
+function bypassedText(state: SessionState, { call, meId }: SessionOptions): string | undefined {
+  // A read can see the call accepted before this device's own accept has answered.
+  if (state.mode !== 'server' || state.status !== 'accepted' || state.mine || state.isAccepting) {
+    return undefined;
+  }
+  const own = ownState(state.view, meId);
+  const isGroup = state.view?.group ?? call.mode === 'group';
+  if (!isGroup || own === 'accepted') return t('shared.call.answeredElsewhere');
+  if (own === 'declined') return t('shared.call.declined');
+  return own === 'missed' ? t('shared.call.missedIncoming') : undefined;
+}
+
+export function createCallSession(options: SessionOptions) {
+  const { call, api, devUser } = options;
+  const state = createStore(firstState(call));
+  let newest: { id: string; version: number } | undefined;
+  let isEndRequested = false;
+  let poll: ReturnType<typeof startRecordPoll> | undefined;
+
+  function update(part: Partial<SessionState>): void {
+    const next = { ...state.get(), ...part };
+    state.set({ ...next, endedReason: next.endedReason ?? bypassedText(next, options) });
+  }
+
+  /** Answers can overtake each other, so a record older than the newest one is dropped. */
+  function adopt(view: CallRecord, also?: Partial<SessionState>): void {
+    const { id, version, status } = view;
+    if (version !== undefined && newest?.id === id && newest.version > version) {
+      if (also) update(also);
+      return;
+    }
+    if (version !== undefined) newest = { id, version };
+    const isIncoming = call.dir !== 'out';
+    const end = !isLiveStatus(status) && {
+      endedReason: endReason(status, isIncoming, view.endReason),
+    };
+    update({ ...also, view, status, ...end });
+  }
+
+  async function place(): Promise<void> {
+    const { calleeIds, chatId, conversationId } = call;
+    const callees = calleeIds?.length ? calleeIds : [chatId];
+    const mode = isVideoCall(call) ? 'video' : 'voice';
+    try {
+      const record = await api.start(devUser, callees, mode, { p2p: true, conversationId });
+      if (isEndRequested) adopt(await api.end(devUser, record.id));
+      else adopt(record, { mode: 'server', callId: record.id });
+    } catch (error) {
+      // The user has hung up already, and the server stops the ringing by its own time-out.
+      if (isEndRequested) return;
+      const { text, retry } = startError(error);
+      update(conversationId || api.signedIn() ? { endedReason: text, retry } : { mode: 'demo' });
+    }
+  }
+
+  /** Resolves to whether the server took the action. A failure ends the call with its text. */
+  async function act(
+    request: (callId: string) => Promise<CallRecord>,
+    refusalText = async (_error: ApiError, _callId: string) => t('shared.call.alreadyEnded'),
+  ): Promise<boolean> {
+    const { mode, callId } = state.get();
+    if (mode !== 'server' || !callId) return false;
+    try {
+      adopt(await request(callId));
+      return true;
+    } catch (error) {
+      const isOver = error instanceof ApiError && CALL_IS_OVER.includes(error.status);
+      const text = isOver ? await refusalText(error, callId) : t('shared.call.serverUnreachable');
+      update({ endedReason: text });
+      return false;
+    }
+  }
+
+  async function refusedAcceptText({ code }: ApiError, callId: string): Promise<string> {
+    // The record only refines the text, so a failed read gives the general one.
+    const record =
+      code === 'busy' ? undefined : await api.get(devUser, callId).catch(() => undefined);
+    return acceptRefusedText(record?.group === true && record.status === 'accepted', code);
+  }
+
+  async function accept(): Promise<boolean> {
+    if (state.get().isAccepting) return false;
+    update({ isAccepting: true });
+    const isTaken = await act(async (callId) => {
+      const record = await api.accept(devUser, callId, { p2p: true });
+      // Both at once: the media must not start before the record has named its transport.
+      adopt(record, { mine: true });
+      return record;
+    }, refusedAcceptText);
+    update({ isAccepting: false });
+    return isTaken;
+  }
+
+  function watchRecord(): Off {
+    const { callId = '', status } = state.get();
+    const started = startRecordPoll({
+      isAccepted: status === 'accepted',
+      read: (signal) => api.get(devUser, callId, signal),
+      onRecord: adopt,
+      onGiveUp: (endedReason) => update({ endedReason }),
+    });
+    poll = started;
+    return started.stop;
+  }
+
+  return {
+    state,
+    /** A start that is in flight outlives the returned stop, so that an early hang-up still arrives. */
+    start(): Off {
+      if (state.get().mode === 'pending') void place();
+      return whileKey(
+        state,
+        ({ mode, status, endedReason }) => (mode === 'server' && !endedReason ? status : undefined),
+        watchRecord,
+      );
+    },
+    accept,
+    decline: () => act((callId) => api.decline(devUser, callId)),
+    end() {
+      isEndRequested = true;
+      return act((callId) => api.end(devUser, callId));
+    },
+    endFailed: () => act((callId) => api.end(devUser, callId, false, true)),
+    async invite(userId: string): Promise<CallRecord> {
+      const { mode, callId } = state.get();
+      if (mode !== 'server' || !callId) throw new Error('no call');
+      const record = await api.invite(devUser, callId, userId);
+      adopt(record);
+      return record;
+    },
+    refresh: () => poll?.wake(),
+    adopt: (record: CallRecord) => adopt(record),
+  };
+}
+
+export type CallSession = ReturnType<typeof createCallSession>;

@@ -1,0 +1,71 @@
+import { expect, test } from 'vitest';
+import { calls } from '../native/calls';
+import { createWorld } from '../world';
+
+test('a video call rings, runs with its service and floating window, and leaves nothing behind', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  const budi = await world.addUser('Budi');
+  const { chatId } = await world.say(budi, ani, 'Free?');
+  await ani.see(/^Budi, Free/);
+  const called = (method: string) => ani.waitFor(() => ani.calls(method).length > 0);
+
+  const start = { calleeIds: [ani.id], mode: 'video', p2p: true, conversationId: chatId };
+  const call = `/v1/calls/${(await budi.request('POST /v1/calls', start)).id}`;
+  await ani.see('Incoming video call');
+  await called('InCallManager.startRingtoneWithVibration');
+  await ani.press('Answer call');
+  await ani.waitFor(() => ani.native(calls).captured.size === 2);
+  const offer = { type: 'offer', sdp: 'v=0\r\na=fingerprint:sha-256 01:00\r\n' };
+  await budi.request(`POST ${call}/signal`, { kind: 'offer', data: offer });
+  await ani.see('Security code 0513');
+  await called('InCallManager.stopRingtone');
+  await called('NotifeeApiModule.displayNotification');
+
+  await ani.press('Turn speaker off');
+  await ani.see('Turn speaker on');
+  expect(ani.calls('LivekitReactNativeModule.selectAudioOutput')).toEqual([
+    ['speaker'],
+    ['earpiece'],
+  ]);
+  await ani.press('More call options');
+  await ani.press(/^Switch camera/);
+  await called('WebRTCModule.senderReplaceTrack');
+  await ani.press('More call options');
+  await ani.press(/^Add person/);
+  await ani.press('Close participants');
+
+  await ani.back();
+  await ani.see(/^Back to call: Budi/);
+  ani.native(calls).isInPip = true;
+  await ani.setAppState('background');
+  await ani.seeNo(/^Back to call/);
+  expect(ani.has('End call')).toBe(false);
+  ani.native(calls).isInPip = false;
+  await ani.setAppState('active');
+
+  await ani.press('End call');
+  await ani.press('Close');
+  await called('NotifeeApiModule.stopForegroundService');
+  await called('LivekitReactNativeModule.stopAudioSession');
+  await ani.waitFor(() => ani.native(calls).captured.size + ani.native(calls).openPeers.size === 0);
+  await ani.press('Calls');
+  await ani.see(/^Budi, Incoming call/);
+});
+
+test('a server without a media room ends a call that needs one', async () => {
+  const world = createWorld({ limits: { callRooms: 0 } });
+  const ani = await world.signUp('Ani');
+  const budi = await world.addUser('Budi');
+  await world.say(budi, ani, 'Free?');
+  await ani.see(/^Budi, Free/);
+  await ani.press('Calls');
+  await ani.press('New call');
+  await ani.press('Voice call with Budi');
+  await ani.waitFor(() => world.service.state.calls.byId.size > 0);
+  const { call } = await budi.request('GET /v1/calls/active');
+  await ani.see('Ringing…');
+  await budi.request(`POST /v1/calls/${call.id}/accept`);
+  await ani.see('Calls are not available on this server');
+  expect(ani.has('Call again')).toBe(false);
+});
