@@ -97,8 +97,8 @@ test('only a caption can be emptied', () => {
   expect(props.onEdit).toHaveBeenCalledWith('m1', '', expect.any(Function));
 });
 
-test('4000 characters can be sent, more of them only as a file', () => {
-  const accepts = vi.fn(() => true);
+test('4000 characters can be sent, more of them only as a file', async () => {
+  const accepts = vi.fn(async () => true);
   const { view, props } = open({ onSendText: accepts });
   const emoji = '😀';
   expect([3800, 3801, 4001].map((length) => shownLength(emoji.repeat(length)))).toEqual([
@@ -109,13 +109,13 @@ test('4000 characters can be sent, more of them only as a file', () => {
   view.composing.type(emoji.repeat(4001));
   view.composing.send();
   expect(props.onSend).not.toHaveBeenCalled();
-  accepts.mockReturnValueOnce(false);
-  view.composing.sendAsFile();
+  accepts.mockResolvedValueOnce(false);
+  await view.composing.sendAsFile();
   expect(view.state.get().text).not.toBe('');
   view.composing.type(` ["${'x'.repeat(5000)}"] `);
-  view.composing.sendAsFile();
+  await view.composing.sendAsFile();
   view.composing.type(`[${'x'.repeat(5000)}`);
-  view.composing.sendAsFile();
+  await view.composing.sendAsFile();
   expect(accepts.mock.calls.map((call: unknown[]) => call[1])).toEqual([
     'message.txt',
     'message.json',

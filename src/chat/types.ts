@@ -46,8 +46,8 @@ export interface ChatScreenProps {
   settings?: ChatSettings;
   onProfile?(target: ProfileTarget): void;
 
-  /** Sends an over-long text as a file. Returns false when it was refused. */
-  onSendText?(text: string, fileName: string, replyTo?: string): boolean;
+  /** Sends an over-long text as a file. Resolves to false when it was refused. */
+  onSendText?(text: string, fileName: string, replyTo?: string): Promise<boolean>;
   onAttach?(kind: AttachKind): void;
   /** Sends a recorded voice message. The callee owns the clip's file from then on. */
   onVoice?(clip: VoiceClip): void;

@@ -1,11 +1,12 @@
 /** Photos and videos around the conversation: the review, a recovered capture, and the sweep. */
-import { useEffect } from 'react';
+import { useEffect, useMemo } from 'react';
 import type { Account } from '#/app/account/account';
 import { accountState, useAccount, useLiveChats } from '#/app/account/useAccount';
-import type { Feature } from '#/app/feature';
+import type { ChatInputs, Feature } from '#/app/feature';
 import { createStore, useStore, useStorePart } from '#/base/store';
 import { useAppLocked } from '#/lock/appLock';
-import { sendRecovered, sendReviewed } from '#/media/attach/sendMedia';
+import { attach } from '#/media/attach/attach';
+import { sendRecovered, sendReviewed, sendTextFile } from '#/media/attach/sendMedia';
 import type { AttachTarget } from '#/media/attach/types';
 import {
   askAboutRecovered,
@@ -17,6 +18,7 @@ import { sweepTemporaryFiles } from '#/media/files/sweep';
 import { discard } from '#/media/files/temporaryFiles';
 import { initPhotoPref } from '#/media/photos/photoPref';
 import type { MediaPreviewProps } from '#/media/review/MediaPreview';
+import { voiceFile } from '#/media/voice/voiceClip';
 import type { ChatRow } from '#/model/records';
 import type { PickedAsset } from '#/platform/pickers.types';
 import { lazyScreen } from '#/ui/frame/lazyScreen';
@@ -44,6 +46,23 @@ export function attachTarget(account: Account, chatId: string): Required<AttachT
       else openReview.of(account).set({ chatId, assets });
     },
   };
+}
+
+function chatInputs(account: Account, chatId: string): ChatInputs {
+  const target = attachTarget(account, chatId);
+  return {
+    onAttach: (kind) => void attach(kind, target),
+    onVoice: (clip) => void target.sendFile(voiceFile(clip)),
+    onSendText: (text, name, replyTo) =>
+      sendTextFile(text, name, (file) =>
+        account.engine.snapshot().sendFile(chatId, file, '', { replyTo }),
+      ),
+  };
+}
+
+function useChatInputs({ id, live }: ChatRow): ChatInputs | undefined {
+  const account = useAccount();
+  return useMemo(() => (live ? chatInputs(account, id) : undefined), [account, id, live]);
 }
 
 function Review() {
@@ -110,5 +129,6 @@ export const media: Feature = {
     if (!account.userId) return;
     void takePendingCapture(account.userId).then((capture) => holdCapture(account, capture));
   },
+  useChatInputs,
   Overlay: MediaOverlay,
 };

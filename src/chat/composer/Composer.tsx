@@ -2,6 +2,7 @@
 
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { AttachButton, useCanAttach } from '#/chat/attach/attachControls';
 import { useChatState, useChatView } from '#/chat/chatContext';
 import { useT } from '#/i18n/t';
 import { bodyTooLong, MAX_BODY } from '#/model/chats/limits';
@@ -24,6 +25,7 @@ export function Composer() {
   const text = useChatState((now) => now.text);
   const forced = useChatState((now) => now.forced);
   const [isFocused, setFocused] = useState(false);
+  const canAttach = useCanAttach();
   const placeholder = t('mob.chat.placeholder');
   return (
     <>
@@ -36,6 +38,7 @@ export function Composer() {
       >
         <TargetBar />
         <View style={styles.row}>
+          {canAttach && <AttachButton />}
           <GrowingField
             ref={composing.attach}
             value={text}
@@ -55,7 +58,7 @@ export function Composer() {
             maxFontSizeMultiplier={FONT_CAP.ui}
             minHeight={TOUCH}
             maxHeight={120}
-            style={[styles.field, { color: c.fg }]}
+            style={[styles.field, canAttach && styles.afterButton, { color: c.fg }]}
           />
           <SendButton />
         </View>
@@ -100,6 +103,7 @@ const styles = StyleSheet.create({
     fontSize: fontSize.lead,
     lineHeight: LINE_HEIGHT,
   },
+  afterButton: { paddingLeft: 0 },
   send: {
     width: 36,
     height: 36,

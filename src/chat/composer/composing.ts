@@ -62,6 +62,7 @@ export function createComposing(
   position: ListPosition,
 ) {
   let field: FieldHandle | null = null;
+  let isWritingFile = false;
   let focusTimer: ReturnType<typeof setTimeout>;
 
   function focus(delayMs = 0) {
@@ -174,13 +175,18 @@ export function createComposing(
       clear();
     },
     /** For a text that is too long for a message. */
-    sendAsFile() {
+    async sendAsFile() {
+      if (isWritingFile) return;
       const { text, replyTo } = state.get();
       const trimmed = text.trim();
       const name = isJson(trimmed) ? 'message.json' : 'message.txt';
-      if (!props().onSendText?.(trimmed, name, replyTo?.id)) return;
+      isWritingFile = true;
+      const isSent = await props().onSendText?.(trimmed, name, replyTo?.id);
+      isWritingFile = false;
+      if (!isSent) return;
       position.toBottom();
-      clear();
+      // Whatever was typed while the file was being written has not been sent.
+      if (state.get().text === text) clear();
     },
 
     reply(message: MessageRow, isFromSheet = false) {

@@ -1,11 +1,13 @@
 /** Mounts the host of each sheet that has been opened, and tells it whether it is visible. */
 import { type ComponentType, useCallback, useRef } from 'react';
+import { AttachHost } from '#/chat/attach/attachControls';
 import { useChatState, useChatView } from '#/chat/chatContext';
 import { ChatMenuHost, ForwardHost, MessageMenuHost } from '#/chat/menus/menuHosts';
 import type { SheetHostProps, SheetKind } from './chatSheet';
 
 /** Hosts that most conversations never open are loaded through `lazyScreen`. */
 const HOSTS: { [Kind in SheetKind]?: ComponentType<SheetHostProps<Kind>> } = {
+  attach: AttachHost,
   messageMenu: MessageMenuHost,
   chatMenu: ChatMenuHost,
   forward: ForwardHost,
