@@ -64,3 +64,17 @@ test.each([
   await world.pass(1000);
   expect(accepted(chatId)).toEqual(['Two']);
 });
+
+test('unsent texts are resent even if the store failed when the app started', async () => {
+  const { world } = people;
+  const { ani, chatId } = await people.pair();
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+  void ani.chats.send(chatId, 'One');
+  await world.pass(500);
+  ani.kill();
+  world.network.conditions = RELIABLE;
+  ani.breakStore(5000);
+  ani.start();
+  await world.pass(60_000);
+  expect(accepted(chatId)).toEqual(['One']);
+});

@@ -6,17 +6,15 @@ import { ApiError, isAbortError } from '#/base/errors';
 import { serverRetryAt } from '#/base/retry';
 import { nextRead } from '#/engine/reads/readMarks';
 import { createReadSender } from '#/engine/reads/readSender';
-import { mapKeeping } from '#/engine/rows';
 import { resendSoon } from '#/engine/sending/resendUnsent';
 import type { Engine } from '#/engine/types';
 import { createRetryHolds } from '#/net/http/readPolicy';
-import { createSyncLoop } from '#/net/stream/syncLoop';
-import type { StreamEvent } from '#/net/types';
+import { createSyncLoop, type SyncLoop } from '#/net/stream/syncLoop';
 import { paintFirst, showKept } from './firstPaint';
-import { markRow } from './mergeChats';
 import { runPass } from './pass';
 import { createRunState, type SyncRun } from './runState';
-import { startStreamLoop } from './streamLoop';
+import { onStreamClosed, onStreamEvent } from './streamEvents';
+import { type StreamLoop, startStreamLoop } from './streamLoop';
 
 const FIRST_PASS_MS = 200;
 const PASS_GAP_MS = 300;
@@ -52,16 +50,27 @@ function failedDelay(run: SyncRun, error: unknown): number {
   return delay;
 }
 
-function showPresence(engine: Engine, user: string, on: boolean, at = Date.now()) {
-  engine.input.setChats((rows) =>
-    mapKeeping(rows, (row) => {
-      const isTheirs = row.type === 'private' && row.live && row.memberIds.includes(user);
-      if (!isTheirs || (on && row.online)) return row;
-      return markRow(row, ({ online: _, lastSeenAt: __, ...rest }) =>
-        on ? { ...rest, online: true } : { ...rest, lastSeenAt: at },
-      );
-    }),
-  );
+/** Runs one pass and records its result. Returns the delay until the next one. */
+async function passOnce(engine: Engine, run: SyncRun, stream: StreamLoop, hooks: RunHooks) {
+  try {
+    const wasLive = run.live;
+    const delay = await runPass(engine, run);
+    if (delay === undefined || run.signal.aborted) return undefined;
+    if (run.failures > 0) stream.endBackoff();
+    // A pass that skipped publishing doesn't count as a success yet.
+    if (run.publishPending) return delay;
+    run.failures = 0;
+    hooks.onOffline(false);
+    if (!wasLive) hooks.onLive();
+    return delay;
+  } catch (error) {
+    if (run.signal.aborted || (isAbortError(error) && !run.owner.valid())) return undefined;
+    run.failures += 1;
+    // The next pass must ask the server, because its success counts as the end of the outage.
+    run.needFull = true;
+    if (!(error instanceof ApiError) && run.failures >= 2) hooks.onOffline(true);
+    return failedDelay(run, error);
+  }
 }
 
 export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
@@ -69,7 +78,7 @@ export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
   const retryHold = retryHoldOf(owner.signal);
   const stopping = new AbortController();
   const { signal } = stopping;
-  const loop = createSyncLoop(pass, PASS_GAP_MS);
+  const loop: SyncLoop = createSyncLoop(() => passOnce(engine, run, stream, hooks), PASS_GAP_MS);
   const readSender = createReadSender({
     signal: AbortSignal.any([signal, owner.signal]),
     owns: owner.valid,
@@ -85,61 +94,6 @@ export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
     loop.wake();
   }
 
-  async function pass(): Promise<number | undefined> {
-    try {
-      const wasLive = run.live;
-      const delay = await runPass(engine, run);
-      if (delay === undefined || signal.aborted) return undefined;
-      if (run.failures > 0) stream.endBackoff();
-      // A pass that skipped publishing doesn't count as a success yet.
-      if (run.publishPending) return delay;
-      run.failures = 0;
-      hooks.onOffline(false);
-      if (!wasLive) hooks.onLive();
-      return delay;
-    } catch (error) {
-      if (signal.aborted || (isAbortError(error) && !owner.valid())) return undefined;
-      run.failures += 1;
-      // The next pass must ask the server, because its success counts as the end of the outage.
-      run.needFull = true;
-      if (!(error instanceof ApiError) && run.failures >= 2) hooks.onOffline(true);
-      return failedDelay(run, error);
-    }
-  }
-
-  function setStreaming(on: boolean) {
-    run.streaming = on;
-    if (engine.input.streamingRef) engine.input.streamingRef.current = on;
-  }
-
-  function closeStream() {
-    if (!run.streaming) return;
-    setStreaming(false);
-    engine.input.onStreamClosed?.();
-  }
-
-  function onSignal(event: 'ready' | 'ready_history' | 'sync') {
-    if (event !== 'sync') {
-      run.connections += 1;
-      setStreaming(true);
-      engine.input.onStreamReady?.(event === 'ready_history');
-    }
-    kickPass();
-    engine.input.onSignal?.();
-  }
-
-  function onEvent(event: StreamEvent) {
-    if (event === 'call_history') engine.input.onCallHistory?.();
-    else if (typeof event === 'string') onSignal(event);
-    else if (event.type === 'typing')
-      engine.parts.typing.noteTyping(event.conv, event.user, event.on);
-    else if (event.type === 'presence') showPresence(engine, event.user, event.on, event.at);
-    else {
-      run.changedIds.add(event.conv);
-      loop.wake();
-    }
-  }
-
   run.firstPaint = paintFirst(engine, run).catch(() => {
     // A damaged saved list only delays the rows until the first pass.
   });
@@ -150,12 +104,8 @@ export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
     account: owner.signal,
     signal,
     paused: engine.state.paused,
-    onEvent,
-    onClosed() {
-      // The next pass was planned 25 seconds ahead, on the assumption that events would arrive.
-      if (run.streaming && !engine.state.paused) loop.wake();
-      closeStream();
-    },
+    onEvent: (event) => onStreamEvent(engine, run, event),
+    onClosed: () => onStreamClosed(engine, run),
   });
 
   return {
@@ -173,7 +123,7 @@ export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
         // The first pass shows the chat a moment later.
       }),
     stop() {
-      closeStream();
+      onStreamClosed(engine, run);
       stopping.abort();
       loop.stop();
       readSender.stop();

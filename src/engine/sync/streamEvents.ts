@@ -1,0 +1,54 @@
+/** What a sync run does with the events of the server's stream. */
+import { mapKeeping } from '#/engine/rows';
+import type { Engine } from '#/engine/types';
+import type { StreamEvent } from '#/net/types';
+import { markRow } from './mergeChats';
+import type { SyncRun } from './runState';
+
+function showPresence(engine: Engine, user: string, on: boolean, at = Date.now()) {
+  engine.input.setChats((rows) =>
+    mapKeeping(rows, (row) => {
+      const isTheirs = row.type === 'private' && row.live && row.memberIds.includes(user);
+      if (!isTheirs || (on && row.online)) return row;
+      return markRow(row, ({ online: _, lastSeenAt: __, ...rest }) =>
+        on ? { ...rest, online: true } : { ...rest, lastSeenAt: at },
+      );
+    }),
+  );
+}
+
+function setStreaming({ input }: Engine, run: SyncRun, on: boolean) {
+  run.streaming = on;
+  if (input.streamingRef) input.streamingRef.current = on;
+}
+
+function onSignal(engine: Engine, run: SyncRun, event: 'ready' | 'ready_history' | 'sync') {
+  if (event !== 'sync') {
+    run.connections += 1;
+    setStreaming(engine, run, true);
+    engine.input.onStreamReady?.(event === 'ready_history');
+  }
+  engine.kickPass();
+  engine.input.onSignal?.();
+}
+
+export function onStreamEvent(engine: Engine, run: SyncRun, event: StreamEvent): void {
+  const { input, parts } = engine;
+  if (event === 'call_history') input.onCallHistory?.();
+  else if (typeof event === 'string') onSignal(engine, run, event);
+  else if (event.type === 'typing') parts.typing.noteTyping(event.conv, event.user, event.on);
+  else if (event.type === 'presence') showPresence(engine, event.user, event.on, event.at);
+  else {
+    run.changedIds.add(event.conv);
+    run.loop.wake();
+  }
+}
+
+/** Does nothing unless the stream was ready. */
+export function onStreamClosed(engine: Engine, run: SyncRun): void {
+  if (!run.streaming) return;
+  setStreaming(engine, run, false);
+  // The next pass was planned 25 seconds ahead, on the assumption that events would arrive.
+  if (!engine.state.paused) run.loop.wake();
+  engine.input.onStreamClosed?.();
+}
