@@ -31,7 +31,7 @@ interface Choice {
 const KINDS: readonly (Choice & { kind: AttachKind })[] = [
   { kind: 'media', label: 'mob.attach.media', icon: 'image', hue: 250 },
   { kind: 'camera', label: 'mob.attach.camera', icon: 'camera', hue: 330 },
-  { kind: 'video', label: 'mob.attach.recordVideo', icon: 'video', hue: 0 },
+  { kind: 'video', label: 'mob.media.video', icon: 'video', hue: 0 },
   { kind: 'file', label: 'mob.attach.file', icon: 'fileText', hue: 200 },
   { kind: 'location', label: 'mob.attach.location', icon: 'place', hue: 150 },
   { kind: 'contact', label: 'mob.attach.contact', icon: 'person', hue: 30 },

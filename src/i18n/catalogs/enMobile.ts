@@ -470,7 +470,6 @@ export const enMobile: Record<string, string> = {
   'mob.attach.title': 'Attach',
   'mob.attach.media': 'Photos & videos',
   'mob.attach.camera': 'Camera',
-  'mob.attach.recordVideo': 'Record a video',
   'mob.attach.file': 'Files',
   'mob.attach.location': 'Location',
   'mob.attach.contact': 'Contact',

@@ -470,7 +470,6 @@ export const idMobile: Record<string, string> = {
   'mob.attach.title': 'Lampirkan',
   'mob.attach.media': 'Foto & video',
   'mob.attach.camera': 'Kamera',
-  'mob.attach.recordVideo': 'Rekam video',
   'mob.attach.file': 'Berkas',
   'mob.attach.location': 'Lokasi',
   'mob.attach.contact': 'Kontak',
