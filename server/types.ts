@@ -5,6 +5,7 @@
 import type { CallsState } from './calls/types';
 import type { Clock } from './core/clock';
 import type { Limits } from './core/limits';
+import type { IntegrationsState } from './integrations/types';
 import type { Space } from './spaces/types';
 
 export type Bytes = Uint8Array<ArrayBuffer>;
@@ -291,6 +292,7 @@ export interface State {
   announcements: Announcement[];
   reports: { userId: string; at: number; body: unknown }[];
   calls: CallsState;
+  integrations: IntegrationsState;
   streams: Set<EventStream>;
   /** Called for every event with its recipients. Simulated users listen here. */
   onEvent?: (userIds: Iterable<string>, event: StreamEvent) => void;

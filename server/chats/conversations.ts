@@ -17,7 +17,7 @@ import {
   refuseInSpace,
   removeChat,
 } from './membership';
-import { conversationView, iso, messageView } from './views';
+import { conversationView, iso, messageView, subscribersOf } from './views';
 
 const subscribersPerPage = 50;
 
@@ -114,7 +114,7 @@ function subscribers(call: Call) {
   const { chat, member } = chatOf(call);
   if (chat.kind !== 'channel' || !isAdmin(member)) refuse('forbidden');
   const offset = queryNumber(call.query, 'offset', 0, Number.MAX_SAFE_INTEGER);
-  const all = [...chat.members.values()].filter((one) => one.role === 'member');
+  const all = subscribersOf(chat);
   const page = all.slice(offset, offset + subscribersPerPage).map(({ userId }) => {
     return { ref: userId, name: call.state.accounts.get(userId)?.name ?? '' };
   });

@@ -78,7 +78,8 @@ export function conversationView(state: State, chat: Chat, viewer: Viewer) {
     protect: { own: isPlain ? chat.protect : mine.protect, effective: isProtected(chat) },
     historyShare: orAbsent(chat.historyShare),
     clearedSeq: orAbsent(chat.clearedSeq),
-    subscribers: chat.kind === 'channel' && mine.role !== 'member' ? chat.members.size : undefined,
+    subscribers:
+      chat.kind === 'channel' && mine.role !== 'member' ? subscribersOf(chat).length : undefined,
     members: listedMembers(chat, me).map((member) => memberView(state, chat, member, me)),
     ...scheduledMarks(state, chat, me),
     ...storageMarks(state, chat, mine, device),
@@ -114,6 +115,9 @@ function scheduledMarks(state: State, chat: Chat, me: Account) {
     scheduleFailed: orAbsent(waiting.some((entry) => entry.failed)),
   };
 }
+
+export const subscribersOf = (chat: Chat) =>
+  [...chat.members.values()].filter((one) => one.role === 'member');
 
 /** Subscribers of a channel don't see each other. */
 function listedMembers(chat: Chat, me: Account): Member[] {

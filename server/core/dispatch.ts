@@ -12,6 +12,9 @@ import { inviteRoutes } from '../chats/invites';
 import { memberRoutes } from '../chats/members';
 import { ownChoiceRoutes } from '../chats/ownChoices';
 import { settingsRoutes } from '../chats/settings';
+import { botRoutes } from '../integrations/bots';
+import { incomingHookRoutes } from '../integrations/incoming';
+import { outgoingHookRoutes } from '../integrations/outgoing';
 import { deviceHistoryRoutes } from '../messages/deviceHistory';
 import { mediaRoutes } from '../messages/media';
 import { messageRoutes } from '../messages/messages';
@@ -46,6 +49,9 @@ const findRoute = createRouter([
   ...searchRoutes,
   ...peopleRoutes,
   ...inviteRoutes,
+  ...incomingHookRoutes,
+  ...outgoingHookRoutes,
+  ...botRoutes,
   ...spaceRoutes,
   ...quietRoutes,
   route('GET /v1/events', ({ state, session, signal }) => openStream(state, session, signal)),

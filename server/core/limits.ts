@@ -33,6 +33,10 @@ export const serviceLimits = {
   scheduleLateSeconds: 900,
   scheduleFailedDays: 7,
   invites: 20,
+  /** Incoming webhooks of one group. */
+  integrations: 10,
+  outgoingHooks: 5,
+  bots: 5,
   matchPhones: 1000,
   reportsPerDay: 20,
   callsPerMinute: 20,

@@ -1,20 +1,14 @@
 /** The props of the conversation screen and of its rows. A missing callback turns its feature off. */
 
 import type { ReactNode } from 'react';
+import type { ChatSettingsHandlers } from '#/chatSettings/types';
 import type { ScheduleApi } from '#/engine/liveChats.types';
 import type { AttachKind } from '#/media/attach/types';
 import type { VoiceClip } from '#/media/voice/voiceClip';
-import type { ReportBody } from '#/model/marks/reports';
+import type { ReportTarget } from '#/model/marks/reports';
 import type { ProfileTarget } from '#/model/people/person';
 import type { ChatRow, MessageRow } from '#/model/records';
 import type { ChatApi } from '#/net/types';
-
-/** The operations on a chat's settings. */
-export interface ChatSettings {
-  onMute(muted: boolean): Promise<void>;
-  /** Direct chats only. */
-  onBlock?(blocked: boolean): Promise<void>;
-}
 
 export interface ChatScreenProps {
   chat: ChatRow;
@@ -43,7 +37,7 @@ export interface ChatScreenProps {
   showSettingsOnOpen?: boolean | 'members';
   onSettingsOpened?(): void;
   groupMenu?: { onSpaces?(): void; onLeave(): void };
-  settings?: ChatSettings;
+  settings?: ChatSettingsHandlers;
   onProfile?(target: ProfileTarget): void;
 
   /** Sends an over-long text as a file. Resolves to false when it was refused. */
@@ -71,7 +65,7 @@ export interface ChatScreenProps {
   forwardTo?: readonly ChatRow[];
   /** Fails with the message "text_only" when the target accepts no files. */
   onForward?(message: MessageRow, chatId: string): Promise<void>;
-  onReport?(body: ReportBody): Promise<void>;
+  onReport?(target: ReportTarget): void;
   isStarred?(chatId: string, messageId: string): boolean;
   onStar?(message: MessageRow): void;
   onMakeTask?(text: string, isFromEncrypted: boolean): void;

@@ -95,7 +95,6 @@ export function createConversation(account: Account, chatId: string) {
   const onEdit = (id: string, text: string, onFailed: () => void) =>
     live.edit(chatId, id, text, onFailed);
   const onPin = (id: string) => live.pin(chatId, id, row()?.pinnedMessageId, sayNotPinned);
-  const settings = { onMute: (muted: boolean) => live.setMuted(chatId, muted) };
   const groupMenu = {
     onLeave() {
       const chat = row();
@@ -107,12 +106,9 @@ export function createConversation(account: Account, chatId: string) {
     /** What this chat allows as it stands now. */
     actionsFor(chat: ChatRow): Always & Props {
       if (!chat.live) return always;
-      const [peer] = chat.type === 'private' ? chat.memberIds : [];
-      const onBlock = (blocked: boolean) => live.setBlocked(chatId, peer!, blocked);
       return {
         ...always,
         ...liveActions,
-        settings: peer ? { ...settings, onBlock } : settings,
         ...(chat.type === 'group' && { groupMenu }),
         ...(!chat.deviceOnly && !chat.e2ee && { onEdit }),
         ...((chat.type === 'private' || chat.admins?.includes('me')) && { onPin }),

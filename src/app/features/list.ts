@@ -5,10 +5,13 @@
 import type { Feature } from '#/app/feature';
 import { appearance } from './appearance';
 import { calls } from './calls';
+import { chatSettings } from './chatSettings';
+import { clearing } from './clearing';
 import { contacts } from './contacts';
 import { conversation } from './conversation';
 import { groups } from './groups';
 import { inbox } from './inbox';
+import { integrations } from './integrations';
 import { invites } from './invites';
 import { media } from './media';
 import { photoZoom } from './photoZoom';
@@ -28,10 +31,13 @@ export const FEATURES: readonly Feature[] = [
   contacts,
   settings,
   conversation,
+  chatSettings,
   scheduling,
 
   // Sheets
   groups,
+  clearing,
+  integrations,
   invites,
   reports,
 

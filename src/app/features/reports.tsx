@@ -40,4 +40,15 @@ function Report() {
   );
 }
 
-export const reports: Feature = { Overlay: Report };
+export const reports: Feature = {
+  Overlay: Report,
+  useChatInputs({ live, type, blocked }) {
+    const account = useAccount();
+    const canBlock = type === 'private' && !blocked;
+    return live ? { onReport: (target) => openReport(account, target, canBlock) } : undefined;
+  },
+  useProfileInputs() {
+    const account = useAccount();
+    return { onReport: (target) => openReport(account, target) };
+  },
+};

@@ -1,15 +1,18 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createChatView } from '#/chat/chatView';
 import type { ChatScreenProps } from '#/chat/types';
+import type { ChatSettingsHandlers } from '#/chatSettings/types';
 import type { ChatRow } from '#/model/records';
 import { dialogs } from '#/ui/overlays/dialogs';
 import { chatMenuActions } from './chatMenu';
 
+const SETTINGS = 'Conversation settings';
 const nothing = () => {};
 const onBlock = vi.fn(async () => {});
 const everything = {
   onProfile: nothing,
-  settings: { onMute: async () => {}, onBlock },
+  onReport: nothing,
+  settings: { onBlock } as Partial<ChatSettingsHandlers> as ChatSettingsHandlers,
   groupMenu: { onSpaces: nothing, onLeave: nothing },
 };
 
@@ -27,14 +30,14 @@ const menuOf = (chat: Partial<ChatRow>, given: Partial<ChatScreenProps> = everyt
 };
 
 test.each<[string, string[], Partial<ChatRow>, Partial<ChatScreenProps>?]>([
-  ['a direct chat', ['View profile', 'Mute', 'Block'], {}],
+  ['a direct chat', ['View profile', 'Mute', SETTINGS, 'Block', 'Report'], {}],
   [
     'a direct chat without its person',
-    ['Unmute', 'Unblock'],
+    ['Unmute', SETTINGS, 'Unblock'],
     { memberIds: [], muted: true, blocked: true },
   ],
-  ['a group', ['Group info', 'Spaces', 'Mute', 'Leave group'], { type: 'group' }],
-  ['a channel', ['Conversation info', 'Mute'], { type: 'channel' }],
+  ['a group', ['Group info', 'Spaces', 'Mute', SETTINGS, 'Leave group'], { type: 'group' }],
+  ['a channel', ['Conversation info', 'Mute', SETTINGS], { type: 'channel' }],
   ['the demo', [], { live: undefined }, {}],
 ])('the menu of %s', (_, labels, chat, given) => {
   expect(menuOf(chat, given).map(({ label }) => label)).toEqual(labels);

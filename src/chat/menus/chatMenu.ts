@@ -3,13 +3,14 @@ import { Keyboard } from 'react-native';
 import type { ChatView } from '#/chat/chatView';
 import { profileTarget } from '#/chat/header/profileTarget';
 import type { ChatScreenProps } from '#/chat/types';
+import { toggleBlock } from '#/chatSettings/blocking';
 import { t } from '#/i18n/t';
 import { saveFailedText } from '#/model/chats/saveFailedText';
+import { reportPerson } from '#/model/marks/reports';
 import type { ChatRow } from '#/model/records';
 import type { IconName } from '#/ui/controls/Icon';
 import { Alert } from '#/ui/overlays/dialogs';
 import { afterSheet, type SheetAction } from '#/ui/overlays/MessageSheet';
-import { toggleBlock } from './blocking';
 
 const PROFILE_LABEL: Readonly<Partial<Record<ChatRow['type'], string>>> = {
   private: 'mob.profile.view',
@@ -35,7 +36,8 @@ const action = (
 
 export function chatMenuActions(view: ChatView): SheetAction[] {
   const inputs = view.props();
-  const { chat, settings, groupMenu, onProfile } = inputs;
+  const { chat, settings, groupMenu, onProfile, onReport } = inputs;
+  const person = reportPerson(chat);
   const target = profileTarget(inputs);
   const group = chat.type === 'group' ? groupMenu : undefined;
   const canBlock = chat.type === 'private' && settings?.onBlock;
@@ -53,6 +55,8 @@ export function chatMenuActions(view: ChatView): SheetAction[] {
         chat.muted ? 'mob.profile.unmute' : 'mob.profile.mute',
         () => void setMuted(inputs, !chat.muted),
       ),
+    settings &&
+      action(1, 'gear', 'mob.group.menu.settings', () => view.openSheet({ kind: 'settings' })),
     canBlock &&
       action(
         2,
@@ -61,6 +65,7 @@ export function chatMenuActions(view: ChatView): SheetAction[] {
         () => void toggleBlock(inputs),
         !chat.blocked,
       ),
+    onReport && person && action(2, 'alert', 'shared.report.action', () => onReport(person), true),
     group && action(2, 'logout', 'shared.rowMenu.leaveGroup', group.onLeave, true),
   ];
   return offers.filter((offer) => offer !== undefined && offer !== false);

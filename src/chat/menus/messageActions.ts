@@ -10,8 +10,10 @@ import { t } from '#/i18n/t';
 import { shareCopyText } from '#/model/bodies/shareBody';
 import { canDeleteForEveryone, deletesOnDevice } from '#/model/chats/chatRules';
 import { isProtected as isChatProtected } from '#/model/chats/protection';
+import { reportMessage } from '#/model/marks/reports';
 import { canStar } from '#/model/marks/stars';
 import { forwardPlan } from '#/model/messages/forwarding';
+import { PEOPLE } from '#/model/people/people';
 import type { ChatRow, MessageRow } from '#/model/records';
 import { menuLink } from '#/model/text/links';
 import { clipboard } from '#/platform/clipboard';
@@ -83,6 +85,7 @@ export function messageActions(view: ChatView, message: MessageRow, href?: strin
     ...writing(subject),
     ...links(subject, href),
     ...keeping(subject),
+    reporting(subject),
     ...removing(subject),
   ].filter((offer) => offer !== false && offer !== undefined);
 }
@@ -148,6 +151,13 @@ function keeping({ view, props, isProtected, message }: Subject): Offer[] {
       (hasStar || canStar(chat, message)) &&
       action(2, 'star', hasStar ? 'shared.star.remove' : 'shared.star.add', () => onStar(message)),
   ];
+}
+
+function reporting({ props: { chat, onReport }, message }: Subject): Offer {
+  const sender = chat.type === 'private' ? undefined : PEOPLE.get(message.from);
+  const target = reportMessage(chat, message, sender?.name ?? chat.name);
+  const open = onReport && target && (() => afterSheet(() => onReport(target)));
+  return open && action(3, 'alert', 'shared.report.action', open, true);
 }
 
 function removing({ props, message }: Subject): Offer[] {

@@ -3,6 +3,7 @@ import { type ComponentType, useCallback, useRef } from 'react';
 import { AttachHost } from '#/chat/attach/attachControls';
 import { useChatState, useChatView } from '#/chat/chatContext';
 import { ChatMenuHost, ForwardHost, MessageMenuHost } from '#/chat/menus/menuHosts';
+import { lazyScreen } from '#/ui/frame/lazyScreen';
 import type { SheetHostProps, SheetKind } from './chatSheet';
 
 /** Hosts that most conversations never open are loaded through `lazyScreen`. */
@@ -11,6 +12,7 @@ const HOSTS: { [Kind in SheetKind]?: ComponentType<SheetHostProps<Kind>> } = {
   messageMenu: MessageMenuHost,
   chatMenu: ChatMenuHost,
   forward: ForwardHost,
+  settings: lazyScreen(async () => (await import('./SettingsHost')).SettingsHost),
 };
 
 const KINDS = Object.keys(HOSTS) as SheetKind[];

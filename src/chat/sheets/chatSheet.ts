@@ -2,7 +2,6 @@
  * The sheets, menus and viewers of a conversation, each with what it is opened for.
  * To add one, add a member here and its host to the table in `ChatSheets.tsx`.
  */
-import type { ReportTarget } from '#/model/marks/reports';
 import type { MessageRow } from '#/model/records';
 
 export type ChatSheet =
@@ -22,8 +21,7 @@ export type ChatSheet =
   | { kind: 'viewer'; messageId: string }
   | { kind: 'filePreview'; messageId: string }
   | { kind: 'blockPreview'; messageId: string; block: number }
-  | { kind: 'settings'; atMembers?: boolean }
-  | { kind: 'report'; target: ReportTarget };
+  | { kind: 'settings'; atMembers?: boolean };
 
 export type SheetKind = ChatSheet['kind'];
 

@@ -15,10 +15,12 @@ export interface RowGroupProps {
   note?: string;
   /** No card: the content brings its own frame. */
   bare?: boolean;
+  /** A red heading, for actions that can't be undone. */
+  danger?: boolean;
   children: ReactNode;
 }
 
-export function RowGroup({ title, help, note, bare, children }: RowGroupProps) {
+export function RowGroup({ title, help, note, bare, danger, children }: RowGroupProps) {
   return (
     <Stack gap="sm">
       {!!title && (
@@ -26,7 +28,7 @@ export function RowGroup({ title, help, note, bare, children }: RowGroupProps) {
           heading={2}
           size="meta"
           weight="700"
-          tone="fg-3"
+          tone={danger ? 'danger' : 'fg-3'}
           style={[styles.text, styles.title]}
         >
           {title}

@@ -1,11 +1,15 @@
 /** Blocking the person of a direct chat: asked about first. Unblocking asks nothing. */
 import { isAbortError } from '#/base/errors';
-import type { ChatScreenProps } from '#/chat/types';
 import { t } from '#/i18n/t';
 import { saveFailedText } from '#/model/chats/saveFailedText';
+import type { ChatRow } from '#/model/records';
 import { Alert, confirmAsk } from '#/ui/overlays/dialogs';
+import type { ChatSettingsHandlers } from './types';
 
-type BlockInputs = Pick<ChatScreenProps, 'chat' | 'settings'>;
+interface BlockInputs {
+  chat: ChatRow;
+  settings?: Pick<ChatSettingsHandlers, 'onBlock'>;
+}
 
 export async function setBlocked({ settings }: BlockInputs, blocked: boolean): Promise<void> {
   try {

@@ -1,0 +1,62 @@
+/** Clearing a conversation, from its settings or from its row in the chat list. */
+import type { Account } from '#/app/account/account';
+import { accountState, useAccount } from '#/app/account/useAccount';
+import type { Feature } from '#/app/feature';
+import { createStore, useStore } from '#/base/store';
+import { type ClearTarget, clearTarget } from '#/chatSettings/clear/clearTarget';
+import { t } from '#/i18n/t';
+import type { ChatRow } from '#/model/records';
+import { lazyScreen } from '#/ui/frame/lazyScreen';
+import { afterSheet, type SheetAction } from '#/ui/overlays/MessageSheet';
+import { toast } from '#/ui/overlays/toast';
+
+const ClearChatSheet = lazyScreen(
+  async () => (await import('#/chatSettings/clear/ClearChatSheet')).ClearChatSheet,
+);
+
+const shownTarget = accountState(() => createStore<ClearTarget | undefined>(undefined));
+
+/** The step that opens the sheet, if the chat can be cleared at all. */
+function openClear(account: Account, chat: ChatRow): (() => void) | undefined {
+  const { clearLocal, clearAll } = account.engine.snapshot();
+  const clearWith = (clear: typeof clearAll, doneKey: string) => async (chatId: string) => {
+    await clear(chatId);
+    account.events.chatEmptied.notify(chatId);
+    toast(t(doneKey));
+  };
+  const target = clearTarget(chat, {
+    device: clearWith(clearLocal, 'web.chat.cleared'),
+    everyone: clearWith(clearAll, 'web.chat.clearAllDone'),
+  });
+  return target && (() => shownTarget.of(account).set(target));
+}
+
+function ClearChat() {
+  const store = shownTarget.use();
+  const target = useStore(store);
+  if (!target) return null;
+  const key = `${target.name}:${target.scopes}`;
+  return <ClearChatSheet key={key} target={target} onClose={() => store.set(undefined)} />;
+}
+
+function rowActions(account: Account, chat: ChatRow, actions: SheetAction[]): SheetAction[] {
+  const open = !chat.removed && chat.type !== 'space' && openClear(account, chat);
+  if (!open) return actions;
+  const clear: SheetAction = {
+    label: t('shared.clear.menu'),
+    icon: 'closeCircle',
+    group: 1,
+    danger: true,
+    onPress: () => afterSheet(open),
+  };
+  return actions.toSpliced(actions.findLastIndex(({ danger }) => !danger) + 1, 0, clear);
+}
+
+export const clearing: Feature = {
+  Overlay: ClearChat,
+  useChatInputs(chat) {
+    const onClear = openClear(useAccount(), chat);
+    return onClear && { settings: { onClear } };
+  },
+  rowActions,
+};

@@ -1,0 +1,38 @@
+/** The webhooks and bots of a group that isn't encrypted. */
+import { accountState, useAccount } from '#/app/account/useAccount';
+import type { Feature } from '#/app/feature';
+import { createStore, useStore, useStorePart } from '#/base/store';
+import { lazyScreen } from '#/ui/frame/lazyScreen';
+
+const IntegrationsSheet = lazyScreen(
+  async () => (await import('#/chatSettings/integrations/IntegrationsSheet')).IntegrationsSheet,
+);
+
+const shownChatId = accountState(() => createStore<string | undefined>(undefined));
+
+function Integrations() {
+  const store = shownChatId.use();
+  const chatId = useStore(store);
+  const canManage = useStorePart(
+    useAccount().chats,
+    (rows) => !!chatId && !!rows.find(({ id }) => id === chatId)?.admins?.includes('me'),
+  );
+  if (!chatId) return null;
+  return (
+    <IntegrationsSheet
+      key={chatId}
+      conversationId={chatId}
+      canManage={canManage}
+      onClose={() => store.set(undefined)}
+    />
+  );
+}
+
+export const integrations: Feature = {
+  Overlay: Integrations,
+  useChatInputs({ id, live, type, e2ee }) {
+    const store = shownChatId.use();
+    if (!live || type !== 'group' || e2ee) return undefined;
+    return { settings: { onIntegrations: () => store.set(id) } };
+  },
+};

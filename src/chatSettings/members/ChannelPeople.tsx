@@ -1,0 +1,91 @@
+/** Explains a channel to everyone, and shows its admins the staff and the subscribers. */
+import { useEffect, useState } from 'react';
+import { isAbortError } from '#/base/errors';
+import { useStore } from '#/base/store';
+import { useT } from '#/i18n/t';
+import { nameOf } from '#/model/people/people';
+import type { ChatRow } from '#/model/records';
+import { chatApi } from '#/net/clients';
+import { TextButton } from '#/ui/controls/TextButton';
+import { ErrorText, Muted } from '#/ui/controls/texts';
+import { Loading } from '#/ui/feedback/Loaded';
+import { Notice } from '#/ui/feedback/Notice';
+import { RowGroup } from '#/ui/layout/RowGroup';
+import { toast } from '#/ui/overlays/toast';
+import { MemberRow } from './MemberRow';
+import { MEMBER_ACTIONS, type MemberChange, roleOf } from './roles';
+import { createSubscriberList } from './subscriberList';
+
+const { revokeAdmin, promoteSubscriber, removeSubscriber } = MEMBER_ACTIONS;
+
+export function ChannelPeople({ chat }: { chat: ChatRow }) {
+  const t = useT();
+  return (
+    <>
+      <Notice tone="neutral" icon="channel">
+        {t('shared.channel.about')}
+      </Notice>
+      {roleOf(chat, 'me') !== 'member' && <PeopleForAdmins key={chat.id} chat={chat} />}
+    </>
+  );
+}
+
+function useSubscribers({ id, subscribers, admins }: ChatRow) {
+  const [list] = useState(() => createSubscriberList((offset) => chatApi.subscribers(id, offset)));
+  const adminIds = admins?.join();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new count or staff means a new list.
+  useEffect(() => void list.reload(), [list, subscribers, adminIds]);
+  return { ...list, ...useStore(list.state) };
+}
+
+function PeopleForAdmins({ chat }: { chat: ChatRow }) {
+  const t = useT();
+  const { subscribers, total, isLoading, hasFailed, reload, showMore } = useSubscribers(chat);
+  const isOwner = chat.owner === 'me';
+
+  async function change(ref: string, { role }: MemberChange) {
+    try {
+      await (role ? chatApi.setRole(chat.id, ref, role) : chatApi.removeMember(chat.id, ref));
+      await reload();
+    } catch (error) {
+      if (!isAbortError(error)) toast(t('shared.channel.failed'));
+    }
+  }
+
+  return (
+    <>
+      <RowGroup>
+        <MemberRow name={t('mob.group.you')} memberRole={roleOf(chat, 'me')} />
+        {chat.memberIds.map((id) => (
+          <MemberRow
+            key={id}
+            name={nameOf(id)}
+            memberRole={id === chat.owner ? 'owner' : 'admin'}
+            changes={isOwner ? [revokeAdmin] : []}
+            onChange={(chosen) => change(id, chosen)}
+          />
+        ))}
+      </RowGroup>
+      <RowGroup
+        title={`${t('shared.channel.subscribersTitle')} · ${chat.subscribers ?? total}`}
+        bare={!subscribers?.length}
+      >
+        {!subscribers && !hasFailed && <Loading />}
+        {subscribers?.length === 0 && <Muted>{t('shared.channel.noSubscribers')}</Muted>}
+        {subscribers?.map(({ ref, name }) => (
+          <MemberRow
+            key={ref}
+            name={name}
+            memberRole="member"
+            changes={isOwner ? [promoteSubscriber, removeSubscriber] : [removeSubscriber]}
+            onChange={(chosen) => change(ref, chosen)}
+          />
+        ))}
+        {subscribers && subscribers.length < total && (
+          <TextButton label={t('shared.channel.more')} busy={isLoading} onPress={showMore} />
+        )}
+      </RowGroup>
+      {hasFailed && <ErrorText>{t('shared.channel.loadFailed')}</ErrorText>}
+    </>
+  );
+}

@@ -1,0 +1,101 @@
+/** The members page of a group, and the page that adds a member. */
+import { FlatList, StyleSheet, View } from 'react-native';
+import type { SettingsView } from '#/chatSettings/sheet/settingsState';
+import type { MemberHandlers } from '#/chatSettings/types';
+import { useT } from '#/i18n/t';
+import { nameOf, PEOPLE } from '#/model/people/people';
+import { PeoplePicker } from '#/people/picker/PeoplePicker';
+import { Button } from '#/ui/controls/Button';
+import { IconButton } from '#/ui/controls/IconButton';
+import { Heading } from '#/ui/controls/texts';
+import { Divider } from '#/ui/layout/stacks';
+import { Avatar } from '#/ui/pictures/Avatar';
+import { GUTTER, space } from '#/ui/theme/tokens';
+import { MemberRow } from './MemberRow';
+import { MEMBER_ACTIONS, memberActions, roleOf } from './roles';
+
+interface Props {
+  view: SettingsView;
+  members: MemberHandlers;
+}
+
+export function MemberList({ view, members }: Props) {
+  const t = useT();
+  const { chat, settings, update } = view;
+  const ids = ['me', ...chat.memberIds];
+  const add = settings.isAdmin && (
+    <IconButton
+      icon="personPlus"
+      label={t('mob.group.add')}
+      onPress={() => update({ page: 'addMember' })}
+    />
+  );
+  return (
+    <>
+      <View style={styles.heading}>
+        <Heading size="small" right={add}>{`${t('mob.group.members')} · ${ids.length}`}</Heading>
+      </View>
+      <FlatList
+        data={ids}
+        keyExtractor={(id) => id}
+        ItemSeparatorComponent={Divider}
+        renderItem={({ item }) =>
+          item === 'me' ? (
+            <MemberRow name={t('mob.group.you')} memberRole={roleOf(chat, 'me')} />
+          ) : (
+            <OtherMember view={view} members={members} id={item} />
+          )
+        }
+      />
+    </>
+  );
+}
+
+function OtherMember({ view, members, id }: Props & { id: string }) {
+  const t = useT();
+  const { chat, settings, busy, run, closeThen } = view;
+  const { onOpenPerson } = settings;
+  const name = nameOf(id);
+  const person = PEOPLE.get(id);
+  return (
+    <MemberRow
+      name={name}
+      memberRole={roleOf(chat, id)}
+      left={<Avatar name={name} hue={person?.hue ?? 0} photo={person?.photo} size={32} />}
+      label={t('mob.profile.memberOpen', { name })}
+      onPress={onOpenPerson && closeThen(() => onOpenPerson(id))}
+      changes={memberActions(chat, id).map((action) => MEMBER_ACTIONS[action])}
+      busy={busy}
+      onChange={({ role }) => run(() => (role ? members.setRole(id, role) : members.remove(id)))}
+    />
+  );
+}
+
+export function AddMember({ view: { chat, run, update }, members }: Props) {
+  const t = useT();
+  const back = () => update({ page: 'members' });
+  return (
+    <>
+      <PeoplePicker
+        people={members.candidates}
+        exclude={chat.memberIds}
+        lookup={members.lookup}
+        onPick={({ id }) => {
+          back();
+          void run(() => members.add(id));
+        }}
+      />
+      <Button
+        variant="secondary"
+        label={t('mob.common.cancel')}
+        onPress={back}
+        style={styles.cancel}
+      />
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  heading: { paddingLeft: GUTTER, paddingRight: space.xs },
+  cancel: { marginHorizontal: GUTTER, marginTop: space.sm },
+});
