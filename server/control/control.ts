@@ -3,6 +3,7 @@ import { createAccount, findByUsername } from '../account/accounts';
 import { activeCallOf } from '../calls/lifecycle';
 import { switchRoom } from '../calls/room';
 import { personView } from '../chats/views';
+import { serverId } from '../core/ids';
 import { type Body, flag, list, optionalText, record, text, wholeNumber } from '../core/input';
 import { refuse } from '../core/refusal';
 import { resetState } from '../core/state';
@@ -18,6 +19,8 @@ interface Controls {
 
 type Switch = (controls: Controls, body: Body) => unknown;
 
+const ANNOUNCEMENT_MS = 7 * 86_400_000;
+
 const commands: Record<string, Switch> = {
   '/reset': reset,
   '/fault': ({ switches }, body) => {
@@ -27,6 +30,16 @@ const commands: Record<string, Switch> = {
   '/stream': stream,
   '/maintenance': ({ switches }, body) => {
     switches.maintenance = flag(body, 'on') ? (optionalText(body, 'text') ?? '') : undefined;
+  },
+  '/announce': ({ state }, body) => {
+    const now = state.clock.now();
+    state.announcements.push({
+      id: serverId('n'),
+      text: text(body, 'text'),
+      important: body.important !== undefined && flag(body, 'important'),
+      createdAt: new Date(now).toISOString(),
+      expiresAt: new Date(now + ANNOUNCEMENT_MS).toISOString(),
+    });
   },
   '/tokens': tokens,
   '/clock': async ({ state }, body) => {

@@ -1,6 +1,6 @@
-/** The rows of the chat list: only those near the window exist, however many chats there are. */
+/** The rows of the chat list. Only those near the visible area are rendered. */
 
-import { useCallback } from 'react';
+import { type ReactElement, useCallback } from 'react';
 import { FlatList, type ListRenderItem } from 'react-native';
 import { drafts, useDraftsVersion } from '#/model/chats/drafts';
 import type { ChatRow } from '#/model/records';
@@ -13,18 +13,20 @@ export interface ChatListProps
   /** In the order to show. */
   chats: readonly ChatRow[];
   openId?: string;
+  /** Below the last row. */
+  footer?: ReactElement;
 }
 
 const idOf = ({ id }: ChatRow) => id;
 
-export function ChatList({ chats, openId, onOpen, onMenu, actionsOf }: ChatListProps) {
+export function ChatList({ chats, openId, footer, onOpen, onMenu, actionsOf }: ChatListProps) {
   const height = useRowHeight();
   const draftsVersion = useDraftsVersion();
   const renderItem: ListRenderItem<ChatRow> = useCallback(
     ({ item }) => (
       <ConversationRow
         chat={item}
-        // Beside the list the user sees it being written.
+        // The open chat's draft is visible in its composer already.
         draft={item.id === openId ? '' : drafts.get(item.id)}
         height={height}
         isOpen={item.id === openId}
@@ -42,6 +44,7 @@ export function ChatList({ chats, openId, onOpen, onMenu, actionsOf }: ChatListP
       renderItem={renderItem}
       keyExtractor={idOf}
       getItemLayout={(_, index) => ({ index, length: height, offset: height * index })}
+      ListFooterComponent={footer}
       initialNumToRender={14}
       windowSize={7}
       keyboardShouldPersistTaps="handled"

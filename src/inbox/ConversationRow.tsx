@@ -1,6 +1,6 @@
 /**
- * One chat in the list. It is drawn again only when one of its inputs is another object, so
- * callers hand every row the same functions for as long as they live.
+ * One chat in the list. It renders again only when a prop changes identity, so callers pass
+ * stable callbacks.
  */
 
 import { memo, useMemo } from 'react';
@@ -26,16 +26,16 @@ export interface ConversationRowProps {
   /** Unsent text; empty when there is none. */
   draft: string;
   height: number;
-  /** Shown beside the list. */
+  /** The chat is open beside the list. */
   isOpen: boolean;
   onOpen(chatId: string): void;
   /** Asks for the row's menu. */
   onMenu?(chatId: string): void;
-  /** What the menu holds, offered to screen readers without it. */
+  /** The menu's actions, which screen readers offer directly. */
   actionsOf?(chat: ChatRow): readonly SheetAction[];
 }
 
-/** The phone calls the open row selected; browsers don't allow that on a button. */
+/** Android reads `selected`; browsers don't allow it on a button and get `aria-current`. */
 const OPEN = { accessibilityState: { selected: true }, 'aria-current': true };
 
 const MENU_AFTER_MS = 350;

@@ -1,5 +1,6 @@
 /** The filters of the chat list, in one strip that scrolls sideways. */
 
+import { useMemo } from 'react';
 import { formatNumber } from '#/i18n/formats';
 import { useT } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
@@ -9,16 +10,17 @@ import { type Filter, offeredFilters, unreadCount } from './chatLists';
 export interface FilterChipsProps {
   chats: readonly ChatRow[];
   spacesOnly?: boolean;
+  hasStars: boolean;
   selected: Filter;
   onSelect(filter: Filter): void;
 }
 
-export function FilterChips({ chats, spacesOnly, selected, onSelect }: FilterChipsProps) {
+export function FilterChips({ chats, spacesOnly, hasStars, selected, onSelect }: FilterChipsProps) {
   const t = useT();
-  const unread = unreadCount(chats);
+  const unread = useMemo(() => unreadCount(chats), [chats]);
   return (
     <ChipRow scroll role="tablist">
-      {offeredFilters(chats, selected, spacesOnly).map(({ id, label }) => (
+      {offeredFilters(chats, selected, { spacesOnly, hasStars }).map(({ id, label }) => (
         <Chip
           key={id}
           role="tab"

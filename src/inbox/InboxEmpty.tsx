@@ -3,6 +3,7 @@
 import { useT } from '#/i18n/t';
 import { Button } from '#/ui/controls/Button';
 import { EmptyState } from '#/ui/feedback/EmptyState';
+import { Loading } from '#/ui/feedback/Loaded';
 import { Body } from '#/ui/frame/Body';
 import { emptyReason, type Filter } from './chatLists';
 import { ListSkeleton } from './ListSkeleton';
@@ -11,14 +12,18 @@ import type { InboxScreenProps } from './types';
 export interface InboxEmptyProps extends Pick<InboxScreenProps, 'create' | 'sync' | 'spacesOnly'> {
   filter: Filter;
   search: string;
-  /** Back to all chats. */
+  /** The message search has not answered yet. */
+  isSearching: boolean;
+  /** Clears the search and the filter. */
   onReset(): void;
 }
 
-export function InboxEmpty({ filter, search, sync, create, spacesOnly, onReset }: InboxEmptyProps) {
+export function InboxEmpty(props: InboxEmptyProps) {
+  const { filter, search, sync, create, spacesOnly, isSearching, onReset } = props;
   const t = useT();
   const reason = emptyReason(filter, search, sync);
   if (reason === 'loading') return <ListSkeleton label={t('mob.inbox.loading')} />;
+  if (isSearching) return <Loading />;
   if (spacesOnly ? reason === 'newcomer' : reason === 'nothingInFilter' && filter === 'spaces') {
     const onPress = create?.onNewSpace;
     return (

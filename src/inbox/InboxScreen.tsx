@@ -1,18 +1,13 @@
 /**
- * The list of conversations. It owns only what the user looks for in it; every change to a chat
- * goes through a callback.
+ * The list of conversations. It owns only its search text, filter and menus; every change to a
+ * chat goes through a callback.
  */
 
 import { useEffect, useMemo, useRef, useState } from 'react';
-import { Keyboard, StyleSheet, type TextInput, View } from 'react-native';
+import { Keyboard, StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
 import { IconButton } from '#/ui/controls/IconButton';
-import { NoticeBar } from '#/ui/feedback/NoticeBar';
-import { OfflineNotice } from '#/ui/feedback/OfflineNotice';
-import { SearchField } from '#/ui/fields/SearchField';
-import { type BackHolder, inboxBack, useBackHolder } from '#/ui/frame/backHolder';
-import { aboveList } from '#/ui/frame/listLayout';
 import { Screen } from '#/ui/frame/Screen';
 import { usePaneShown } from '#/ui/frame/TabPane';
 import { MessageSheet } from '#/ui/overlays/MessageSheet';
@@ -22,62 +17,47 @@ import { type Filter, listedChats } from './chatLists';
 import { DemoBar } from './DemoBar';
 import { FilterChips } from './FilterChips';
 import { InboxEmpty } from './InboxEmpty';
+import { InboxNotices } from './InboxNotices';
+import { InboxSearch } from './InboxSearch';
+import { hitsIn, MessageHits } from './MessageHits';
+import { useMessageSearch } from './messageSearch';
+import { StarredList } from './StarredList';
 import type { InboxScreenProps } from './types';
 
 export function InboxScreen(props: InboxScreenProps) {
-  const { chats, openId, rowActions, create, sync, onRetry, notice, demo, spacesOnly } = props;
+  const { chats, rowActions, create, starred, demo, spacesOnly } = props;
   const t = useT();
   const [search, setSearch] = useState('');
   const [filter, setFilter] = useState<Filter>('all');
   const menus = useMenus();
-  const field = useSearchField(search, () => setSearch(''), spacesOnly);
-  const rows = useRowCalls(props, menus.openRow);
-  const listed = useMemo(() => listedChats(chats, filter, search), [chats, filter, search]);
-  const reset = () => {
+  function select(next: Filter) {
+    setFilter(next);
+    if (next === 'starred') starred?.onShow();
+  }
+  function reset() {
     setSearch('');
     setFilter('all');
-  };
+  }
   return (
     <Screen
       title={t(spacesOnly ? 'shared.space.navigation' : 'mob.inbox.title')}
-      right={
-        (create || sync) && (
-          <IconButton
-            icon={spacesOnly ? 'plus' : 'compose'}
-            label={t(spacesOnly ? 'mob.space.new' : 'mob.inbox.menu')}
-            disabled={!create}
-            onPress={() => {
-              Keyboard.dismiss();
-              if (spacesOnly) create?.onNewSpace?.();
-              else menus.openCreate();
-            }}
-          />
-        )
-      }
+      right={<CreateButton {...props} onMenu={menus.openCreate} />}
     >
       {demo && <DemoBar onExit={demo.onExit} />}
-      <View style={aboveList}>
-        <SearchField
-          ref={field}
-          value={search}
-          onChange={setSearch}
-          placeholder={t(
-            spacesOnly ? 'shared.space.navigationSearch' : 'mob.inbox.searchPlaceholder',
-          )}
-          label={t(spacesOnly ? 'shared.space.navigationSearch' : 'mob.inbox.searchLabel')}
-          clearLabel={t('mob.inbox.clearSearch')}
-        />
-      </View>
-      {(sync === 'offline' || (sync && chats.length > 0)) && (
-        <OfflineNotice key={sync} state={sync} onRetry={onRetry} />
-      )}
-      {notice && <NoticeBar {...notice} />}
-      <FilterChips spacesOnly={spacesOnly} chats={chats} selected={filter} onSelect={setFilter} />
+      <InboxSearch value={search} onChange={setSearch} spacesOnly={spacesOnly} />
+      <InboxNotices {...props} />
+      <FilterChips
+        chats={chats}
+        spacesOnly={spacesOnly}
+        hasStars={Boolean(starred?.stars.length)}
+        selected={filter}
+        onSelect={select}
+      />
       <View style={styles.list}>
-        {listed.length > 0 ? (
-          <ChatList chats={listed} openId={openId} {...rows} />
+        {filter === 'starred' && starred ? (
+          <StarredList {...starred} />
         ) : (
-          <InboxEmpty {...{ filter, search, sync, create, spacesOnly }} onReset={reset} />
+          <Results {...props} {...{ filter, search }} onMenu={menus.openRow} onReset={reset} />
         )}
       </View>
       <RowMenu
@@ -88,6 +68,42 @@ export function InboxScreen(props: InboxScreenProps) {
       <CreateMenu visible={menus.isCreateOpen} create={create} onClose={menus.close} />
     </Screen>
   );
+}
+
+function CreateButton({ create, sync, spacesOnly, onMenu }: InboxScreenProps & { onMenu(): void }) {
+  const t = useT();
+  if (!create && !sync) return null;
+  return (
+    <IconButton
+      icon={spacesOnly ? 'plus' : 'compose'}
+      label={t(spacesOnly ? 'mob.space.new' : 'mob.inbox.menu')}
+      disabled={!create}
+      onPress={() => {
+        Keyboard.dismiss();
+        if (spacesOnly) create?.onNewSpace?.();
+        else onMenu();
+      }}
+    />
+  );
+}
+
+interface ResultsProps extends InboxScreenProps {
+  filter: Filter;
+  search: string;
+  onMenu(chatId: string): void;
+  onReset(): void;
+}
+
+/** The chats that pass the filter and the search, followed by the messages that were found. */
+function Results(props: ResultsProps) {
+  const { chats, filter, search, openId, findMore, onOpen } = props;
+  const rowCallbacks = useRowCallbacks(props);
+  const listed = useMemo(() => listedChats(chats, filter, search), [chats, filter, search]);
+  const { hits, isPending } = useMessageSearch(findMore, search);
+  const found = useMemo(() => hitsIn(chats, hits), [chats, hits]);
+  if (listed.length + found.length === 0) return <InboxEmpty {...props} isSearching={isPending} />;
+  const footer = found.length > 0 ? <MessageHits found={found} onOpen={onOpen} /> : undefined;
+  return <ChatList chats={listed} openId={openId} footer={footer} {...rowCallbacks} />;
 }
 
 /** At most one menu is open, and none while another tab or a chat covers the list. */
@@ -106,36 +122,17 @@ function useMenus() {
   };
 }
 
-/** On the spaces tab, back leads to the chats tab, so nobody asks this holder. */
-const spacesBack: BackHolder = { current: null };
-
-/** Back empties the search first; a covered list lets go of the keyboard but keeps the search. */
-function useSearchField(search: string, clear: () => void, spacesOnly?: boolean) {
-  const field = useRef<TextInput>(null);
-  const isShown = usePaneShown();
-  useEffect(() => {
-    if (!isShown) field.current?.blur();
-  }, [isShown]);
-  useBackHolder(spacesOnly ? spacesBack : inboxBack, () => {
-    if (!search || !isShown) return false;
-    clear();
-    Keyboard.dismiss();
-    return true;
-  });
-  return field;
-}
-
-/** The same functions for the screen's whole life, so that no row is drawn again because of them. */
-function useRowCalls(props: InboxScreenProps, openMenu: (chatId: string) => void) {
-  const latest = useRef({ props, openMenu });
-  latest.current = { props, openMenu };
+/** Callbacks that never change, so that they cause no row to render again. */
+function useRowCallbacks(props: ResultsProps) {
+  const latest = useRef(props);
+  latest.current = props;
   const hasMenu = props.rowActions !== undefined;
   return useMemo(
     () => ({
-      onOpen: (chatId: string) => latest.current.props.onOpen(chatId),
+      onOpen: (chatId: string) => latest.current.onOpen(chatId),
       ...(hasMenu && {
-        onMenu: (chatId: string) => latest.current.openMenu(chatId),
-        actionsOf: (chat: ChatRow) => latest.current.props.rowActions?.(chat) ?? [],
+        onMenu: (chatId: string) => latest.current.onMenu(chatId),
+        actionsOf: (chat: ChatRow) => latest.current.rowActions?.(chat) ?? [],
       }),
     }),
     [hasMenu],

@@ -34,11 +34,12 @@ test('the unread number counts archived chats too', () => {
   expect(unreadCount(CHATS)).toBe(3);
 });
 
-test('offers a filter without chats only where it is still selected and keeps its place', () => {
+test('an empty filter keeps its chip while it is selected, except for channels', () => {
   const offered = (selected: Filter) =>
     offeredFilters([row('Ani')], selected).map(({ id }) => id as string);
   expect(offered('archived')).toEqual(['all', 'unread', 'groups', 'archived']);
   expect(offered('channels')).toEqual(['all', 'unread', 'groups']);
+  expect(offered('starred')).toContain('starred');
 });
 
 test('an empty list says why', () => {

@@ -3,15 +3,15 @@ import { nameHas } from '#/model/people/nameHas';
 import type { ChatRow } from '#/model/records';
 import type { SyncState } from '#/ui/feedback/OfflineNotice';
 
-export type Filter = 'all' | 'unread' | 'groups' | 'channels' | 'spaces' | 'archived';
+export type Filter = 'all' | 'unread' | 'groups' | 'channels' | 'spaces' | 'archived' | 'starred';
 
 interface FilterRule {
   id: Filter;
   label: string;
   lists(chat: ChatRow): boolean;
-  /** Offered only while it lists something … */
+  /** Its chip shows only while there is something to list. */
   onDemand?: true;
-  /** … or is selected. */
+  /** Its chip also shows while it is selected. */
   staysSelected?: true;
 }
 
@@ -43,13 +43,26 @@ const FILTERS: readonly FilterRule[] = [
     onDemand: true,
     staysSelected: true,
   },
+  // Lists messages in place of chats.
+  {
+    id: 'starred',
+    label: 'shared.star.filter',
+    lists: () => false,
+    onDemand: true,
+    staysSelected: true,
+  },
 ];
 
-export const offeredFilters = (chats: readonly ChatRow[], selected: Filter, spacesOnly = false) =>
-  FILTERS.filter(({ id }) => !spacesOnly || id === 'all' || id === 'archived').filter(
-    ({ id, onDemand, staysSelected, lists }) =>
-      !onDemand || (staysSelected && id === selected) || chats.some(lists),
+export function offeredFilters(
+  chats: readonly ChatRow[],
+  selected: Filter,
+  { spacesOnly = false, hasStars = false } = {},
+): readonly FilterRule[] {
+  const hasRows = ({ id, lists }: FilterRule) => (id === 'starred' ? hasStars : chats.some(lists));
+  return FILTERS.filter(({ id }) => !spacesOnly || id === 'all' || id === 'archived').filter(
+    (rule) => !rule.onDemand || (rule.staysSelected && rule.id === selected) || hasRows(rule),
   );
+}
 
 export const unreadCount = (chats: readonly ChatRow[]) => chats.filter(hasUnread).length;
 

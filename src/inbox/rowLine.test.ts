@@ -42,7 +42,7 @@ test('only the user’s own last message has a delivery mark, and not behind a d
   );
 });
 
-test('says everything that the row shows', () => {
+test('the spoken label holds everything that the row shows', () => {
   const row = chat({ messages: [own], unread: 120, muted: true });
   expect(spokenRow(row, rowLine(row, ''))).toBe(
     'Tim, You: Halo semua, Failed to send, 09:15, 120 unread, Muted',

@@ -1,4 +1,4 @@
-/** The second line of a chat's row, and the whole row as a screen reader says it. */
+/** The second line of a chat's row, and the row's label for screen readers. */
 
 import { exitLast } from '#/engine/device/removedChats';
 import { t } from '#/i18n/t';
@@ -13,7 +13,7 @@ import { hasUnread } from './chatLists';
 export interface RowLine {
   kind: 'message' | 'typing' | 'draft';
   text: string;
-  /** Who wrote it, as the beginning of the line. */
+  /** The prefix that names the sender. */
   author: string;
   /** Of the user's own last message. */
   status?: MessageStatus;
@@ -35,8 +35,8 @@ export function rowLine(chat: ChatRow, draft: string): RowLine {
 
 const isOwn = ({ from, kind }: MessageRow) => from === 'me' && kind !== 'system';
 
-/** The phone would show the first line of several and hide that there is more. */
-const oneLine = (text: string) => text.replace(/\s+/g, ' ');
+/** Android would show only the first line, without an ellipsis. */
+export const oneLine = (text: string) => text.replace(/\s+/g, ' ');
 
 function authorPrefix(last: MessageRow, { type }: ChatRow): string {
   if (isOwn(last)) return t('web.chat.youPrefix');

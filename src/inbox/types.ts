@@ -1,11 +1,25 @@
-/**
- * What the chat list is given. Everything that is optional may be missing, and a
- * missing one switches its feature off.
- */
+/** The inputs of the chat list. A missing optional input switches its feature off. */
+import type { MessageSource } from '#/model/marks/resolveStars';
+import type { Star } from '#/model/marks/stars';
+import type { SearchHit } from '#/model/messages/findMessages';
 import type { ChatRow } from '#/model/records';
 import type { CreateActions } from '#/people/types';
 import type { SyncState } from '#/ui/feedback/OfflineNotice';
 import type { SheetAction } from '#/ui/overlays/MessageSheet';
+
+export type FindMessages = (query: string, signal: AbortSignal) => Promise<SearchHit[]>;
+
+export interface StarredListProps {
+  /** Newest first. */
+  stars: readonly Star[];
+  /** All chats of the account, not only the listed ones. */
+  chats: readonly ChatRow[];
+  /** For messages that are not loaded in their chat. */
+  local: MessageSource;
+  meId: string;
+  onOpen(chatId: string, messageId: string): void;
+  onRemove(stars: readonly Star[]): void;
+}
 
 export interface InboxScreenProps {
   /** In any order. */
@@ -22,5 +36,10 @@ export interface InboxScreenProps {
   sync?: SyncState;
   onRetry(): void;
   notice?: { text: string; onDismiss(): void };
+  announcements?: { items: readonly { id: string; text: string }[]; onClose(id: string): void };
+  /** Searches the messages. */
+  findMore?: FindMessages;
+  /** `onShow` is called when the user selects the starred list. */
+  starred?: StarredListProps & { onShow(): void };
   demo?: { onExit(): void };
 }

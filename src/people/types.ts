@@ -1,10 +1,10 @@
 /** What the screens about people are given. A missing optional input switches its feature off. */
-import type { Person } from '#/model/people/person';
 import type { ChatRow } from '#/model/records';
 import type { FoundUser } from '#/net/records';
 import type { SyncState } from '#/ui/feedback/OfflineNotice';
+import type { ContactDiscovery } from './discovery/contactDiscovery';
 
-/** What can be begun from the lists; each is there only while it would work. */
+/** Each is present only while it would work. */
 export interface CreateActions {
   onNewGroup?(): void;
   onNewChannel?(): void;
@@ -18,7 +18,7 @@ export interface ContactsScreenProps extends CreateActions {
   /** Groups among them are left out. */
   chats: readonly ChatRow[];
   onOpen(chatId: string): void;
-  /** There while the server can be asked. */
+  /** Present while the server can be asked. */
   live?: {
     lookup: LookupUser;
     /** Gives the id of the chat, once it is listed. */
@@ -26,18 +26,10 @@ export interface ContactsScreenProps extends CreateActions {
   };
   sync?: SyncState;
   onRetry(): void;
-  /** The search takes the focus on arrival. */
+  /** The search field takes the focus when the screen appears. */
   focusFind?: boolean;
-  onProfile?(userId: string): void;
-}
-
-export interface NewGroupSheetProps {
-  visible: boolean;
-  /** In the order to show; `peopleOf` makes them of the chats. */
-  people: readonly Person[];
-  /** There while the server can be asked. */
-  lookup?: LookupUser;
-  /** Ends when the new group is listed and open. */
-  onCreate(name: string, memberIds: string[]): Promise<unknown>;
-  onClose(): void;
+  /** Present while the server can be asked, on a device with an address book. */
+  discovery?: ContactDiscovery;
+  /** `seed` describes a matched contact, whom the app may not know otherwise. */
+  onProfile?(userId: string, seed?: Omit<FoundUser, 'id'>): void;
 }

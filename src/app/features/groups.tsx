@@ -1,43 +1,68 @@
-/** Creating a group. */
+/** Creating a group or a channel. */
 import { useMemo } from 'react';
 import { whenListed } from '#/app/account/reveal';
 import { accountState, useAccount, useLiveChats } from '#/app/account/useAccount';
 import type { Feature } from '#/app/feature';
+import { accountPeople, usePickablePeople } from '#/app/people/accountPeople';
 import { createStore, useStore } from '#/base/store';
-import { NewGroupSheet } from '#/people/picker/NewGroupSheet';
-import { peopleOf } from '#/people/picker/pickablePeople';
+import type { NewGroupSheetProps } from '#/people/create/NewGroupSheet';
+import { lazyScreen } from '#/ui/frame/lazyScreen';
 
-const isNewGroupOpen = accountState(() => createStore(false));
+// Stays mounted while it is closed, because it keeps the typed name and the chosen people.
+const NewGroupSheet = lazyScreen<NewGroupSheetProps>(
+  async () => (await import('#/people/create/NewGroupSheet')).NewGroupSheet,
+  ({ visible }) => visible,
+);
+const NewChannelSheet = lazyScreen(
+  async () => (await import('#/people/create/NewChannelSheet')).NewChannelSheet,
+);
+
+const openSheet = accountState(() => createStore<'group' | 'channel' | undefined>(undefined));
 
 function useCreateActions() {
-  const isOpen = isNewGroupOpen.use();
-  const actions = useMemo(() => ({ onNewGroup: () => isOpen.set(true) }), [isOpen]);
-  return useLiveChats().live ? actions : undefined;
+  const { live, canCreateChannels } = useLiveChats();
+  const sheet = openSheet.use();
+  const actions = useMemo(
+    () => ({
+      onNewGroup: () => sheet.set('group'),
+      onNewChannel: canCreateChannels ? () => sheet.set('channel') : undefined,
+    }),
+    [sheet, canCreateChannels],
+  );
+  return live ? actions : undefined;
 }
 
-function NewGroup() {
+function CreateSheets() {
   const { chats, navigation } = useAccount();
-  const { live, lookup, createGroup } = useLiveChats();
-  const isOpen = isNewGroupOpen.use();
-  const visible = useStore(isOpen);
-  const rows = useStore(chats);
-  const people = useMemo(() => (visible ? peopleOf(rows) : []), [visible, rows]);
-  async function create(name: string, memberIds: string[]) {
-    navigation.open(await whenListed(chats, await createGroup(name, memberIds)));
-  }
+  const { live, createGroup, createChannel } = useLiveChats();
+  const { lookupKnown } = accountPeople.use();
+  const sheet = openSheet.use();
+  const shown = useStore(sheet);
+  const people = usePickablePeople(shown === 'group');
+  const open = async (chatId: string) => navigation.open(await whenListed(chats, chatId));
+  // A creation that ends late must not close the other sheet.
+  const close = (name: typeof shown) => sheet.change((now) => (now === name ? undefined : now));
   return (
-    <NewGroupSheet
-      visible={visible}
-      people={people}
-      lookup={live ? lookup : undefined}
-      onCreate={create}
-      onClose={() => isOpen.set(false)}
-    />
+    <>
+      <NewGroupSheet
+        visible={shown === 'group'}
+        people={people}
+        lookup={live ? lookupKnown : undefined}
+        onCreate={(name, memberIds) => createGroup(name, memberIds).then(open)}
+        onClose={() => close('group')}
+      />
+      {shown === 'channel' && (
+        <NewChannelSheet
+          onCreate={(name, about) => createChannel(name, about).then(open)}
+          onClose={() => close('channel')}
+        />
+      )}
+    </>
   );
 }
 
 export const groups: Feature = {
-  Overlay: NewGroup,
+  Overlay: CreateSheets,
   useInboxInputs: () => ({ create: useCreateActions() }),
   useContactsInputs: useCreateActions,
 };

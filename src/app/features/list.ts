@@ -3,6 +3,7 @@
  * A feature file may import another's account state, as long as no two import each other.
  */
 import type { Feature } from '#/app/feature';
+import { announcements } from './announcements';
 import { appearance } from './appearance';
 import { calls } from './calls';
 import { chatSettings } from './chatSettings';
@@ -14,12 +15,15 @@ import { inbox } from './inbox';
 import { integrations } from './integrations';
 import { invites } from './invites';
 import { media } from './media';
+import { messageSearch } from './messageSearch';
 import { photoZoom } from './photoZoom';
+import { profiles } from './profiles';
 import { pushNotifications } from './pushNotifications';
 import { reports } from './reports';
 import { scheduling } from './scheduling';
 import { settings } from './settings';
 import { spaces } from './spaces';
+import { stars } from './stars';
 
 export const FEATURES: readonly Feature[] = [
   appearance,
@@ -33,12 +37,16 @@ export const FEATURES: readonly Feature[] = [
   conversation,
   chatSettings,
   scheduling,
+  announcements,
+  messageSearch,
+  stars,
 
   // Sheets
   groups,
   clearing,
   integrations,
   invites,
+  profiles,
   reports,
 
   // Above the sheets

@@ -8,10 +8,11 @@ import { AppText } from '#/ui/controls/AppText';
 import { HOLD_MS } from '#/ui/controls/hold';
 import { Icon } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
+import { nameColor } from '#/ui/theme/nameColor';
 import { useTheme } from '#/ui/theme/theme';
 import { radius, space } from '#/ui/theme/tokens';
 import { isNamed, senderOf } from './bubbleAccessibility';
-import { type BubbleLook, nameColor } from './bubbleLook';
+import type { BubbleLook } from './bubbleLook';
 import { ReplyQuote, UnknownReply } from './ReplyQuote';
 
 const NO_HUE = 250;

@@ -51,7 +51,3 @@ export function bubbleLook(theme: Theme, mine: boolean): BubbleLook {
   looks.set(key, look);
   return look;
 }
-
-/** A person's name stands out of the text in the person's own colour. */
-export const nameColor = ({ name }: Theme, hue: number): string =>
-  name === 'dark' ? `hsl(${hue}, 70%, 72%)` : `hsl(${hue}, 60%, 30%)`;

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { ChatRow, KeptMessage, MessageRow } from '#/model/records';
 import { resolveStars } from './resolveStars';
 import { canStar, createStars, MAX_STARS, type Star } from './stars';
-import { createStarsHandle } from './useStars';
+import { createStarsHandle } from './starsHandle';
 
 const star = (id: string, chatId = 'c1'): Star => ({ chatId, id, seq: 1, at: '2025-01-01' });
 

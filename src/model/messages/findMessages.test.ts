@@ -20,24 +20,26 @@ const server =
 const local = (...messages: KeptMessage[]) => ({
   search: async () => messages.map((msg) => ({ chatId: msg.conversationId, msg })),
 });
-const ids = async (sources: SearchSources) =>
-  (await findMessages('hi', sources)).map(({ id }) => id);
+const find = (query: string, sources: Partial<SearchSources>) =>
+  findMessages(query, { goneHere: async () => new Set(), readPin: async () => null, ...sources });
+const ids = async (sources: Partial<SearchSources>) =>
+  (await find('hi', sources)).map(({ id }) => id);
 
 test('short queries search nothing, and others are trimmed', async () => {
   const ask = vi.fn(server());
-  await findMessages(' \u{1f600} ', { server: ask });
+  await find(' \u{1f600} ', { server: ask });
   expect(ask).not.toHaveBeenCalled();
   const hit = message('m', 5);
   ask.mockResolvedValue([hit]);
   const { conversationId: chatId, id, seq, senderId, createdAt, body: text } = hit;
-  const found = await findMessages(' ab ', { server: ask });
+  const found = await find(' ab ', { server: ask });
   expect(found).toEqual([{ chatId, id, seq, senderId, createdAt, text }]);
   expect(ask).toHaveBeenCalledWith('ab', undefined);
 });
 
 test('hits from both sources are merged newest first, and a server hit replaces its local duplicate', async () => {
   const poll = '\u0001qm-poll:{"q":"Lunch","o":["a","b"]}';
-  const hits = await findMessages('lu', {
+  const hits = await find('lu', {
     server: server(message('a', 1), message('b', 5, { body: poll })),
     local: local(message('b', 5, { body: 'local' }), message('c', 3)),
   });
@@ -53,7 +55,7 @@ test('a hit reads like its message, whichever source found it', async () => {
   const linked = 'see https://a.id\n\u0001qm-lp:{"u":"https://a.id/","t":"T"}';
   const found = [message('a', 2, { body: place }), message('b', 1, { body: linked })];
   for (const sources of [{ server: server(...found) }, { local: local(...found) }]) {
-    const [first, second] = await findMessages('hi', sources);
+    const [first, second] = await find('hi', sources);
     expect(first?.text).toMatch(/^Home\n1\.00000, 2\.00000\nhttps:/);
     expect(second?.text).toBe('see https://a.id');
   }

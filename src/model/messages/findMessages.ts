@@ -24,18 +24,21 @@ export type ServerHit = Pick<
   'id' | 'conversationId' | 'seq' | 'senderId' | 'body' | 'createdAt'
 >;
 
+/** `goneHere` and `readPin` are required: without them, hits would show what the chat hides. */
 export interface SearchSources {
   server?(query: string, signal?: AbortSignal): Promise<readonly ServerHit[]>;
   local?: {
     search(query: string, limit: number): Promise<readonly { chatId: string; msg: KeptMessage }[]>;
   };
   /** The ids that were removed on this device only. */
-  goneHere?(chatId: string): Promise<ReadonlySet<string>>;
+  goneHere(chatId: string): Promise<ReadonlySet<string>>;
   /** The sequence number from which a chat is encrypted. Plain hits after it are not trusted. */
-  readPin?(chatId: string): Promise<number | null | undefined>;
+  readPin(chatId: string): Promise<number | null | undefined>;
 }
 
 const MIN_QUERY = 2;
+
+export const isSearchable = (query: string) => codePointCount(query) >= MIN_QUERY;
 
 export async function findMessages(
   typed: string,
@@ -44,7 +47,7 @@ export async function findMessages(
   signal?: AbortSignal,
 ): Promise<SearchHit[]> {
   const query = typed.trim();
-  if (codePointCount(query) < MIN_QUERY) return [];
+  if (!isSearchable(query)) return [];
   const [remote, kept] = await Promise.all([
     orElse([], () => sources.server?.(query, signal)),
     orElse([], () => sources.local?.search(query, limit)),
@@ -72,8 +75,8 @@ async function shownHits(hits: readonly ServerHit[], { goneHere, readPin }: Sear
   const chats = new Map<string, { gone: ReadonlySet<string>; pin: number }>();
   const readChat = async (id: string) => {
     const [gone, pin] = await Promise.all([
-      orElse<ReadonlySet<string>>(new Set(), () => goneHere?.(id)),
-      orElse<number | null | undefined>(undefined, () => readPin?.(id)),
+      orElse<ReadonlySet<string>>(new Set(), () => goneHere(id)),
+      orElse<number | null | undefined>(undefined, () => readPin(id)),
     ]);
     chats.set(id, { gone, pin: pin ?? Number.POSITIVE_INFINITY });
   };

@@ -1,41 +1,101 @@
-/** One person in the list of contacts. */
-import { memo } from 'react';
+/** The rows of the contacts tab. Pressing a row opens the chat, and its picture the profile. */
+import { memo, type ReactNode } from 'react';
 import { View } from 'react-native';
 import { useT } from '#/i18n/t';
+import { hueOf } from '#/model/people/hue';
+import { PEOPLE, personName } from '#/model/people/people';
 import { presenceLabel } from '#/model/people/presence';
 import type { ChatRow } from '#/model/records';
+import type { FoundUser } from '#/net/records';
+import type { ContactsScreenProps } from '#/people/types';
 import { AppText } from '#/ui/controls/AppText';
+import { Spinner } from '#/ui/controls/Spinner';
 import { Tap } from '#/ui/controls/Tap';
-import { AVATAR_SIZE, rowStyles } from '#/ui/frame/listLayout';
-import { Avatar } from '#/ui/pictures/Avatar';
+import { AVATAR_SIZE, rowStyles, useRowHeight } from '#/ui/frame/listLayout';
+import { Avatar, type AvatarProps } from '#/ui/pictures/Avatar';
 
-export interface ContactRowProps {
+export interface ContactRowProps extends Pick<ContactsScreenProps, 'onOpen' | 'onProfile'> {
   /** The direct chat with the person. */
   chat: ChatRow;
-  height: number;
-  onOpen(chatId: string): void;
-  onProfile?(userId: string): void;
 }
 
-export const ContactRow = memo(function ContactRow(props: ContactRowProps) {
-  const { chat, height, onOpen, onProfile } = props;
-  const { name, hue, photo, online, memberIds } = chat;
+export const ContactRow = memo(function ContactRow({ chat, onOpen, onProfile }: ContactRowProps) {
   const t = useT();
-  const presence = online ? t('mob.chat.online') : presenceLabel(chat);
-  const userId = memberIds[0];
-  const showProfile = onProfile && userId ? () => onProfile(userId) : undefined;
+  const presence = chat.online ? t('mob.chat.online') : presenceLabel(chat);
+  const userId = chat.memberIds[0];
+  return (
+    <Row
+      person={chat}
+      line={presence}
+      label={[chat.name, presence].filter(Boolean).join(', ')}
+      onPress={() => onOpen(chat.id)}
+      onProfile={onProfile && userId ? () => onProfile(userId) : undefined}
+    />
+  );
+});
+
+export interface MatchedRowProps extends Pick<ContactsScreenProps, 'onProfile'> {
+  user: FoundUser;
+  /** The person whose chat is being opened. All rows are disabled meanwhile. */
+  openingId?: string;
+  onChat(userId: string): void;
+}
+
+/** Somebody from the address book who has an account, but no chat with the user yet. */
+export function MatchedRow({ user, openingId, onChat, onProfile }: MatchedRowProps) {
+  const t = useT();
+  const { id, username } = user;
+  const name = personName(user.name);
+  const action = t('mob.contacts.chat');
+  return (
+    <Row
+      person={{ name, hue: hueOf(id), photo: PEOPLE.get(id)?.photo }}
+      line={username && `@${username}`}
+      label={`${name}, ${action}`}
+      disabled={openingId !== undefined}
+      onPress={() => onChat(id)}
+      onProfile={onProfile && (() => onProfile(id, user))}
+    >
+      {openingId === id ? (
+        <Spinner size={18} />
+      ) : (
+        <AppText weight="600" tone="accent">
+          {action}
+        </AppText>
+      )}
+    </Row>
+  );
+}
+
+interface RowProps {
+  person: Pick<AvatarProps, 'name' | 'hue' | 'photo' | 'online'>;
+  line?: string;
+  label: string;
+  disabled?: boolean;
+  onPress(): void;
+  onProfile?(): void;
+  /** At the end of the row. */
+  children?: ReactNode;
+}
+
+function Row({ person, line, label, disabled, onPress, onProfile, children }: RowProps) {
+  const { name, hue, photo, online } = person;
+  const t = useT();
+  const height = useRowHeight();
   const picture = <Avatar name={name} hue={hue} size={AVATAR_SIZE} photo={photo} online={online} />;
   return (
     <Tap
       role="button"
-      aria-label={[name, presence].filter(Boolean).join(', ')}
-      accessibilityActions={showProfile && [{ name: 'profile', label: t('mob.profile.view') }]}
-      onAccessibilityAction={showProfile}
-      onPress={() => onOpen(chat.id)}
+      aria-label={label}
+      aria-disabled={disabled}
+      disabled={disabled}
+      accessibilityActions={onProfile && [{ name: 'profile', label: t('mob.profile.view') }]}
+      onAccessibilityAction={onProfile}
+      onPress={onPress}
       style={[rowStyles.row, { height }]}
     >
-      {showProfile ? (
-        <Tap accessible={false} tabIndex={-1} feedback="none" onPress={showProfile}>
+      {onProfile ? (
+        <Tap accessible={false} tabIndex={-1} feedback="none" onPress={onProfile}>
           {picture}
         </Tap>
       ) : (
@@ -45,12 +105,13 @@ export const ContactRow = memo(function ContactRow(props: ContactRowProps) {
         <AppText size="lead" weight="600" numberOfLines={1}>
           {name}
         </AppText>
-        {!!presence && (
+        {!!line && (
           <AppText tone={online ? 'success' : 'fg-2'} numberOfLines={1}>
-            {presence}
+            {line}
           </AppText>
         )}
       </View>
+      {children}
     </Tap>
   );
-});
+}

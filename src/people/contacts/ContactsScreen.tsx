@@ -1,42 +1,69 @@
 /**
- * The people the user has a direct chat with, and the way to new ones. A contact is nothing more
- * than such a chat: there is no other list of people.
+ * The people with whom the user has a direct chat, and the ways to find more. A contact is nothing
+ * but such a chat: there is no separate list of people.
  */
-
-import { useMemo } from 'react';
-import { SectionList, StyleSheet, View } from 'react-native';
+import { useMemo, useState } from 'react';
+import { SectionList, View } from 'react-native';
 import { useT } from '#/i18n/t';
-import { FindByPhone } from '#/people/search/FindByPhone';
+import type { ChatRow } from '#/model/records';
+import type { FoundUser } from '#/net/records';
+import { contactsAlert } from '#/people/discovery/discoveryDialogs';
 import type { ContactsScreenProps } from '#/people/types';
-import { AppText } from '#/ui/controls/AppText';
-import { Tile } from '#/ui/controls/Tile';
 import { EmptyText } from '#/ui/feedback/EmptyState';
-import { OfflineNotice } from '#/ui/feedback/OfflineNotice';
-import { useRowHeight } from '#/ui/frame/listLayout';
 import { Screen } from '#/ui/frame/Screen';
-import { GUTTER, space } from '#/ui/theme/tokens';
-import { ContactRow } from './ContactRow';
-import { contactSections } from './contactSections';
+import { ListHeading } from '#/ui/layout/ListHeading';
+import { useAction } from '#/ui/state/useAction';
+import { space } from '#/ui/theme/tokens';
+import { ContactRow, MatchedRow } from './ContactRow';
+import { ContactsHeader } from './ContactsHeader';
+import { ContactsMenu } from './ContactsMenu';
+import { contactSections, createNameSorter, newMatches } from './contactSections';
+
+type Entry = ChatRow | FoundUser;
+
+interface Section {
+  key: string;
+  title?: string;
+  data: Entry[];
+}
 
 export function ContactsScreen(props: ContactsScreenProps) {
-  const { chats, live, sync, onOpen, onProfile } = props;
+  const { live, sync, onOpen, onProfile } = props;
   const t = useT();
-  const height = useRowHeight();
-  const sections = useMemo(() => contactSections(chats), [chats]);
+  const [prefill, setPrefill] = useState<{ text: string }>();
+  const sections = useSections(props);
+  const opening = useMatchedChat(props);
+  // The demo has neither a connection nor a connection state.
+  const hasHeader = Boolean(live || sync);
   return (
-    <Screen title={t('mob.contacts.title')}>
-      <SectionList
+    <Screen
+      title={t('mob.contacts.title')}
+      right={hasHeader && <ContactsMenu {...props} onPicked={(text) => setPrefill({ text })} />}
+    >
+      <SectionList<Entry, Section>
         sections={sections}
         keyExtractor={({ id }) => id}
-        renderItem={({ item }) => (
-          <ContactRow chat={item} height={height} onOpen={onOpen} onProfile={onProfile} />
-        )}
-        renderSectionHeader={({ section }) => <Letter letter={section.title} />}
+        renderItem={({ item }) =>
+          'type' in item ? (
+            <ContactRow chat={item} onOpen={onOpen} onProfile={onProfile} />
+          ) : (
+            <MatchedRow user={item} {...opening} onProfile={onProfile} />
+          )
+        }
+        renderSectionHeader={({ section }) =>
+          section.title ? (
+            <ListHeading upperCase>{section.title}</ListHeading>
+          ) : (
+            <View style={{ height: space.xs }} />
+          )
+        }
         stickySectionHeadersEnabled={false}
-        ListHeaderComponent={live || sync ? <Header {...props} /> : undefined}
+        ListHeaderComponent={hasHeader ? <ContactsHeader {...props} prefill={prefill} /> : null}
         ListEmptyComponent={
           <EmptyText>{t(live ? 'mob.contacts.emptyFind' : 'mob.contacts.empty')}</EmptyText>
         }
+        initialNumToRender={14}
+        windowSize={7}
         keyboardShouldPersistTaps="handled"
         keyboardDismissMode="on-drag"
         contentContainerStyle={{ paddingBottom: space.sm }}
@@ -45,61 +72,31 @@ export function ContactsScreen(props: ContactsScreenProps) {
   );
 }
 
-function Header(props: ContactsScreenProps) {
-  const { live, sync, onRetry, onOpen, focusFind } = props;
-  return (
-    <>
-      {!live && sync && <OfflineNotice key={sync} state={sync} onRetry={onRetry} />}
-      <FindByPhone live={live} onOpen={onOpen} focus={focusFind} />
-      <Tiles {...props} />
-    </>
-  );
+/** The matched people are a section too, so that a large address book is virtualized as well. */
+function useSections({ chats, discovery }: ContactsScreenProps): Section[] {
+  const title = useT()('mob.contacts.fromContacts');
+  const [sortByName] = useState(createNameSorter);
+  const users = discovery?.matched?.users;
+  return useMemo(() => {
+    const matched = users ? newMatches(users, chats) : [];
+    const contacts = contactSections(chats, sortByName).map((section) => ({
+      ...section,
+      key: section.title ?? 'all',
+    }));
+    return matched.length > 0 ? [{ key: 'matched', title, data: matched }, ...contacts] : contacts;
+  }, [chats, users, sortByName, title]);
 }
 
-/** Without a connection nothing new can begin, but the tiles keep their place. */
-function Tiles(props: ContactsScreenProps) {
-  const { live, onNewGroup, onNewChannel, onNewSpace, onInvite } = props;
-  const t = useT();
-  if (live && !onNewGroup && !onNewChannel && !onNewSpace && !onInvite) return null;
-  return (
-    <View style={styles.tiles}>
-      {(onNewGroup || !live) && (
-        <Tile icon="people" label={t('mob.group.new')} onPress={onNewGroup} />
-      )}
-      {onNewChannel && (
-        <Tile icon="channel" label={t('web.onb.new.channel')} onPress={onNewChannel} />
-      )}
-      {onNewSpace && <Tile icon="notebook" label={t('mob.space.new')} onPress={onNewSpace} />}
-      {onInvite && (
-        <Tile
-          icon="link"
-          label={t('mob.contacts.tileInvite')}
-          accessibilityLabel={t('shared.invite.entry')}
-          onPress={onInvite}
-        />
-      )}
-    </View>
-  );
+/** Creates and opens the chat with a matched person, one at a time. */
+function useMatchedChat({ live, onOpen }: ContactsScreenProps) {
+  const { run, busyKey } = useAction();
+  function onChat(userId: string) {
+    if (!live) return;
+    void run(() => live.createDirect(userId), {
+      key: userId,
+      onDone: onOpen,
+      errorText: () => void contactsAlert('mob.contacts.errFailed'),
+    });
+  }
+  return { openingId: busyKey, onChat };
 }
-
-function Letter({ letter }: { letter?: string }) {
-  if (!letter) return <View style={styles.gap} />;
-  return (
-    <AppText heading={2} size="small" weight="600" tone="fg-3" style={styles.letter}>
-      {letter}
-    </AppText>
-  );
-}
-
-const styles = StyleSheet.create({
-  tiles: {
-    flexDirection: 'row',
-    flexWrap: 'wrap',
-    gap: space.md,
-    paddingHorizontal: GUTTER,
-    paddingTop: space.xs,
-    paddingBottom: space.sm,
-  },
-  gap: { height: 4 },
-  letter: { paddingHorizontal: GUTTER, paddingTop: space.lg, paddingBottom: space.xs },
-});

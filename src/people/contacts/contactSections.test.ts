@@ -8,13 +8,13 @@ const titles = (names: string[]) => contactSections(people(names)).map(({ title 
 
 const ELEVEN = [...'bcdefghijkl'];
 
-test('letters come with the twelfth person', () => {
+test('letter sections start at twelve people', () => {
   expect(titles(ELEVEN)).toEqual([undefined]);
   expect(titles([...ELEVEN, 'm'])).toHaveLength(12);
   expect(titles([])).toEqual([]);
 });
 
-test('digits come first, accents keep their own letter, groups are no people', () => {
+test('digits come first, accents keep their own letter, and groups are left out', () => {
   const group = { id: 'g', name: 'a group', type: 'group' } as ChatRow;
   const names = ['(x)', 'Ári', '1st', 'adi', 'Budi', ...[...'bbbbbbb']];
   const sections = contactSections([group, ...people(names)]);

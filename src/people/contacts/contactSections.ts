@@ -1,6 +1,7 @@
 /** The people of the direct chats from A to Z, in sections once there are many. */
 import { getLocale } from '#/i18n/locale';
 import type { ChatRow } from '#/model/records';
+import type { FoundUser } from '#/net/records';
 
 export interface ContactSection {
   /** The first letter; missing while one section holds everybody. */
@@ -10,11 +11,26 @@ export interface ContactSection {
 
 const SECTIONS_FROM = 12;
 
-export function contactSections(chats: readonly ChatRow[]): ContactSection[] {
-  const { compare } = new Intl.Collator(getLocale());
-  const people = chats
-    .filter(({ type }) => type === 'private')
-    .sort((a, b) => compare(a.name, b.name));
+/**
+ * Sorts by name in the app's language. The chat list changes with every message, and comparing
+ * names is slow on the phone, so the order is kept until a new name appears.
+ */
+export function createNameSorter() {
+  let ranks = new Map<string, number>();
+  return (chats: ChatRow[]): ChatRow[] => {
+    if (chats.some(({ name }) => !ranks.has(name))) {
+      const names = chats.map(({ name }) => name).sort(new Intl.Collator(getLocale()).compare);
+      ranks = new Map(names.map((name, rank) => [name, rank]));
+    }
+    return chats.sort((a, b) => ranks.get(a.name)! - ranks.get(b.name)!);
+  };
+}
+
+export function contactSections(
+  chats: readonly ChatRow[],
+  sortByName = createNameSorter(),
+): ContactSection[] {
+  const people = sortByName(chats.filter(({ type }) => type === 'private'));
   if (people.length === 0) return [];
   if (people.length < SECTIONS_FROM) return [{ data: people }];
   const byLetter = new Map<string, ChatRow[]>();
@@ -25,6 +41,12 @@ export function contactSections(chats: readonly ChatRow[]): ContactSection[] {
     else byLetter.set(letter, [chat]);
   }
   return digitsFirst([...byLetter].map(([title, data]) => ({ title, data })));
+}
+
+/** The matched phone contacts with whom the user has no direct chat yet. */
+export function newMatches(users: readonly FoundUser[], chats: readonly ChatRow[]): FoundUser[] {
+  const known = new Set(chats.flatMap((chat) => (chat.type === 'private' ? chat.memberIds : [])));
+  return users.filter(({ id }) => !known.has(id));
 }
 
 const isDigit = (title: string) => /^[0-9]$/.test(title);

@@ -1,9 +1,10 @@
-/** Finds somebody by phone number, email or username, and begins the chat with them. */
+/** Finds somebody by phone number, email or username, and starts a chat with them. */
 
-import { useEffect, useRef } from 'react';
-import { StyleSheet, type TextInput, View } from 'react-native';
+import { useEffect, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import type { ContactsScreenProps } from '#/people/types';
+import { useDelayedFocus } from '#/people/useDelayedFocus';
 import { ErrorText, Label } from '#/ui/controls/texts';
 import { SearchButton } from '#/ui/fields/SearchButton';
 import { TextField } from '#/ui/fields/TextField';
@@ -12,20 +13,25 @@ import { FoundPerson } from './FoundPerson';
 import { usePersonSearch } from './usePersonSearch';
 
 export interface FindByPhoneProps extends Pick<ContactsScreenProps, 'live' | 'onOpen'> {
-  /** Takes the focus on arrival. */
+  /** Takes the focus as soon as it is editable. Read when the block mounts. */
   focus?: boolean;
+  /** A text to fill in and look up. Each new record counts, even with the same text. */
+  prefill?: { text: string };
 }
 
-/** The screen stands still by then; a keyboard that opens earlier makes it jump. */
-const FOCUS_AFTER_MS = 350;
-
-export function FindByPhone({ live, onOpen, focus }: FindByPhoneProps) {
+export function FindByPhone({ live, onOpen, focus, prefill }: FindByPhoneProps) {
   const t = useT();
   const { search, text, value, found, busy, error } = usePersonSearch();
   const field = useFocusOnArrival(focus, live !== undefined);
   const find = () => {
     if (live) void search.search(live.lookup);
   };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: reconnecting must not repeat the search.
+  useEffect(() => {
+    if (!prefill) return;
+    search.edit(prefill.text);
+    find();
+  }, [prefill]);
   return (
     <View style={styles.block}>
       <Label>{t('mob.contacts.findBy')}</Label>
@@ -64,19 +70,10 @@ export function FindByPhone({ live, onOpen, focus }: FindByPhoneProps) {
   );
 }
 
-/** Once, as soon as the field can be written in. */
-function useFocusOnArrival(focus: boolean | undefined, isReady: boolean) {
-  const field = useRef<TextInput>(null);
-  const isWanted = useRef(focus);
-  useEffect(() => {
-    if (!isWanted.current || !isReady) return undefined;
-    const timer = setTimeout(() => {
-      isWanted.current = false;
-      field.current?.focus();
-    }, FOCUS_AFTER_MS);
-    return () => clearTimeout(timer);
-  }, [isReady]);
-  return field;
+/** Focuses only once, also when the connection drops and returns. */
+function useFocusOnArrival(focus: boolean | undefined, isEditable: boolean) {
+  const [isWanted, setWanted] = useState(focus === true);
+  return useDelayedFocus(isWanted && isEditable, () => setWanted(false));
 }
 
 const styles = StyleSheet.create({

@@ -1,18 +1,16 @@
-/** The person a search has found; a press begins the chat. */
+/** The card of a person whom the search has found. Pressing it starts the chat. */
 
 import { useT } from '#/i18n/t';
 import { formatPhone } from '#/model/people/contactInput';
 import { hueOf } from '#/model/people/hue';
 import { PEOPLE } from '#/model/people/people';
-import type { FoundUser } from '#/net/records';
+import { SaveToPhoneRow } from '#/people/discovery/SaveToPhoneRow';
 import { AppText } from '#/ui/controls/AppText';
 import { Card } from '#/ui/layout/Card';
 import { PersonRow } from '#/ui/layout/PersonRow';
+import type { Found } from './personSearch';
 
-export interface FoundPersonProps {
-  user: FoundUser;
-  /** What was looked up. */
-  value: string;
+export interface FoundPersonProps extends Found {
   busy: boolean;
   disabled: boolean;
   onPress(): void;
@@ -39,6 +37,7 @@ export function FoundPerson({ user, value, busy, disabled, onPress }: FoundPerso
         disabled={disabled}
         onPress={onPress}
       />
+      <SaveToPhoneRow name={name} value={value} />
     </Card>
   );
 }

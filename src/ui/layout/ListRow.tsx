@@ -13,6 +13,8 @@ import { useRowInset } from './rowInset';
 
 export interface ListRowProps {
   title: string;
+  /** A person's own colour, see `nameColor`. */
+  titleColor?: string;
   /** A text is shown as a muted second line, anything else as it is. */
   subtitle?: ReactNode;
   icon?: IconName;
@@ -95,7 +97,13 @@ function Content(props: ListRowProps) {
     <>
       {left ?? (icon && <Icon name={icon} color={c[tone ?? 'accent']} />)}
       <View style={styles.texts}>
-        <AppText size="input" weight="600" tone={tone} numberOfLines={numberOfLines}>
+        <AppText
+          size="input"
+          weight="600"
+          tone={tone}
+          numberOfLines={numberOfLines}
+          style={props.titleColor ? { color: props.titleColor } : undefined}
+        >
           {title}
         </AppText>
         {typeof subtitle === 'string'

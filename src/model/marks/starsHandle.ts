@@ -1,5 +1,5 @@
 /** The starred list as the shell hands it to every screen. */
-import { useCallback, useEffect, useMemo, useState } from 'react';
+import { createStore, type Store } from '#/base/store';
 import type { ChatRow, MessageRow } from '#/model/records';
 import {
   canStar,
@@ -52,22 +52,17 @@ export function createStarsHandle(
   };
 }
 
-export function useStars(local: StarMeta | null | undefined): StarsHandle {
-  const store = useMemo(() => (local ? createStars(local) : undefined), [local]);
-  const [loaded, setLoaded] = useState<{ store?: StarStore; stars: readonly Star[] }>({
-    stars: NONE,
-  });
-  const receive = useCallback(
-    (list: Promise<Star[]>) => {
+/** The stars of one account. The store holds a new handle whenever the list has changed. */
+export function openStars(local: StarMeta | undefined): Store<StarsHandle> {
+  const saved = local && createStars(local);
+  const handle = createStore(createStarsHandle(saved, NONE, receive));
+  function receive(list: Promise<Star[]>) {
+    list.then(
+      (stars) => handle.set(createStarsHandle(saved, stars, receive)),
       // A failed change leaves the list as it was last seen.
-      list.then((stars) => setLoaded({ store, stars })).catch(() => {});
-    },
-    [store],
-  );
-  useEffect(() => {
-    if (store) receive(store.list());
-  }, [store, receive]);
-  // A list that arrives late for the previous account must not be shown for this one.
-  const stars = loaded.store === store ? loaded.stars : NONE;
-  return useMemo(() => createStarsHandle(store, stars, receive), [store, stars, receive]);
+      () => {},
+    );
+  }
+  handle.get().refresh();
+  return handle;
 }

@@ -1,14 +1,16 @@
 /**
- * Makes a group of a name and people. What was chosen stays while the sheet is closed; only a
- * created group clears it.
+ * Creates a group from a name and chosen people. Both survive closing the sheet, and are cleared
+ * only when the group has been created.
  */
 
 import { type RefObject, useEffect, useRef, useState } from 'react';
-import { ScrollView, StyleSheet, type TextInput } from 'react-native';
+import { ScrollView, StyleSheet } from 'react-native';
 import { useT } from '#/i18n/t';
 import { codePointCount } from '#/model/chats/limits';
 import type { Person } from '#/model/people/person';
-import type { NewGroupSheetProps } from '#/people/types';
+import { PeoplePicker } from '#/people/picker/PeoplePicker';
+import type { LookupUser } from '#/people/types';
+import { useDelayedFocus } from '#/people/useDelayedFocus';
 import { hasKeyboard } from '#/platform/hasKeyboard';
 import { Chip, ChipRow } from '#/ui/choices/Chip';
 import { Button } from '#/ui/controls/Button';
@@ -16,16 +18,24 @@ import { ErrorText, Muted } from '#/ui/controls/texts';
 import { Field } from '#/ui/fields/Field';
 import { Sheet } from '#/ui/overlays/Sheet';
 import { useAction } from '#/ui/state/useAction';
-import { PeoplePicker } from './PeoplePicker';
+
+export interface NewGroupSheetProps {
+  visible: boolean;
+  /** In the order to show. */
+  people: readonly Person[];
+  /** Present while the server can be asked. */
+  lookup?: LookupUser;
+  /** Resolves when the new group is listed and open. */
+  onCreate(name: string, memberIds: string[]): Promise<unknown>;
+  onClose(): void;
+}
 
 const MAX_NAME = 60;
-/** Until the menu that led here has closed and given the focus back. */
-const FOCUS_AFTER_MS = 350;
 
 export function NewGroupSheet({ visible, people, lookup, onCreate, onClose }: NewGroupSheetProps) {
   const t = useT();
   const { name, setName, chosen, setChosen, ...creation } = useNewGroup(onCreate, onClose);
-  const field = useFirstField(visible);
+  const field = useDelayedFocus(visible && hasKeyboard());
   const label = t('shared.group.renamePlaceholder');
   return (
     // A fixed height keeps the search field in place when fewer people match.
@@ -62,16 +72,6 @@ export function NewGroupSheet({ visible, people, lookup, onCreate, onClose }: Ne
       />
     </Sheet>
   );
-}
-
-function useFirstField(visible: boolean) {
-  const field = useRef<TextInput>(null);
-  useEffect(() => {
-    if (!visible || !hasKeyboard()) return;
-    const timer = setTimeout(() => field.current?.focus(), FOCUS_AFTER_MS);
-    return () => clearTimeout(timer);
-  }, [visible]);
-  return field;
 }
 
 function useNewGroup(onCreate: NewGroupSheetProps['onCreate'], onClose: () => void) {

@@ -1,5 +1,5 @@
 /** The active server's announcements for the chat list. */
-import { useEffect, useReducer, useState } from 'react';
+import { useEffect, useReducer } from 'react';
 import { scoped } from '#/base/serverList';
 import { chatApi } from '#/net/clients';
 import type { Announcement } from '#/net/types';
@@ -22,17 +22,18 @@ const serverSource: AnnouncementSource = {
     }),
 };
 
-export function useAnnouncements(
-  source: AnnouncementSource,
-  userId: string | undefined,
-): { items: Announcement[]; close(id: string): void } {
-  const [board] = useState(() => createAnnouncementBoard(source));
-  const [, redraw] = useReducer((count: number) => count + 1, 0);
-  useEffect(() => board.subscribe(redraw), [board]);
-  useEffect(() => (userId === undefined ? undefined : board.run()), [board, userId]);
-  // Read on every render, because an announcement may have expired since the last one.
-  return { items: board.items(), close: board.close };
-}
+export const createServerAnnouncements = () => createAnnouncementBoard(serverSource);
 
-export const useServerAnnouncements = (userId: string | undefined) =>
-  useAnnouncements(serverSource, userId);
+export function useServerAnnouncements(board: ReturnType<typeof createAnnouncementBoard>): {
+  items: Announcement[];
+  onClose(id: string): void;
+} {
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => {
+    // The first answer may have arrived between rendering and subscribing.
+    redraw();
+    return board.subscribe(redraw);
+  }, [board]);
+  // Read on every render, because an announcement may have expired since the last one.
+  return { items: board.items(), onClose: board.close };
+}

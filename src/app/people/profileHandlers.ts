@@ -1,0 +1,52 @@
+/** What the profile sheet's controls do. Those that lead elsewhere close all profiles first. */
+import type { Account } from '#/app/account/account';
+import type { ProfileInputs } from '#/app/feature';
+import { t } from '#/i18n/t';
+import type { ProfileHandlers } from '#/people/profile/types';
+import { toast } from '#/ui/overlays/toast';
+import { accountPeople } from './accountPeople';
+
+/** The next sheet waits until the profile sheet has gone. */
+const CLOSING_MS = 350;
+
+export function profileHandlers(account: Account, inputs: ProfileInputs): ProfileHandlers {
+  const { chats, engine, navigation, signal } = account;
+  const { directChatWith } = accountPeople.of(account);
+  const { setMuted, setBlocked } = engine.snapshot();
+  const { onCall, onReport, onSpaces } = inputs;
+
+  const afterClosing =
+    <Target>(step: (target: Target) => void) =>
+    (target: Target) => {
+      navigation.closeProfiles();
+      setTimeout(() => signal.aborted || step(target), CLOSING_MS);
+    };
+
+  async function call(userId: string, mode: 'voice' | 'video') {
+    const chatId = await directChatWith(userId);
+    if (!chats.get().some(({ id }) => id === chatId)) throw new Error('chat_not_ready');
+    navigation.closeProfiles();
+    if (!signal.aborted) onCall?.(chatId, mode);
+  }
+
+  return {
+    onOpenPerson: (userId, chatId) => navigation.pushProfile({ kind: 'person', userId, chatId }),
+    onZoom: navigation.zoom,
+    async onMessage(userId) {
+      const chatId = await directChatWith(userId);
+      navigation.closeProfiles();
+      navigation.open(chatId);
+    },
+    onCall: onCall && call,
+    async onAddContact(userId, name) {
+      await directChatWith(userId);
+      if (!signal.aborted) toast(t('mob.profile.addedToast', { name }));
+    },
+    onMute: setMuted,
+    onBlock: (userId, chatId, block) => setBlocked(chatId ?? '', userId, block),
+    onReport: onReport && afterClosing(onReport),
+    onSettings: afterClosing((chatId: string) => navigation.openSettings(chatId)),
+    onMembers: afterClosing((chatId: string) => navigation.openSettings(chatId, 'members')),
+    onSpaces: onSpaces && afterClosing(onSpaces),
+  };
+}

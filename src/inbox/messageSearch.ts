@@ -1,0 +1,44 @@
+/** Searches the messages once typing pauses. Answers to an earlier text are dropped. */
+import { useEffect, useState } from 'react';
+import type { Off } from '#/base/listeners';
+import { createStore, patch, useStore } from '#/base/store';
+import { isSearchable, type SearchHit } from '#/model/messages/findMessages';
+import type { FindMessages } from './types';
+
+export interface MessageSearchState {
+  /** The previous hits stay while a search is pending, so that the list doesn't flicker. */
+  hits: readonly SearchHit[];
+  isPending: boolean;
+}
+
+const PAUSE_MS = 300;
+const IDLE: MessageSearchState = { hits: [], isPending: false };
+
+export function createMessageSearch() {
+  const state = createStore(IDLE);
+
+  /** Returns the function that cancels this search. */
+  function start(find: FindMessages | undefined, query: string): Off | undefined {
+    if (!find || !isSearchable(query)) return void state.set(IDLE);
+    patch(state, { isPending: true });
+    const running = new AbortController();
+    const timer = setTimeout(async () => {
+      // A failed search shows as "no results".
+      const hits = await find(query, running.signal).catch(() => []);
+      if (!running.signal.aborted) state.set({ hits, isPending: false });
+    }, PAUSE_MS);
+    return () => {
+      clearTimeout(timer);
+      running.abort();
+    };
+  }
+
+  return { state, start };
+}
+
+export function useMessageSearch(find: FindMessages | undefined, typed: string) {
+  const [{ state, start }] = useState(createMessageSearch);
+  const query = typed.trim();
+  useEffect(() => start(find, query), [start, find, query]);
+  return useStore(state);
+}
