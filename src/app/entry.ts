@@ -7,10 +7,10 @@ import '#/platform/notifyKit';
 
 import { registerRootComponent } from 'expo';
 import { scheduleSendTask } from '#/engine/schedule/scheduleReminders';
-import { appLife } from '#/platform/appLife';
+import { timedWake } from '#/platform/timedWake';
 import { Root } from './start/Root';
 
 // The system may start the process for this alone, without a screen.
-appLife.registerTask('QuelmorScheduleSend', scheduleSendTask);
+timedWake?.onWake(scheduleSendTask);
 
 registerRootComponent(Root);

@@ -22,6 +22,7 @@ import { PinnedBar } from './header/PinnedBar';
 import { SelectionBar } from './header/SelectionBar';
 import type { RowAbilities } from './list/MessageItem';
 import { MessageList } from './list/MessageList';
+import { SearchBar } from './search/SearchBar';
 import { ChatSheets } from './sheets/ChatSheets';
 import type { ChatScreenProps, RowSummary } from './types';
 
@@ -53,6 +54,7 @@ export function ChatScreen(inputs: ChatScreenProps) {
           summary={useRowSummary(inputs)}
           can={useRowAbilities(inputs)}
           isStarred={inputs.isStarred}
+          pollApi={inputs.closed ? undefined : inputs.pollApi}
           onLoadOlder={inputs.onLoadOlder}
           onGetHistory={inputs.onGetHistory}
         />
@@ -69,6 +71,8 @@ function useViewLifecycle(inputs: ChatScreenProps): ChatView {
   useEffect(() => view.close, [view]);
   useBackHolder(chatBack, view.stepBack);
   useJumpOnOpen(view, inputs);
+  const { messages } = inputs.chat;
+  useEffect(() => view.composing.followMessages(messages), [view, messages]);
   useSettingsOnOpen(view, inputs);
   const isSecure = isProtected(inputs.chat);
   useEffect(() => (isSecure ? holdSecure() : undefined), [isSecure]);
@@ -136,6 +140,7 @@ function Top() {
           onMenu={() => view.openSheet({ kind: 'chatMenu' })}
         />
       )}
+      {!picked && <SearchBar />}
       <PinnedBar />
       {notice && <NoticeBar text={notice.text} onDismiss={notice.onDismiss} />}
       {banner}

@@ -16,12 +16,16 @@ export interface ChatState {
   text: string;
   /** Where the next typed character goes. */
   cursor: number;
+  /** The field's current selection; undefined while it has no focus. */
+  selection?: TextRange;
   /** A selection to push into the field; cleared when the field next reports its selection. */
   forced?: TextRange;
   replyTo?: MessageRow;
   editing?: MessageRow;
   /** The sheet, menu or viewer that is open. There is at most one. */
   sheet?: ChatSheet;
+  /** Defined while the search bar is open. */
+  search?: { query: string; hitId?: string };
   /** Selected message ids in the order they were picked; undefined outside selection mode. */
   picked?: readonly string[];
   /** The list is scrolled away from the newest message. */

@@ -1,11 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { patch } from '#/base/store';
+import type { ScheduleApi } from '#/engine/liveChats.types';
 import { drafts } from '#/model/chats/drafts';
 import type { BubbleRow } from '#/model/messages/messageRows';
 import type { ChatRow, MessageRow } from '#/model/records';
 import { dialogs } from '#/ui/overlays/dialogs';
 import { createChatView } from './chatView';
-import { shownLength, suggestionsFor } from './composer/composing';
+import { suggestionsFor } from './composer/composerField';
+import { shownLength } from './composer/composerSending';
 import { selectionText, selectionToForward } from './header/SelectionBar';
 import { forgetSeenMarks, seenMarks } from './list/seenMarks';
 import { messageActions } from './menus/messageActions';
@@ -52,7 +54,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('what is typed stays as a draft until it is sent, with the message it answers', () => {
+test('typed text is kept as a draft, and is sent with its reply target', () => {
   const { view, props } = open();
   view.act.reply(message);
   view.composing.type('  Yes ');
@@ -84,6 +86,51 @@ test('an edit leaves the draft alone and is saved only when the text changed', (
   expect(props.onSend).not.toHaveBeenCalled();
 });
 
+test.each([
+  ['', { editing: message, text: 'Hello!' }],
+  ['Something else', { editing: undefined, text: 'Something else' }],
+])('a failed edit reopens only if the field is empty: %j', (typed, expected) => {
+  const onEdit = vi.fn();
+  const { view } = open({ onEdit });
+  view.composing.edit(message);
+  view.composing.type('Hello!');
+  view.composing.send();
+  view.composing.type(typed);
+  onEdit.mock.lastCall![2]();
+  expect(view.state.get()).toMatchObject(expected);
+});
+
+test('the reply and edit targets follow their message', () => {
+  const { composing, state } = open().view;
+  const deleted: MessageRow[] = [{ ...message, text: '', deleted: true }];
+  composing.reply(message);
+  composing.type('Draft');
+  composing.followMessages([{ ...message, text: 'Edited' }]);
+  expect(state.get().replyTo?.text).toBe('Edited');
+  composing.followMessages(deleted);
+  expect(state.get()).toMatchObject({ replyTo: undefined, text: 'Draft' });
+  composing.edit(message);
+  composing.followMessages(deleted);
+  expect(state.get()).toMatchObject({ editing: undefined, text: 'Draft' });
+});
+
+test('scheduling again reuses the id only for the same content, and keeps newer text', async () => {
+  const schedule = vi.fn().mockRejectedValue(new Error('offline'));
+  const { composing, state } = open({ scheduleApi: { schedule } as unknown as ScheduleApi }).view;
+  composing.type('Later');
+  for (const at of [1, 1, 2]) await expect(composing.schedule(new Date(at))).rejects.toThrow();
+  const [first, repeated, moved] = schedule.mock.calls.map(([, id]) => id);
+  expect([repeated === first, moved === first]).toEqual([true, false]);
+
+  schedule.mockResolvedValue({});
+  const pending = composing.schedule(new Date(2));
+  composing.type('Typed meanwhile');
+  await pending;
+  expect([state.get().text, drafts.get('c')]).toEqual(['Typed meanwhile', 'Typed meanwhile']);
+  await composing.schedule(new Date(2));
+  expect([state.get().text, drafts.get('c')]).toEqual(['', '']);
+});
+
 test('only a caption can be emptied', () => {
   const { view, props } = open();
   view.composing.edit(message);
@@ -97,7 +144,7 @@ test('only a caption can be emptied', () => {
   expect(props.onEdit).toHaveBeenCalledWith('m1', '', expect.any(Function));
 });
 
-test('4000 characters can be sent, more of them only as a file', async () => {
+test('a text of more than 4000 characters can only be sent as a file', async () => {
   const accepts = vi.fn(async () => true);
   const { view, props } = open({ onSendText: accepts });
   const emoji = '😀';
@@ -124,12 +171,15 @@ test('4000 characters can be sent, more of them only as a file', async () => {
   expect(view.state.get().text).toBe('');
 });
 
-test('back ends the selection, then the edit, asking only when its text changed', async () => {
+test('back closes the search, the selection and then the edit, asking if its text changed', async () => {
   const stop = dialogs.watch(() => {});
   const { view } = open();
   view.composing.type('Draft');
   view.composing.edit(message);
   patch(view.state, { picked: [] });
+  view.search.open();
+  expect(view.stepBack()).toBe(true);
+  expect(view.state.get()).toMatchObject({ search: undefined, picked: [] });
   expect(view.stepBack()).toBe(true);
   expect(view.state.get()).toMatchObject({ picked: undefined, editing: message });
   view.composing.type('Other');
@@ -149,7 +199,7 @@ test('back ends the selection, then the edit, asking only when its text changed'
   stop();
 });
 
-test('a closed screen remembers how far it showed the chat, for its own account only', () => {
+test('closing records the seen mark, but not once the account has changed', () => {
   const { view } = open();
   open().view.close();
   expect(seenMarks().get('c')).toBe(7);
@@ -158,7 +208,7 @@ test('a closed screen remembers how far it showed the chat, for its own account 
   expect(seenMarks().size).toBe(0);
 });
 
-test('messages that came while nobody looked are not remembered as shown', () => {
+test('messages that arrived while the app was hidden are not recorded as seen', () => {
   const { view, props } = open();
   const missed = { ...message, id: 'm2', from: 'sari', seq: 8 };
   view.update({ ...props, chat: { ...chat, unread: 1, messages: [message, missed] } });
@@ -166,7 +216,7 @@ test('messages that came while nobody looked are not remembered as shown', () =>
   expect(seenMarks().has('c')).toBe(false);
 });
 
-test('of two messages that are still being loaded, the list goes to the one asked for last', async () => {
+test('when two messages are being revealed, the list jumps to the one requested last', async () => {
   const loads: (() => void)[] = [];
   const onReveal = () => new Promise<void>((done) => void loads.push(done));
   const { view } = open({ onReveal });
@@ -182,7 +232,7 @@ test('of two messages that are still being loaded, the list goes to the one aske
   expect(view.state.get().flashedId).toBe('m2');
 });
 
-test('a reply, or another edit, asks before it drops what was changed', async () => {
+test('starting a reply or another edit asks before discarding a changed edit', async () => {
   const stop = dialogs.watch(() => {});
   const { view } = open();
   const other = { ...message, id: 'm2', text: 'Other' };
@@ -215,18 +265,27 @@ const all = {
   onPin: vi.fn(),
   onRetry: vi.fn(),
 };
-const ALWAYS = ['Reply', 'Copy text'];
+const ALWAYS = ['Reply', 'Copy text', 'Select text'];
 
 test.each<[string, Partial<ChatScreenProps>, MessageRow, string[]]>([
   [
     'an own message',
     all,
     message,
-    ['Reply', 'Edit', 'Copy text', 'Forward', 'Select', 'Pin', 'Delete for everyone'],
+    [
+      'Reply',
+      'Edit',
+      'Copy text',
+      'Select text',
+      'Forward',
+      'Select',
+      'Pin',
+      'Delete for everyone',
+    ],
   ],
   ['a received one', all, received, [...ALWAYS, 'Forward', 'Select', 'Pin']],
   [
-    'a received one that lies on devices only',
+    'a received message in a chat stored on devices',
     { ...all, chat: { ...group, deviceOnly: true } },
     received,
     [...ALWAYS, 'Forward', 'Select', 'Delete from this device'],
@@ -241,7 +300,7 @@ test.each<[string, Partial<ChatScreenProps>, MessageRow, string[]]>([
     'a message that was refused',
     all,
     { ...message, seq: undefined, status: 'failed', rejected: true },
-    ['Copy text', 'Forward', 'Select', 'Discard message'],
+    ['Copy text', 'Select text', 'Forward', 'Select', 'Discard message'],
   ],
   ['a screen without callbacks', { onEdit: undefined }, message, ALWAYS],
 ])('the menu of %s', (_name, inputs, of, labels) => {
@@ -272,7 +331,7 @@ test('only live groups suggest names', () => {
   expect(suggestionsFor({ ...admin, live: undefined }, typed)).toEqual([]);
 });
 
-test('a keyboard completes a name; its way back closes the names, then the reply', () => {
+test('Tab completes a mention; Escape closes the suggestions first, then the reply', () => {
   const { view } = open({ chat: { ...group, admins: ['me'] } });
   const { composing, state, act } = view;
   act.reply(message);

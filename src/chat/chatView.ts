@@ -3,6 +3,7 @@
  * sheet and the actions that rows call. It lives as long as the screen shows one chat, and always
  * reads the screen's latest props.
  */
+
 import { Keyboard } from 'react-native';
 import { patch } from '#/base/store';
 import { drafts } from '#/model/chats/drafts';
@@ -12,6 +13,7 @@ import { createListPosition, type ListPosition } from './list/listPosition';
 import { createMessageCallbacks } from './list/messageCallbacks';
 import { seenMarks } from './list/seenMarks';
 import { highestSeq, type UnreadMark, unreadMarkOnPhone } from './list/unreadMark';
+import { type ChatSearch, createChatSearch } from './search/chatSearch';
 import type { ChatSheet, SheetKind } from './sheets/chatSheet';
 import type { ChatScreenProps, MessageCallbacks } from './types';
 
@@ -25,6 +27,7 @@ export interface ChatView {
   state: ChatStore;
   position: ListPosition;
   composing: Composing;
+  search: ChatSearch;
   act: MessageCallbacks;
   unread?: UnreadMark;
   /** Dismisses the keyboard and opens the sheet in place of any that is open. */
@@ -72,6 +75,7 @@ export function createChatView(first: ChatScreenProps): ChatView {
     update(next) {
       latest = next;
     },
+    search: createChatSearch(state, () => latest.chat.messages, position.jumpTo),
     act: createMessageCallbacks(core),
     unread,
     closeSheet(kind) {
@@ -91,8 +95,9 @@ export function createChatView(first: ChatScreenProps): ChatView {
 }
 
 function stepBack(state: ChatStore, { leaveEdit }: Composing): boolean {
-  const { picked, editing } = state.get();
-  if (picked) patch(state, { picked: undefined });
+  const { search, picked, editing } = state.get();
+  if (search) patch(state, { search: undefined });
+  else if (picked) patch(state, { picked: undefined });
   else if (editing) leaveEdit();
   else return false;
   return true;

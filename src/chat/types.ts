@@ -8,7 +8,7 @@ import type { VoiceClip } from '#/media/voice/voiceClip';
 import type { ReportTarget } from '#/model/marks/reports';
 import type { ProfileTarget } from '#/model/people/person';
 import type { ChatRow, MessageRow } from '#/model/records';
-import type { ChatApi } from '#/net/types';
+import type { ChatApi, PollState } from '#/net/types';
 
 export interface ChatScreenProps {
   chat: ChatRow;
@@ -74,6 +74,8 @@ export interface ChatScreenProps {
   onLoadOlder?(signal: AbortSignal): Promise<boolean>;
   /** Loads older pages until the message is there or nothing is left. */
   onReveal?(messageId: string): Promise<void>;
+  /** Loads older pages until `isEnough` holds or nothing more comes. Never rejects. */
+  onLoadUntil?(isEnough: (chat: ChatRow) => boolean): Promise<void>;
   /** Gets this chat's history from another device of the user. */
   onGetHistory?(): void;
 }
@@ -114,6 +116,17 @@ export interface RowSummary {
   canProfile: boolean;
 }
 
+export interface BubblePoll {
+  /** Undefined until the results have been read. */
+  state?: PollState;
+  /** The server no longer has the results. */
+  gone: boolean;
+  /** A vote or the closing is in progress. */
+  busy: boolean;
+  onToggle(option: number): void;
+  onClose(): void;
+}
+
 /** One message; never one of kind "system". A missing callback removes the control that calls it. */
 export interface BubbleProps {
   m: MessageRow;
@@ -124,6 +137,8 @@ export interface BubbleProps {
   /** The quoted message, when it is loaded. */
   replied?: MessageRow;
   starred?: boolean;
+  /** For a poll in a live chat. */
+  poll?: BubblePoll;
   onReact?(emoji: string): void;
   onReply?(): void;
   onMenu?(href?: string): void;

@@ -1,4 +1,4 @@
-/** Whether the app is in front; draws the caller again when that changes. */
+/** Whether the app is in the foreground. The caller renders again when that changes. */
 import { useSyncExternalStore } from 'react';
 import { appLife } from '#/platform/appLife';
 

@@ -1,4 +1,5 @@
-/** Blocking the person of a direct chat: asked about first. Unblocking asks nothing. */
+/** Blocks or unblocks the person of a direct chat. Only blocking asks for confirmation. */
+
 import { isAbortError } from '#/base/errors';
 import { t } from '#/i18n/t';
 import { saveFailedText } from '#/model/chats/saveFailedText';

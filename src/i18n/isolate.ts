@@ -15,9 +15,12 @@ const LEFT_TO_RIGHT = '\u200e';
 const OPEN = '\u2068';
 const CLOSE = '\u2069';
 
+/** Whether the text holds right-to-left letters or direction controls. */
+export const affectsDirection = (text: string): boolean => AFFECTS_DIRECTION.test(text);
+
 /** Text without right-to-left letters and direction controls is returned unchanged. */
 export const isolate = (text: string): string =>
-  AFFECTS_DIRECTION.test(text) ? text.replace(LINE, isolateLine) : text;
+  affectsDirection(text) ? text.replace(LINE, isolateLine) : text;
 
 /** The line's own unpaired marks get partners, or they would close our isolate or keep it open. */
 function isolateLine(line: string): string {

@@ -1,8 +1,6 @@
 /** The app's lifecycle on the phone. */
 import { reloadAppAsync } from 'expo';
-import { BackgroundTaskResult, registerTaskAsync } from 'expo-background-task';
 import * as SplashScreen from 'expo-splash-screen';
-import { defineTask } from 'expo-task-manager';
 import { type AppStateStatus, BackHandler, Linking, AppState as System } from 'react-native';
 import type { AppLife, AppState } from './appLife.types';
 import { sql } from './sql';
@@ -44,13 +42,6 @@ export const appLife: AppLife = {
     return () => subscription.remove();
   },
   reload: (reason) => void reload(reason).catch((error) => console.warn('Reload failed', error)),
-  registerTask(name, run) {
-    defineTask(name, async () => {
-      await run();
-      return BackgroundTaskResult.Success;
-    });
-    registerTaskAsync(name).catch((error) => console.warn(`Task ${name} is not registered`, error));
-  },
   splash: {
     hold: () => void SplashScreen.preventAutoHideAsync().catch(ignoreMissingSplash),
     hide: () => void SplashScreen.hideAsync().catch(ignoreMissingSplash),

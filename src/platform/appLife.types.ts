@@ -1,5 +1,5 @@
 /**
- * The app's lifecycle: foreground and background, links, restarts, background tasks, back button.
+ * The app's lifecycle: foreground and background, links, restarts, back button.
  */
 export type AppState = 'active' | 'inactive' | 'background';
 export type Off = () => void;
@@ -14,8 +14,6 @@ export interface AppLife {
   onLink(listener: (url: string) => void): Off;
   /** Restarts the whole app. */
   reload(reason: string): void;
-  /** Work that the system may run without a screen. */
-  registerTask(name: string, run: () => Promise<void>): void;
   splash: { hold(): void; hide(): void };
   /** The system's back button, in a browser Escape and history; the newest handler is asked first. */
   onBack(handler: () => boolean): Off;

@@ -49,7 +49,6 @@ export const appLife: AppLife = {
   },
   reload: () => location?.reload(),
   // A closed tab runs nothing.
-  registerTask: () => {},
   splash: { hold: () => {}, hide: () => {} },
   onBack: back.onBack,
 };

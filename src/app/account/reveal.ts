@@ -18,11 +18,20 @@ export async function whenListed(chats: Store<ChatRow[]>, chatId: string): Promi
 }
 
 /** Loads older pages until the message is among the rows, or nothing more comes. */
-export async function reveal(
+export const reveal = (
   chats: Store<ChatRow[]>,
   loadOlder: ChatOperations['loadOlder'],
   chatId: string,
   messageId: string,
+): Promise<void> =>
+  loadUntil(chats, loadOlder, chatId, (chat) => chat.messages.some(({ id }) => id === messageId));
+
+/** Loads older pages until `isEnough` holds, a page fails, or nothing more comes. */
+export async function loadUntil(
+  chats: Store<ChatRow[]>,
+  loadOlder: ChatOperations['loadOlder'],
+  chatId: string,
+  isEnough: (chat: ChatRow) => boolean,
 ): Promise<void> {
   const row = () => chats.get().find(({ id }) => id === chatId);
   // A chat that has just been opened still shows rows from before its history was read.
@@ -32,7 +41,7 @@ export async function reveal(
   }
   for (let pages = 0; pages < PAGES.most; pages += 1) {
     const chat = row();
-    if (!chat || chat.messages.some(({ id }) => id === messageId)) return;
+    if (!chat || isEnough(chat)) return;
     if (!(await loadOlder(chatId, PAGES.messages).catch(() => false))) return;
     await sleep(PAGES.pauseMs);
   }

@@ -4,7 +4,7 @@
  */
 
 import type { Account } from '#/app/account/account';
-import { reveal } from '#/app/account/reveal';
+import { loadUntil, reveal } from '#/app/account/reveal';
 import type { ChatInputs } from '#/app/feature';
 import { ApiError } from '#/base/errors';
 import type { ChatScreenProps } from '#/chat/types';
@@ -90,6 +90,9 @@ export function createConversation(account: Account, chatId: string) {
       if (message(id)?.seq === undefined) void removeHere(id);
     },
     onLoadOlder: (signal) => live.loadOlder(chatId, PAGE, signal),
+    onLoadUntil: (isEnough) => loadUntil(chats, live.loadOlder, chatId, isEnough),
+    pollApi: chatApi,
+    scheduleApi: live.scheduleApi,
     onReveal: (id) => reveal(chats, live.loadOlder, chatId, id),
   };
   const onEdit = (id: string, text: string, onFailed: () => void) =>

@@ -1,10 +1,12 @@
 /** Writing, reacting, editing, deleting and forwarding in the open conversation. */
+
 import { useMemo } from 'react';
 import { useAccount, useLiveChats } from '#/app/account/useAccount';
 import { createConversation } from '#/app/chats/conversation';
 import type { ChatInputs, Feature } from '#/app/feature';
 import { useStore } from '#/base/store';
 import type { ChatRow } from '#/model/records';
+import { initLinkPreviewPref } from '#/ui/prefs/linkPreviewPref';
 import { initVoicePlayedPref } from '#/ui/prefs/voicePlayedPref';
 
 function useChatInputs(chat: ChatRow): ChatInputs {
@@ -26,4 +28,7 @@ function useChatInputs(chat: ChatRow): ChatInputs {
   };
 }
 
-export const conversation: Feature = { readAtStart: [initVoicePlayedPref], useChatInputs };
+export const conversation: Feature = {
+  readAtStart: [initVoicePlayedPref, initLinkPreviewPref],
+  useChatInputs,
+};

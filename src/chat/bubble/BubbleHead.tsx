@@ -1,4 +1,4 @@
-/** What stands above the text of a message: who wrote it, where it comes from, what it answers. */
+/** The top of a bubble: the sender's name, the forward mark and the quoted message. */
 
 import { StyleSheet, View } from 'react-native';
 import type { BubbleProps } from '#/chat/types';

@@ -1,5 +1,7 @@
 /** The text of a message and its time, which follows the last line where there is room. */
-import { StyleSheet, Text } from 'react-native';
+
+import { StyleSheet, Text, View } from 'react-native';
+import { LinkPreviewCard } from '#/chat/linkPreview/LinkPreviewCard';
 import type { BubbleProps } from '#/chat/types';
 import { useT } from '#/i18n/t';
 import { chatMentionables } from '#/model/text/mentions';
@@ -7,6 +9,7 @@ import { useTextSizePx } from '#/ui/prefs/textSizePref';
 import { MessageText } from '#/ui/richText/MessageText';
 import { textLook } from '#/ui/richText/textLook';
 import { useTheme } from '#/ui/theme/theme';
+import { space } from '#/ui/theme/tokens';
 import { BubbleMeta, metaRoom } from './BubbleMeta';
 import { bigEmojiPx } from './bigEmoji';
 import type { BubbleLook } from './bubbleLook';
@@ -24,14 +27,14 @@ export interface BubbleTextProps {
 }
 
 export function BubbleText(props: BubbleTextProps) {
-  const { bubble, parts, look, hasReactions } = props;
+  const { bubble, parts, look, hasReactions, onLinkMenu } = props;
   const { m, starred, onRetry, onFailed } = bubble;
   const { c } = useTheme();
   const t = useT();
   const size = useTextSizePx();
   const emoji = parts?.emoji ?? 0;
   const isBare = emoji > 0;
-  const isInText = Boolean(parts?.hasOpenEnd) && !isBare && !m.unopened;
+  const isInText = Boolean(parts?.fitsTime) && !isBare && !m.unopened;
   const end = isInText ? metaRoom(m, starred, t('mob.bubble.edited'), size) : undefined;
   return (
     <>
@@ -39,6 +42,15 @@ export function BubbleText(props: BubbleTextProps) {
         <BigEmoji text={m.text.trim()} px={bigEmojiPx(emoji, size)} isMine={m.from === 'me'} />
       ) : (
         parts && <Words {...props} parts={parts} size={size} end={end} />
+      )}
+      {m.linkPreview && !m.deleted && (
+        <View style={styles.preview}>
+          <LinkPreviewCard
+            card={m.linkPreview}
+            mine={m.from === 'me'}
+            onLongPress={onLinkMenu && (() => onLinkMenu(m.linkPreview!.href))}
+          />
+        </View>
       )}
       <BubbleMeta
         m={m}
@@ -101,4 +113,7 @@ function BigEmoji({ text, px, isMine }: { text: string; px: number; isMine: bool
   return <Text style={[styles.emoji, look]}>{text}</Text>;
 }
 
-const styles = StyleSheet.create({ emoji: { letterSpacing: 1 } });
+const styles = StyleSheet.create({
+  emoji: { letterSpacing: 1 },
+  preview: { marginTop: space.xs, maxWidth: 360 },
+});

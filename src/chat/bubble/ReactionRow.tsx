@@ -1,4 +1,4 @@
-/** The reactions to a message, each with its number; they hang over the bubble's lower edge. */
+/** The reactions to a message, each with its count. They overlap the bubble's lower edge. */
 
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
@@ -9,7 +9,7 @@ import { Tap } from '#/ui/controls/Tap';
 import { useTheme } from '#/ui/theme/theme';
 import { radius, space } from '#/ui/theme/tokens';
 
-/** How far the row reaches over the bubble. */
+/** How far the row overlaps the bubble. */
 export const REACTION_OVERLAP = 12;
 
 type Reaction = [emoji: string, users: string[]];

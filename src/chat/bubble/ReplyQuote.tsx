@@ -1,4 +1,4 @@
-/** The message that this one replies to, in two lines above the text; a tap goes there. */
+/** The message that this one replies to, in two lines above the text; a tap jumps to it. */
 
 import { StyleSheet, View } from 'react-native';
 import type { RowSummary } from '#/chat/types';
@@ -13,8 +13,8 @@ import { radius, space } from '#/ui/theme/tokens';
 import { senderOf } from './bubbleAccessibility';
 import type { BubbleLook } from './bubbleLook';
 
-/** More than one line can show: the rest would only be measured. */
-const MOST_LETTERS = 160;
+/** More than fits on one line. Longer text would only cost time to lay out. */
+const MAX_CHARACTERS = 160;
 
 export interface ReplyQuoteProps {
   replied: MessageRow;
@@ -27,7 +27,7 @@ export interface ReplyQuoteProps {
 export function ReplyQuote({ replied, chat, look, onPress, onLongPress }: ReplyQuoteProps) {
   const t = useT();
   const sender = senderOf(replied, chat);
-  const preview = cut(previewOf(replied), MOST_LETTERS).replace(/\s+/g, ' ');
+  const preview = cut(previewOf(replied), MAX_CHARACTERS).replace(/\s+/g, ' ');
   return (
     <Tap
       role="button"

@@ -47,7 +47,7 @@ test.each<[string, Partial<MessageRow>, Partial<BubbleProps>]>([
   expect(bubbleLabel(bubble(m, more))).toBe(label);
 });
 
-test('offers what the message can do, and the sender only where their name stands', () => {
+test('offers the available actions, and the profile only where the name is shown', () => {
   const can = { onReply: nothing, onMenu: nothing, onProfile: nothing };
   const names = (more: Partial<BubbleProps>) =>
     bubbleActions(bubble({}, more)).map(({ name }) => name);

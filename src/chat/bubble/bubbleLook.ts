@@ -1,13 +1,13 @@
-/** The shapes and colours of a bubble, made once for each theme and side. */
+/** The shapes and colours of a bubble, created once for each theme and side. */
 import { StyleSheet } from 'react-native';
 import type { Theme } from '#/ui/theme/theme';
 import { alpha, radius } from '#/ui/theme/tokens';
 
-/** Where a bubble leans on its neighbour. */
+/** The radius of a corner that faces another bubble of the same sender. */
 const TIGHT = 6;
 export const BUBBLE_SIDE = 12;
 export const BUBBLE_TOP = 7;
-/** What a bubble adds at its bottom for reactions to hang over. */
+/** Extra padding at the bottom of a bubble, which its reactions overlap. */
 export const REACTION_ROOM = 10;
 
 function createLook({ c }: Theme, mine: boolean) {
@@ -21,8 +21,10 @@ function createLook({ c }: Theme, mine: boolean) {
       [near]: TIGHT,
       paddingHorizontal: BUBBLE_SIDE,
       paddingVertical: BUBBLE_TOP,
+      // A letter with many combining marks would otherwise paint over the messages above.
+      overflow: 'hidden',
     },
-    /** Another message of the same sender stands above. */
+    /** The message above is from the same sender. */
     joined: { [joint]: TIGHT },
     quote: {
       backgroundColor: mine ? alpha('#ffffff', 0.14) : c.control,
@@ -34,6 +36,10 @@ function createLook({ c }: Theme, mine: boolean) {
   return {
     ...styles,
     ink,
+    /** Icons and button texts of cards, what is drawn on that colour, and the fill behind it. */
+    accent: mine ? ink : c.accent,
+    onAccent: c[mine ? 'bubble-out' : 'accent-fg'],
+    tint: mine ? alpha(ink, 0.14) : alpha(c.accent, 0.12),
     metaInk: mine ? alpha(ink, 0.9) : c['fg-3'],
     feedback: mine ? ('onFill' as const) : ('surface' as const),
   };

@@ -1,8 +1,9 @@
 /**
- * What the text of a message comes apart into. It is worked out once and lives as long as the row's
- * own record, so that no opened text outlasts its message.
+ * The parsed text of a message. It is cached in a weak map keyed by the row, so that decrypted text
+ * is released together with its message.
  */
 
+import { affectsDirection } from '#/i18n/isolate';
 import { isLongMessage } from '#/model/messages/messageBlocks';
 import type { MessageRow } from '#/model/records';
 import { type MarkdownBlock, parseMarkdown } from '#/model/text/markdown';
@@ -13,30 +14,31 @@ export interface TextParts {
   blocks: readonly MarkdownBlock[];
   /** Above 0 when the whole text is a few emoji. */
   emoji: number;
-  /** The last line ends on the right of its free space, so the time can stand behind it. */
-  hasOpenEnd: boolean;
+  /** The time can follow the last line. Text that may run right to left gets it on a line below. */
+  fitsTime: boolean;
 }
 
-const RIGHT_TO_LEFT =
-  /[\u0590-\u08ff\ufb1d-\ufdff\ufe70-\ufefc\u{10800}-\u{10fff}\u{1e800}-\u{1efff}]/u;
 const parts = new WeakMap<MessageRow, TextParts>();
 
 export function textParts(m: MessageRow): TextParts {
   const known = parts.get(m);
   if (known) return known;
   const blocks = parseMarkdown(m.text);
-  const hasOpenEnd =
-    blocks.at(-1)?.t === 'p' && !isLongMessage(blocks) && !RIGHT_TO_LEFT.test(m.text);
+  const fitsTime =
+    blocks.at(-1)?.t === 'p' &&
+    !m.linkPreview &&
+    !isLongMessage(blocks) &&
+    !affectsDirection(m.text);
   const emoji = m.kind === 'text' && !m.linkPreview ? bigEmojiCount(m.text) : 0;
-  const made = { text: m.text, blocks, emoji, hasOpenEnd };
+  const made = { text: m.text, blocks, emoji, fitsTime };
   parts.set(m, made);
   return made;
 }
 
-/** A text that is shown as it is, without any marks. */
+/** A text that is shown without formatting. */
 export const plainParts = (text: string): TextParts => ({
   text,
   blocks: [{ t: 'p', children: [{ t: 'text', v: text }] }],
   emoji: 0,
-  hasOpenEnd: !RIGHT_TO_LEFT.test(text),
+  fitsTime: !affectsDirection(text),
 });

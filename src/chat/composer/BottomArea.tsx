@@ -1,9 +1,11 @@
 /** Below the messages: the composer, or the reason why the user can't write. */
 
-import type { ReactNode } from 'react';
+import { type ReactNode, useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useChatProps } from '#/chat/chatContext';
+import { useChatProps, useChatState } from '#/chat/chatContext';
+import { focusFallback, restoreFocus } from '#/chat/restoreFocus';
+import { ScheduledBar } from '#/chat/schedule/scheduleControls';
 import type { ChatScreenProps } from '#/chat/types';
 import { setBlocked } from '#/chatSettings/blocking';
 import { useT } from '#/i18n/t';
@@ -20,9 +22,17 @@ import { LengthRow } from './ComposerBars';
 export function BottomArea() {
   const inputs = useChatProps();
   const { bottom } = useSafeAreaInsets();
+  const isPicking = useChatState((now) => now.picked !== undefined);
+  // Ending a selection, blocking and unblocking each remove the control that had the focus.
+  useEffect(() => (isPicking ? () => restoreFocus() : undefined), [isPicking]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the clean-up must run on each change.
+  useEffect(() => () => restoreFocus(), [inputs.chat.blocked]);
   return (
     <View style={[styles.area, { paddingBottom: Math.max(bottom, space.md) }]}>
-      <View style={styles.column}>{noticeFor(inputs) ?? <Writing />}</View>
+      <View {...focusFallback} style={styles.column}>
+        <ScheduledBar />
+        {noticeFor(inputs) ?? <Writing />}
+      </View>
     </View>
   );
 }

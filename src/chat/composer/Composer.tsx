@@ -4,6 +4,8 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AttachButton, useCanAttach } from '#/chat/attach/attachControls';
 import { useChatState, useChatView } from '#/chat/chatContext';
+import { ComposerPreview } from '#/chat/linkPreview/ComposerPreview';
+import { ScheduleButton } from '#/chat/schedule/scheduleControls';
 import { useT } from '#/i18n/t';
 import { bodyTooLong, MAX_BODY } from '#/model/chats/limits';
 import { Icon } from '#/ui/controls/Icon';
@@ -13,7 +15,8 @@ import { GrowingField } from '#/ui/fields/GrowingField';
 import { useTheme } from '#/ui/theme/theme';
 import { FONT_CAP, fontSize, radius, space, TOUCH } from '#/ui/theme/tokens';
 import { TargetBar } from './ComposerBars';
-import { canSend } from './composing';
+import { canSend } from './composerSending';
+import { FormatBar } from './FormatBar';
 import { MentionList } from './MentionList';
 
 const LINE_HEIGHT = 22;
@@ -37,6 +40,7 @@ export function Composer() {
         ]}
       >
         <TargetBar />
+        <ComposerPreview />
         <View style={styles.row}>
           {canAttach && <AttachButton />}
           <GrowingField
@@ -45,11 +49,14 @@ export function Composer() {
             selection={forced}
             onChangeText={composing.type}
             onSelectionChange={({ nativeEvent }) => composing.select(nativeEvent.selection)}
-            onEnter={composing.send}
+            onEnter={() => composing.complete() || composing.send()}
             onTab={composing.complete}
             onEscape={composing.dismiss}
             onFocus={() => setFocused(true)}
-            onBlur={() => setFocused(false)}
+            onBlur={() => {
+              setFocused(false);
+              composing.deselect();
+            }}
             placeholder={placeholder}
             aria-label={placeholder}
             placeholderTextColor={c['fg-3']}
@@ -60,8 +67,10 @@ export function Composer() {
             maxHeight={120}
             style={[styles.field, canAttach && styles.afterButton, { color: c.fg }]}
           />
+          <ScheduleButton />
           <SendButton />
         </View>
+        <FormatBar />
       </View>
     </>
   );

@@ -11,7 +11,7 @@ import { IconButton } from '#/ui/controls/IconButton';
 import { TextButton } from '#/ui/controls/TextButton';
 import { useTheme } from '#/ui/theme/theme';
 import { space } from '#/ui/theme/tokens';
-import { shownLength } from './composing';
+import { shownLength } from './composerSending';
 
 export function TargetBar() {
   const { composing } = useChatView();

@@ -8,7 +8,7 @@ import { keepFocus } from '#/ui/controls/keepFocus';
 import { Tap } from '#/ui/controls/Tap';
 import { useTheme } from '#/ui/theme/theme';
 import { radius, space } from '#/ui/theme/tokens';
-import { suggestionsFor } from './composing';
+import { suggestionsFor } from './composerField';
 
 export function MentionList() {
   const { composing, props } = useChatView();

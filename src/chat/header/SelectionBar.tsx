@@ -3,7 +3,7 @@
 import { StyleSheet, View } from 'react-native';
 import { patch } from '#/base/store';
 import { useChatProps, useChatView } from '#/chat/chatContext';
-import { copyToClipboard } from '#/chat/menus/messageActions';
+import { copyToClipboard } from '#/chat/menus/copyToClipboard';
 import { useT } from '#/i18n/t';
 import { isProtected } from '#/model/chats/protection';
 import { forwardPlan } from '#/model/messages/forwarding';

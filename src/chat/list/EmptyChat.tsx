@@ -1,4 +1,4 @@
-/** What an open conversation says while it has no messages. */
+/** The empty state of a conversation without messages. */
 import { useT } from '#/i18n/t';
 import { historyElsewhere } from '#/model/chats/chatRules';
 import type { ChatRow } from '#/model/records';

@@ -14,7 +14,7 @@ const chat: RowSummary = {
 };
 const can = { isClosed: false, canRetry: true, canReveal: true };
 
-test('the day and the first unread message show, also where a notice of the system opens them', () => {
+test('the day chip and the unread divider also show above a system notice', () => {
   const message = { from: 'ani', text: 'Hi', day: 'Today', time: '09:00' };
   const notice: MessageRow = { ...message, id: 'n', kind: 'system', text: 'Ani joined' };
   const rows = messageRows([notice, { ...message, id: 'm', kind: 'text' }]);

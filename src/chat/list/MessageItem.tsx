@@ -1,13 +1,13 @@
 /**
  * One row of the message list: the unread divider and the day above a message, the message, and in
- * selection mode its check box. It is drawn again only when one of its own inputs changes.
+ * selection mode its check box. It renders again only when one of its own inputs changes.
  */
 
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { Bubble } from '#/chat/bubble/Bubble';
 import { canReply } from '#/chat/menus/messageActions';
-import type { BubbleProps, MessageCallbacks, RowSummary } from '#/chat/types';
+import type { BubblePoll, BubbleProps, MessageCallbacks, RowSummary } from '#/chat/types';
 import { forwardPlan } from '#/model/messages/forwarding';
 import type { BubbleRow } from '#/model/messages/messageRows';
 import { previewOf } from '#/model/messages/previewOf';
@@ -19,7 +19,7 @@ import { radius, space } from '#/ui/theme/tokens';
 import { messageRow } from './messageKeys';
 import { DayChip, SystemNotice, UnreadDivider } from './rowMarks';
 
-/** What the screen can do for its rows; a new record only when one of these changes. */
+/** What the screen allows its rows. It is rebuilt only when one of these values changes. */
 export interface RowAbilities {
   isClosed: boolean;
   canRetry: boolean;
@@ -34,6 +34,7 @@ export interface MessageItemProps {
   /** Above 0 on the first unread message. */
   unreadCount: number;
   isStarred: boolean;
+  poll?: BubblePoll;
   isFlashed: boolean;
   /** Missing outside selection mode. */
   isPicked?: boolean;
@@ -46,7 +47,7 @@ export const MessageItem = memo(function MessageItem(props: MessageItemProps) {
   return (
     <View {...messageRow}>
       {unreadCount > 0 && <UnreadDivider count={unreadCount} />}
-      {row.newDay && <DayChip day={row.m.day} />}
+      {row.newDay && <DayChip day={row.m.day} onPress={act.dates} />}
       {row.m.kind === 'system' ? (
         <SystemNotice text={row.m.text} />
       ) : (
@@ -61,7 +62,7 @@ export const MessageItem = memo(function MessageItem(props: MessageItemProps) {
   );
 });
 
-function bubbleProps({ row, chat, can, act, isStarred }: MessageItemProps): BubbleProps {
+function bubbleProps({ row, chat, can, act, isStarred, poll }: MessageItemProps): BubbleProps {
   const { m, first, last, replied } = row;
   const { replyTo, deleted } = m;
   const isQuoted = Boolean(replied && !deleted);
@@ -73,6 +74,7 @@ function bubbleProps({ row, chat, can, act, isStarred }: MessageItemProps): Bubb
     last,
     replied,
     starred: isStarred,
+    poll,
     onReact: (emoji) => act.react(m, emoji),
     onReply: canReply(chat, can.isClosed, m) ? () => act.reply(m) : undefined,
     onMenu: deleted ? undefined : (href) => act.menu(m, href),
@@ -92,7 +94,7 @@ interface PickBoxProps {
   onToggle(message: MessageRow): void;
 }
 
-/** Lies over the whole row, so that nothing in the bubble takes the tap. */
+/** Covers the whole row, so that no control in the bubble receives the tap. */
 function PickBox({ message, isPicked, onToggle }: PickBoxProps) {
   const { c } = useTheme();
   const look = isPicked

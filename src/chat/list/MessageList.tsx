@@ -13,7 +13,7 @@ import {
   View,
 } from 'react-native';
 import { useChatState, useChatView } from '#/chat/chatContext';
-import type { ChatView } from '#/chat/chatView';
+import { useBubblePolls } from '#/chat/polls/useBubblePolls';
 import type { RowSummary } from '#/chat/types';
 import { useIsForeground } from '#/chat/useIsForeground';
 import { useOlderMessages } from '#/engine/history/useOlderMessages';
@@ -21,6 +21,7 @@ import { useT } from '#/i18n/t';
 import { type BubbleRow, messageRows } from '#/model/messages/messageRows';
 import { nameChanges } from '#/model/people/people';
 import type { ChatRow, MessageRow } from '#/model/records';
+import type { ChatApi } from '#/net/types';
 import { appLife } from '#/platform/appLife';
 import { Icon } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
@@ -32,12 +33,13 @@ import { listTouch } from './listTouch';
 import { MessageItem, type RowAbilities } from './MessageItem';
 import { listKeys } from './messageKeys';
 import { FirstPageFooter, OlderFooter } from './OlderFooter';
-import { unreadShown } from './unreadMark';
+import { useUnreadDivider } from './useUnreadDivider';
 
 export interface MessageListProps {
   chat: ChatRow;
   summary: RowSummary;
   can: RowAbilities;
+  pollApi?: ChatApi;
   isStarred?(chatId: string, messageId: string): boolean;
   onLoadOlder?(signal: AbortSignal): Promise<boolean>;
   onGetHistory?(): void;
@@ -59,20 +61,6 @@ function useRows(messages: readonly MessageRow[]): readonly BubbleRow[] {
   }, [messages, names]);
 }
 
-/** Keeps the list position informed of the rows and of the unread divider. */
-function useFollowing(
-  { position }: ChatView,
-  rows: readonly BubbleRow[],
-  dividerId: string | undefined,
-  isLoaded: boolean,
-) {
-  useEffect(() => position.setRows(rows), [position, rows]);
-  useEffect(
-    () => position.followDivider(isLoaded ? dividerId : undefined),
-    [position, dividerId, isLoaded],
-  );
-}
-
 function useOlder({ chat, onLoadOlder }: MessageListProps, revision: number) {
   const view = useChatView();
   return useOlderMessages({
@@ -91,9 +79,10 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
   const { chat, summary, can, isStarred, onLoadOlder, onGetHistory } = props;
   const { position, act } = view;
   const rows = useRows(chat.messages);
-  const divider = useMemo(() => unreadShown(chat.messages, view.unread), [chat.messages, view]);
+  useEffect(() => position.setRows(rows), [position, rows]);
   const isLoaded = !chat.live || chat.loadedSeq > 0;
-  useFollowing(view, rows, divider.id, isLoaded);
+  const divider = useUnreadDivider(chat, isLoaded);
+  const pollOf = useBubblePolls(props.pollApi, chat);
   const older = useOlder(props, rows.length);
   const picked = useChatState((now) => now.picked);
   const flashedId = useChatState((now) => now.flashedId);
@@ -109,11 +98,12 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
         act={act}
         unreadCount={row.m.id === divider.id ? divider.count : 0}
         isStarred={isStarred?.(chat.id, row.m.id) ?? false}
+        poll={pollOf(row.m)}
         isFlashed={row.m.id === flashedId}
         isPicked={picked?.includes(row.m.id)}
       />
     ),
-    [summary, can, act, divider.id, divider.count, isStarred, chat.id, flashedId, picked],
+    [summary, can, act, divider.id, divider.count, isStarred, chat.id, flashedId, picked, pollOf],
   );
 
   const moved = ({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>) => {

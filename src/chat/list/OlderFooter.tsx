@@ -1,4 +1,4 @@
-/** The oldest end of a list that may have older messages: loading, waiting, or failed. */
+/** The top of a list that has older messages: a spinner, a retry button or blank space. */
 
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
@@ -29,7 +29,7 @@ export function OlderFooter({ loading, needsRetry, onRetry }: OlderFooterProps) 
   );
 }
 
-/** Until the first page is there, the last message would look like the whole conversation. */
+/** Shown until the first page arrives, or the last message would look like the whole conversation. */
 export function FirstPageFooter() {
   const [isLate, setLate] = useState(false);
   useEffect(() => {

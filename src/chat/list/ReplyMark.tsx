@@ -1,4 +1,4 @@
-/** The arrow that comes out from under a message while it is swiped to reply. */
+/** The arrow that appears behind a message while it is swiped to reply. */
 
 import { Animated, StyleSheet } from 'react-native';
 import { Icon } from '#/ui/controls/Icon';

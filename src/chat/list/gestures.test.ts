@@ -9,7 +9,7 @@ afterEach(() => void vi.useRealTimers());
 const touch = (pageX: number, preventDefault = () => {}) =>
   ({ nativeEvent: { pageX, pageY: 0 }, preventDefault }) as unknown as GestureResponderEvent;
 
-test('a press becomes a long one after its time, and the click behind it is dropped', () => {
+test('holding fires a long press and suppresses the click that follows', () => {
   const onHold = vi.fn();
   const dropClick = vi.fn();
   const { handlers, wasHeld } = createHold(() => onHold);
@@ -37,7 +37,7 @@ test.each<[string, (hold: ReturnType<typeof createHold>) => void]>([
   expect(onHold).not.toHaveBeenCalled();
 });
 
-test('takes only movements to the right, and replies behind 64 pixels', () => {
+test('the swipe claims only rightward movements, and replies beyond 64 pixels', () => {
   expect([claimsSwipe(13, 0), claimsSwipe(12, 0), claimsSwipe(-40, 0)]).toEqual([
     true,
     false,

@@ -18,7 +18,7 @@ function openList(isAutoJumpDue = false) {
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('a jump goes there at once and again when rows have settled, and lights the row up', () => {
+test('a jump scrolls at once, repeats when the rows have settled, and highlights the row', () => {
   const { state, position, list } = openList();
   position.jumpTo('m30');
   expect(list.scrollToIndex).toHaveBeenCalledWith({
@@ -68,7 +68,7 @@ test('the list follows the unread divider until the user moves it', () => {
   expect(list.scrollToIndex).toHaveBeenCalledTimes(1);
 });
 
-test('a jump of the user takes the place of one to the divider that is still due', () => {
+test('a jump by the user cancels the pending jump to the divider', () => {
   const { position, list } = openList(true);
   position.followDivider('m5');
   position.jumpTo('m99');
@@ -76,7 +76,7 @@ test('a jump of the user takes the place of one to the divider that is still due
   expect(list.scrollToIndex).not.toHaveBeenCalled();
 });
 
-test('a list that the user drags is not taken back to where it jumped', () => {
+test('dragging the list cancels the repeat of a jump', () => {
   const { position, list } = openList(true);
   position.followDivider('m5');
   vi.advanceTimersByTime(300);
@@ -85,7 +85,7 @@ test('a list that the user drags is not taken back to where it jumped', () => {
   expect(list.scrollToIndex).toHaveBeenCalledTimes(1);
 });
 
-test('going to the newest message ends a jump that still settles', () => {
+test('going to the newest message cancels the repeat of a jump', () => {
   const { state, position, list } = openList();
   position.jumpTo('m30');
   position.toBottom();
@@ -94,7 +94,7 @@ test('going to the newest message ends a jump that still settles', () => {
   expect(state.get().isAway).toBe(false);
 });
 
-test('goes along with a message of the user when it is sent, not when it is sent again', () => {
+test('scrolls to the bottom for a new message from the user, but not for a resend', () => {
   const { position, list } = openList();
   const own = (status: MessageStatus) =>
     position.setRows([{ m: { id: 'own', from: 'me', status } } as BubbleRow, ...rows]);
@@ -114,7 +114,7 @@ test('only a distance of more than 40 from the newest end counts as away', () =>
   expect(state.get().isAway).toBe(false);
 });
 
-test('the way down does not count as away, unless the user stops on it', () => {
+test('the animated scroll to the bottom does not count as away, unless the user interrupts it', () => {
   const { state, position } = openList();
   position.moved({ offset: 900 });
   position.glideToBottom();
@@ -128,7 +128,7 @@ test('the way down does not count as away, unless the user stops on it', () => {
   expect(state.get().isAway).toBe(true);
 });
 
-test('a way that took long leads nowhere once the user has gone elsewhere', () => {
+test('a delayed jump is dropped once the user has gone elsewhere', () => {
   const { position } = openList();
   const first = position.beginJump();
   const second = position.beginJump();

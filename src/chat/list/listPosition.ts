@@ -145,11 +145,16 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
       const own = jumpCount;
       return () => own === jumpCount;
     },
-    /** Called whenever the divider or the state of the history changes. */
-    followDivider(messageId?: string) {
+    /** Whether the automatic jump to the unread divider is still armed. */
+    followsDivider: () => followsDivider,
+    /** Called whenever the divider changes. With `once`, later changes don't move the list. */
+    followDivider(messageId?: string, { once = false } = {}) {
       timers.stop('divider');
       if (!messageId || !followsDivider) return;
-      timers.start('divider', SETTLE_MS, () => jump(messageId, true));
+      timers.start('divider', SETTLE_MS, () => {
+        jump(messageId, true);
+        if (once) unfollow();
+      });
     },
     /** The row has not been measured yet: scrolls to its estimated offset, then tries again. */
     missed(index: number, averageLength: number) {
@@ -169,6 +174,7 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
       list?.scrollToOffset({ offset: metrics.offset + pixels, animated: false }),
     stop() {
       jumpCount += 1;
+      unfollow();
       timers.stopAll();
     },
   };

@@ -1,4 +1,4 @@
-/** How the user's own hand on the message list is noticed; of drags the list tells by itself. */
+/** Reports the user's touches on the message list. The list reports drags itself. */
 import type { ViewProps } from 'react-native';
 
 export const listTouch = (onTouch: () => void, _onWheel: () => void): ViewProps => ({

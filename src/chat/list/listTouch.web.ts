@@ -1,4 +1,4 @@
-/** A browser's lists are also moved by the wheel and by the scroll bar, which are no touches. */
+/** In a browser the mouse wheel and the scroll bar also move the list, without any touch. */
 import type { ViewProps } from 'react-native';
 
 export const listTouch = (onTouch: () => void, onWheel: () => void) =>

@@ -1,4 +1,4 @@
-/** How a keyboard moves through the messages. On the phone the system does that by itself. */
+/** Keyboard navigation in the message list. On the phone the system provides it. */
 export const messageRow: object = {};
 
 export const bubbleKeys = (_onMenu: (() => void) | undefined): object => ({});

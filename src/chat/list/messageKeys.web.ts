@@ -1,7 +1,6 @@
 /**
- * A browser's keyboard in the messages. The Tab key stops once in the whole list, at the newest
- * message, then at what that message holds; the arrows go from message to message, Enter opens the
- * menu. Without this a long list, drawn newest first, would have to be walked from its far end.
+ * Keyboard navigation in the message list. Tab stops once in the list, at the newest message, and
+ * then at that message's controls. The arrow keys move between messages, and Enter opens the menu.
  */
 import type { FocusEvent, KeyboardEvent } from 'react';
 import { menuPress } from '#/ui/controls/menuPress';
@@ -25,7 +24,7 @@ export const bubbleKeys = (onMenu: (() => void) | undefined): object => ({
   },
 });
 
-/** The bubble, or while messages are being selected the box that covers it. */
+/** The row's tab stop: its checkbox in selection mode, otherwise its bubble. */
 const stopOf = (row: Element | null | undefined) =>
   row?.querySelector<HTMLElement>('[role=checkbox]') ?? row?.querySelector<HTMLElement>(BUBBLE);
 
@@ -40,7 +39,7 @@ function neighbour(list: Element, row: Element, step: 1 | -1) {
   return undefined;
 }
 
-/** The browser moves on from the edge that has the focus when the key takes effect. */
+/** Focuses a temporary element at the list's edge, so that the browser's Tab continues from there. */
 function leave(list: HTMLElement, isBack: boolean) {
   const edge = document.createElement('span');
   edge.tabIndex = -1;
@@ -67,7 +66,7 @@ function onKeyDown(event: KeyPress) {
   }
 }
 
-/** Whoever comes with the keyboard begins at the newest message, wherever the browser would. */
+/** Keyboard focus always enters the list at the newest message. */
 function onFocus({ target, currentTarget: list, relatedTarget }: FocusEvent<HTMLElement>) {
   const isInside = target === list || list.firstElementChild?.contains(target);
   if (!isInside || target.matches(BUBBLE) || !target.matches(':focus-visible')) return;

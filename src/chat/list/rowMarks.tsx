@@ -1,34 +1,47 @@
-/** What stands between messages: days, the unread divider, notices of the system. */
+/** The marks between messages: day chips, system notices and the unread divider. */
 
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { AppText } from '#/ui/controls/AppText';
+import { Tap } from '#/ui/controls/Tap';
 import { useTheme } from '#/ui/theme/theme';
 import { alpha, radius, space } from '#/ui/theme/tokens';
 
-/** On a fill of its own, because any wallpaper may lie behind it. */
-function Pill({ text, isHeading }: { text: string; isHeading?: boolean }) {
+/** Chips have a nearly opaque fill, because any wallpaper may be behind them. */
+const FILL_OPACITY = 0.9;
+
+export function DayChip({ day, onPress }: { day: string; onPress(): void }) {
+  const t = useT();
   const { c } = useTheme();
   return (
-    <View style={[styles.centred, !isHeading && styles.notice]}>
-      <View style={[styles.pill, { backgroundColor: alpha(c.raised, 0.9) }]}>
-        <AppText
-          size="meta"
-          tone="fg-2"
-          weight={isHeading ? '500' : undefined}
-          heading={isHeading ? 2 : undefined}
-          style={styles.text}
-        >
+    <View style={styles.centred}>
+      <Tap
+        role="button"
+        accessibilityHint={t('shared.jump.title')}
+        onPress={onPress}
+        hitSlop={10}
+        style={[styles.pill, { backgroundColor: alpha(c.raised, FILL_OPACITY) }]}
+      >
+        <AppText size="meta" tone="fg-2" weight="500" style={styles.text}>
+          {day}
+        </AppText>
+      </Tap>
+    </View>
+  );
+}
+
+export function SystemNotice({ text }: { text: string }) {
+  const { c } = useTheme();
+  return (
+    <View style={[styles.centred, styles.notice]}>
+      <View style={[styles.pill, { backgroundColor: alpha(c.raised, FILL_OPACITY) }]}>
+        <AppText size="meta" tone="fg-2" style={styles.text}>
           {text}
         </AppText>
       </View>
     </View>
   );
 }
-
-export const DayChip = ({ day }: { day: string }) => <Pill text={day} isHeading />;
-
-export const SystemNotice = ({ text }: { text: string }) => <Pill text={text} />;
 
 export function UnreadDivider({ count }: { count: number }) {
   const t = useT();
@@ -55,9 +68,14 @@ const styles = StyleSheet.create({
     marginBottom: space.xs,
     paddingHorizontal: space.xxl,
   },
-  // Several often follow one another.
+  // Tighter, because several notices often follow one another.
   notice: { marginTop: space.sm, marginBottom: space.xxs },
-  pill: { borderRadius: radius.lg, paddingHorizontal: space.md, paddingVertical: space.xs },
+  pill: {
+    borderRadius: radius.lg,
+    paddingHorizontal: space.md,
+    paddingVertical: space.xs,
+    overflow: 'hidden',
+  },
   text: { textAlign: 'center' },
   divider: {
     flexDirection: 'row',

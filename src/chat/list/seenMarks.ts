@@ -1,14 +1,14 @@
 /**
- * How far this phone has shown each chat, by sequence number. It runs ahead of what the server
- * counts as read, so that a chat opened twice shows no message as unread again.
+ * The newest sequence number that this phone has shown of each chat. It can be ahead of the
+ * server's read mark, and keeps a reopened chat from showing the same messages as unread.
  */
 export type SeenMarks = Map<string, number>;
 
 let marks: SeenMarks = new Map();
 
 /**
- * A screen keeps the table that it found when it opened: one that outlives its account then writes
- * into a table that nobody reads any more.
+ * A screen keeps the map that was current when it opened. If it closes after its account has ended,
+ * it writes into the discarded map and not into the next account's.
  */
 export const seenMarks = (): SeenMarks => marks;
 

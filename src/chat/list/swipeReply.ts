@@ -1,6 +1,6 @@
 /**
- * The swipe to the right that replies. The message follows the finger at a slower pace; how far the
- * finger has come when it lifts decides. Movements to the left and upright ones are the list's.
+ * The swipe to the right that replies. The bubble follows the finger at a slower pace, and the
+ * distance at release decides. Leftward and vertical movements are left to the list.
  */
 import { useRef, useState } from 'react';
 import { Animated, PanResponder } from 'react-native';
@@ -17,9 +17,9 @@ export const swipeReplies = (distance: number) => distance > REPLY_PX;
 export const swipeShift = (distance: number) => Math.min(FARTHEST_PX, Math.max(0, distance)) * PACE;
 
 interface Latest {
-  /** Missing where the message takes no reply. */
+  /** Undefined when the message can't be replied to. */
   onReply?(): void;
-  /** A finger is on something that scrolls sideways by itself. */
+  /** The user is touching something that scrolls sideways, such as a table. */
   isHeld: boolean;
 }
 
@@ -39,7 +39,7 @@ function createSwipe(latest: Latest, onSwiping: (isSwiping: boolean) => void) {
       return latest.onReply !== undefined && !latest.isHeld && claimsSwipe(dx, dy);
     },
     onPanResponderGrant: () => onSwiping(true),
-    // The gesture counts from where it was claimed, the finger from where it came down.
+    // `dx` starts again at 0 when the gesture is claimed, so the distance before that is added.
     onPanResponderMove(_, { dx }) {
       const distance = claimedAt + dx;
       offset.setValue(swipeShift(distance));

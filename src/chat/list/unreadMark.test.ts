@@ -26,15 +26,15 @@ test.each([
   ['what came after the phone last showed it', direct, 105, 10, { id: 'm106', count: 5 }],
   ['nothing without a read mark', { ...direct, readSeq: undefined }, 0, 5, { count: 0 }],
   [
-    'nothing to those who post in a channel',
+    'nothing for the admins of a channel',
     { ...direct, type: 'channel' as const, admins: ['me'] },
     0,
     5,
     { count: 0 },
   ],
-  ['nothing of the user', { ...direct, messages: [row(101, 'me')] }, 0, 0, { count: 0 }],
+  ['none of the own messages', { ...direct, messages: [row(101, 'me')] }, 0, 0, { count: 0 }],
   [
-    'the last ones of a chat that keeps its count',
+    'the newest messages of a chat that still has an unread count',
     { ...direct, readSeq: undefined, unread: 4 },
     0,
     0,
@@ -50,7 +50,7 @@ test('chats without sequence numbers count from the end', () => {
   expect(unreadShown(plain, mark)).toEqual({ id: 'm4', count: 2 });
 });
 
-test('what arrives while the chat is open is never unread, and system notices do not count', () => {
+test('messages that arrive while the chat is open are never unread, and system notices do not count', () => {
   const mark = unreadMarkOnPhone(direct);
   const later = [...messages.slice(0, 7), row(102, 'sari', { kind: 'system' }), row(111)];
   expect(unreadShown(later, mark)).toEqual({ id: 'm101', count: 1 });

@@ -1,14 +1,14 @@
 /**
- * Where the unread divider of an opened conversation stands and which number it shows. The mark is
- * made once, at opening; what arrives afterwards is never unread.
+ * Where the unread divider of an opened conversation goes and which number it shows. The mark is
+ * fixed when the chat opens; messages that arrive later never count as unread.
  */
 import type { ChatRow, MessageRow } from '#/model/records';
 
 export interface UnreadMark {
   id: string;
-  /** The chat's own unread count, 0 when the mark was made from what the user has read. */
+  /** The chat's own unread count, or 0 when the mark was made from the read position. */
   count: number;
-  /** Read up to here. Missing where messages carry no sequence numbers. */
+  /** The last message that was read. Undefined when messages have no sequence numbers. */
   readSeq?: number;
   /** In place of `readSeq`: the first unread message. */
   firstId?: string;
@@ -26,7 +26,7 @@ export interface UnreadDivider {
 
 type MarkedChat = Pick<ChatRow, 'id' | 'unread' | 'readSeq' | 'type' | 'admins' | 'messages'>;
 
-const NO_DIVIDER: UnreadDivider = { count: 0 };
+export const NO_DIVIDER: UnreadDivider = { count: 0 };
 
 export const highestSeq = (messages: readonly MessageRow[]) =>
   messages.reduce((highest, { seq = 0 }) => Math.max(highest, seq), 0);
@@ -42,7 +42,7 @@ export function unreadMarkAt(chat: MarkedChat): UnreadMark | undefined {
   return { id, count, firstId: messages.at(-Math.min(count, messages.length))!.id };
 }
 
-/** `seenSeq`: what this phone has shown of the chat before. */
+/** `seenSeq`: the newest message that this phone has shown before. */
 export function unreadMarkOnPhone(
   chat: MarkedChat,
   seenSeq = 0,
@@ -54,7 +54,7 @@ export function unreadMarkOnPhone(
     return mark && upTo > 0 ? { ...mark, upTo } : mark;
   }
   if (chat.readSeq === undefined) return undefined;
-  // Whoever posts in a channel has read it.
+  // Only admins post in a channel, so nothing in it is unread for them.
   if (chat.type === 'channel' && chat.admins?.includes('me')) return undefined;
   const readSeq = Math.max(chat.readSeq, seenSeq);
   if (upTo <= readSeq) return undefined;
@@ -69,6 +69,13 @@ function isUnread({ seq, from }: MessageRow, { readSeq = 0, upTo = Infinity }: U
 
 export const firstUnreadId = (messages: readonly MessageRow[], mark: UnreadMark) =>
   mark.readSeq === undefined ? mark.firstId : messages.find((m) => isUnread(m, mark))?.id;
+
+/** Whether the loaded history goes back far enough to hold the first unread message. */
+export function reachesReadMark(chat: Pick<ChatRow, 'hasOlder' | 'messages'>, mark?: UnreadMark) {
+  const readSeq = mark?.readSeq;
+  if (readSeq === undefined || !chat.hasOlder) return true;
+  return chat.messages.some(({ seq }) => seq !== undefined && seq <= readSeq + 1);
+}
 
 export function unreadShown(messages: readonly MessageRow[], mark?: UnreadMark): UnreadDivider {
   if (!mark) return NO_DIVIDER;

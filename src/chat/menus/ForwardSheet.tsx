@@ -1,4 +1,4 @@
-/** The choice of a chat to send something to. Whoever opened it closes it. */
+/** Picks the chat to send something to. The caller closes the sheet. */
 
 import { useEffect, useState } from 'react';
 import { FlatList } from 'react-native';
@@ -18,7 +18,7 @@ export interface ForwardSheetProps {
   onPick(chat: ChatRow): void;
   title?: string;
   closeLabel?: string;
-  /** How many messages go; for the title. */
+  /** The number of messages, for the title. */
   count?: number;
 }
 

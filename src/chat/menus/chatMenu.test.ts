@@ -7,6 +7,7 @@ import { dialogs } from '#/ui/overlays/dialogs';
 import { chatMenuActions } from './chatMenu';
 
 const SETTINGS = 'Conversation settings';
+const SEARCH = 'Search in this conversation';
 const nothing = () => {};
 const onBlock = vi.fn(async () => {});
 const everything = {
@@ -30,15 +31,15 @@ const menuOf = (chat: Partial<ChatRow>, given: Partial<ChatScreenProps> = everyt
 };
 
 test.each<[string, string[], Partial<ChatRow>, Partial<ChatScreenProps>?]>([
-  ['a direct chat', ['View profile', 'Mute', SETTINGS, 'Block', 'Report'], {}],
+  ['a direct chat', ['View profile', SEARCH, 'Mute', SETTINGS, 'Block', 'Report'], {}],
   [
     'a direct chat without its person',
-    ['Unmute', SETTINGS, 'Unblock'],
+    [SEARCH, 'Unmute', SETTINGS, 'Unblock'],
     { memberIds: [], muted: true, blocked: true },
   ],
-  ['a group', ['Group info', 'Spaces', 'Mute', SETTINGS, 'Leave group'], { type: 'group' }],
-  ['a channel', ['Conversation info', 'Mute', SETTINGS], { type: 'channel' }],
-  ['the demo', [], { live: undefined }, {}],
+  ['a group', ['Group info', SEARCH, 'Spaces', 'Mute', SETTINGS, 'Leave group'], { type: 'group' }],
+  ['a channel', ['Conversation info', SEARCH, 'Mute', SETTINGS], { type: 'channel' }],
+  ['the demo', [SEARCH], { live: undefined }, {}],
 ])('the menu of %s', (_, labels, chat, given) => {
   expect(menuOf(chat, given).map(({ label }) => label)).toEqual(labels);
 });

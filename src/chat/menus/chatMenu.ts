@@ -1,7 +1,10 @@
 /** The actions of a conversation's menu, in display order. */
+
+import { restoreFocus } from '#/chat/restoreFocus';
 import { Keyboard } from 'react-native';
 import type { ChatView } from '#/chat/chatView';
 import { profileTarget } from '#/chat/header/profileTarget';
+import { SHEET_CLOSED_MS } from '#/chat/sheets/chatSheet';
 import type { ChatScreenProps } from '#/chat/types';
 import { toggleBlock } from '#/chatSettings/blocking';
 import { t } from '#/i18n/t';
@@ -47,6 +50,7 @@ export function chatMenuActions(view: ChatView): SheetAction[] {
         Keyboard.dismiss();
         onProfile?.(target);
       }),
+    action(0, 'search', 'mob.chat.search', () => setTimeout(view.search.open, SHEET_CLOSED_MS)),
     group?.onSpaces && action(0, 'grid', 'mob.group.menu.spaces', group.onSpaces),
     settings &&
       action(
@@ -62,7 +66,7 @@ export function chatMenuActions(view: ChatView): SheetAction[] {
         2,
         'block',
         chat.blocked ? 'shared.block.undo' : 'shared.block.action',
-        () => void toggleBlock(inputs),
+        () => void toggleBlock(inputs).then(() => restoreFocus()),
         !chat.blocked,
       ),
     onReport && person && action(2, 'alert', 'shared.report.action', () => onReport(person), true),

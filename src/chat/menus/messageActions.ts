@@ -14,14 +14,13 @@ import { reportMessage } from '#/model/marks/reports';
 import { canStar } from '#/model/marks/stars';
 import { forwardPlan } from '#/model/messages/forwarding';
 import { PEOPLE } from '#/model/people/people';
+import { canShowInfo } from '#/model/messages/readers';
 import type { ChatRow, MessageRow } from '#/model/records';
 import { menuLink } from '#/model/text/links';
-import { clipboard } from '#/platform/clipboard';
 import type { IconName } from '#/ui/controls/Icon';
 import { copyLink, openLink } from '#/ui/links/links';
-import { Alert } from '#/ui/overlays/dialogs';
 import { afterSheet, type SheetAction } from '#/ui/overlays/MessageSheet';
-import { toast } from '#/ui/overlays/toast';
+import { copyToClipboard } from './copyToClipboard';
 import { askDelete, askDeleteForEveryone, askDiscard } from './messageQuestions';
 
 export const isSendingOrFailed = ({ from, status }: MessageRow) =>
@@ -46,18 +45,6 @@ function copyText(message: MessageRow): string | undefined {
   if (message.deleted) return undefined;
   if (isShare(message)) return shareCopyText(message.text);
   return message.text.trim() ? message.text : undefined;
-}
-
-/** Copies the text and shows `done` as a toast. Resolves to false, after an alert, if that fails. */
-export async function copyToClipboard(text: string, done: string): Promise<boolean> {
-  try {
-    await clipboard.copyText(text);
-  } catch {
-    Alert.alert(t('mob.rowMenu.failedTitle'), t('mob.rowMenu.failedBody'));
-    return false;
-  }
-  toast(done);
-  return true;
 }
 
 interface Subject {
@@ -90,7 +77,8 @@ export function messageActions(view: ChatView, message: MessageRow, href?: strin
   ].filter((offer) => offer !== false && offer !== undefined);
 }
 
-function writing({ view: { composing }, props, isProtected, message }: Subject): Offer[] {
+function writing({ view, props, isProtected, message }: Subject): Offer[] {
+  const { composing } = view;
   const isPlace = message.kind === 'location' || message.kind === 'contact';
   const text = isProtected ? undefined : copyText(message);
   const canEdit = props.onEdit && isMine(message) && (message.kind === 'text' || message.mediaId);
@@ -102,6 +90,11 @@ function writing({ view: { composing }, props, isProtected, message }: Subject):
       action(0, 'copy', isPlace ? 'shared.share.copy' : 'mob.chat.copyText', () => {
         void copyToClipboard(text, t(isPlace ? 'mob.attach.copied' : 'mob.chat.copiedText'));
       }),
+    text !== undefined &&
+      !isShare(message) &&
+      action(0, 'textSize', 'mob.chat.selectText', () =>
+        afterSheet(() => view.openSheet({ kind: 'selectText', messageId: message.id })),
+      ),
   ];
 }
 
@@ -128,6 +121,10 @@ function keeping({ view, props, isProtected, message }: Subject): Offer[] {
     canForward &&
       action(2, 'forward', 'web.chat.forward', () =>
         afterSheet(() => view.openSheet({ kind: 'forward', messageIds: [message.id] })),
+      ),
+    canShowInfo(chat, message) &&
+      action(2, 'info', 'shared.info.title', () =>
+        afterSheet(() => view.openSheet({ kind: 'messageInfo', seq: message.seq ?? 0 })),
       ),
     canTask && message.kind === 'text' && message.text.trim()
       ? action(2, 'checklist', 'mob.space.makeTask', () =>

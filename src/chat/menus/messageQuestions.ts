@@ -1,4 +1,4 @@
-/** The questions before a message goes for good, and the word about one that was not sent. */
+/** The confirmations before a message is deleted, and the alert about one that was not sent. */
 import type { AlertButton } from 'react-native';
 import type { ChatScreenProps } from '#/chat/types';
 import { t } from '#/i18n/t';

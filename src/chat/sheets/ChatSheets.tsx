@@ -1,4 +1,5 @@
 /** Mounts the host of each sheet that has been opened, and tells it whether it is visible. */
+
 import { type ComponentType, useCallback, useRef } from 'react';
 import { AttachHost } from '#/chat/attach/attachControls';
 import { useChatState, useChatView } from '#/chat/chatContext';
@@ -13,6 +14,13 @@ const HOSTS: { [Kind in SheetKind]?: ComponentType<SheetHostProps<Kind>> } = {
   chatMenu: ChatMenuHost,
   forward: ForwardHost,
   settings: lazyScreen(async () => (await import('./SettingsHost')).SettingsHost),
+  messageInfo: lazyScreen(async () => (await import('./MessageInfoSheet')).MessageInfoSheet),
+  selectText: lazyScreen(async () => (await import('./SelectTextSheet')).SelectTextSheet),
+  jumpDate: lazyScreen(async () => (await import('./JumpDateSheet')).JumpDateSheet),
+  sticker: lazyScreen(async () => (await import('#/chat/stickers/StickerSheet')).StickerSheet),
+  poll: lazyScreen(async () => (await import('#/chat/polls/PollSheet')).PollHost),
+  schedule: lazyScreen(async () => (await import('#/chat/schedule/ScheduleSheet')).ScheduleHost),
+  scheduled: lazyScreen(async () => (await import('#/chat/schedule/ScheduledSheet')).ScheduledHost),
 };
 
 const KINDS = Object.keys(HOSTS) as SheetKind[];

@@ -9,7 +9,7 @@ export type ChatSheet =
   | { kind: 'messageMenu'; message: MessageRow; href?: string }
   | { kind: 'chatMenu' }
   | { kind: 'forward'; messageIds: readonly string[] }
-  | { kind: 'messageInfo'; messageId: string }
+  | { kind: 'messageInfo'; seq: number }
   | { kind: 'selectText'; messageId: string }
   | { kind: 'jumpDate' }
   | { kind: 'sticker' }
@@ -22,6 +22,9 @@ export type ChatSheet =
   | { kind: 'filePreview'; messageId: string }
   | { kind: 'blockPreview'; messageId: string; block: number }
   | { kind: 'settings'; atMembers?: boolean };
+
+/** Time for a sheet to close before the focus moves or the list jumps. */
+export const SHEET_CLOSED_MS = 350;
 
 export type SheetKind = ChatSheet['kind'];
 

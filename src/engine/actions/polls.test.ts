@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { encodePoll } from '#/model/bodies/pollBody';
 import { pollIds } from '#/model/messages/polls';
+import { RELIABLE } from '#test/soak/network';
 import { createPeople, type People } from '#test/soak/people';
 import { forgetPolls } from './pollCache';
 import { createPolls } from './polls';
@@ -84,6 +85,23 @@ test('results requested before a vote do not hide that vote', async () => {
   expect(seen.indexOf(0)).toBeLessThan(seen.indexOf(1));
   expect(seen.slice(seen.indexOf(1))).not.toContain(0);
   expect(chatId && state()).toMatchObject({ mine: [0] });
+});
+
+test('a reader that gave up without a network reads again when the chat is reopened', async () => {
+  const { world } = people;
+  const { budi, chatId, id, stop, polls } = await openPoll();
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+  polls.follow([id], 1000);
+  await world.pass(150_000);
+  stop();
+  world.network.conditions = RELIABLE;
+  await people.requests(/./);
+  const again = createPolls(budi.api, chatId, () => {});
+  again.follow([id], 1000);
+  const end = again.start();
+  await world.pass(2000);
+  expect(await people.requests(READS)).toHaveLength(1);
+  end();
 });
 
 test('the results stay for the next opening, until the engine stops', async () => {

@@ -97,6 +97,8 @@ async function changePoll(reader: Reader, messageId: string, request: () => Prom
 
 function startReading(reader: Reader): Off {
   const { cache, session } = reader;
+  // The failure count outlives the screen, so a reader that gave up earlier would never read again.
+  recoverRead(reader.budget);
   const stopping = new AbortController();
   const loop = createSyncLoop(() => readResults(reader, stopping.signal), GAP_MS);
   const offReset = pollGeneration.subscribe(() => cache.results.set(NO_RESULTS));

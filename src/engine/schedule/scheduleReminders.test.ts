@@ -2,7 +2,6 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import {
   scheduleSendTask,
   setScheduleSender,
-  setScheduleWaker,
   syncScheduleReminders,
   wakeForSchedule,
 } from './scheduleReminders';
@@ -10,6 +9,14 @@ import {
 const phone = vi.hoisted(() => ({
   scheduled: new Map<string, number>(),
   shown: new Set<string>(),
+  wakes: [] as (number | 'cancelled')[],
+}));
+
+vi.mock('#/platform/timedWake', () => ({
+  timedWake: {
+    set: async (at: number) => void phone.wakes.push(at),
+    cancel: async () => void phone.wakes.push('cancelled'),
+  },
 }));
 
 vi.mock('#/platform/notifications', () => ({
@@ -47,13 +54,12 @@ test('schedules a reminder four minutes after each waiting message, and cancels 
   expect([...phone.shown]).toEqual(['qm-scheduled-late', 'message']);
 });
 
-test('wakes the app after the next message is due, and again while one can not go out', () => {
-  const wakes: number[] = [];
-  setScheduleWaker((at) => wakes.push(at && at - NOW));
+test('wakes the app after the next message is due, and again while one is overdue', async () => {
   wakeForSchedule([waiting('b', 2 * MINUTE), waiting('a', MINUTE), waiting('due', 0)]);
   wakeForSchedule([waiting('due', 0), { id: 'x', sendAt: 'no time' }]);
   wakeForSchedule([{ id: 'x', sendAt: 'no time' }]);
-  expect(wakes).toEqual([MINUTE + 1500, MINUTE, 0]);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(phone.wakes).toEqual([NOW + MINUTE + 1500, NOW + MINUTE, 'cancelled']);
 });
 
 test('the background task waits for its deliveries and never rejects', async () => {

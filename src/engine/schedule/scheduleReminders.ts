@@ -2,12 +2,14 @@
  * Helps messages scheduled on this device to go out on time: wakes the app when the next one is
  * due, and reminds the user to open the app if one is still unsent some minutes later.
  */
+
 import { sleep } from '#/base/retry';
 import { createSerial } from '#/base/serial';
 import type { WaitingMessage } from '#/engine/liveChats.types';
 import { t } from '#/i18n/t';
 import { notifications } from '#/platform/notifications';
 import type { Notifications } from '#/platform/notifications.types';
+import { timedWake } from '#/platform/timedWake';
 
 const PREFIX = 'qm-scheduled-';
 const REMIND_AFTER_MS = 4 * 60_000;
@@ -17,16 +19,7 @@ const WAKE_AGAIN_MS = 60_000;
 /** The task stays alive this long, so that the deliveries it started can finish. */
 const LINGER_MS = 20_000;
 
-/** Milliseconds since the epoch; 0 cancels. */
-type Waker = (at: number) => void;
-
-let waker: Waker | undefined;
 let sender: (() => Promise<void>) | undefined;
-
-/** Called by the app on platforms that can start the background task at a given time. */
-export function setScheduleWaker(next?: Waker): void {
-  waker = next;
-}
 
 /** Set while an account is signed in. */
 export function setScheduleSender(send?: () => Promise<void>): void {
@@ -60,11 +53,27 @@ export function syncScheduleReminders(waiting: readonly WaitingMessage[]): void 
     });
 }
 
-export function wakeForSchedule(waiting: readonly WaitingMessage[], now = Date.now()): void {
+function nextWake(waiting: readonly WaitingMessage[], now: number): number | undefined {
   const times = waiting.map(({ sendAt }) => Date.parse(sendAt)).filter(Number.isFinite);
   const ahead = times.filter((at) => at > now);
-  if (ahead.length > 0) waker?.(Math.min(...ahead) + WAKE_AFTER_MS);
-  else waker?.(times.length > 0 ? now + WAKE_AGAIN_MS : 0);
+  if (ahead.length > 0) return Math.min(...ahead) + WAKE_AFTER_MS;
+  return times.length > 0 ? now + WAKE_AGAIN_MS : undefined;
+}
+
+const wakeInTurn = createSerial();
+
+export function wakeForSchedule(waiting: readonly WaitingMessage[], now = Date.now()): void {
+  const wake = timedWake;
+  if (!wake) return;
+  const at = nextWake(waiting, now);
+  const texts = {
+    title: t('mob.schedule.reminderTitle'),
+    channelName: t('shared.schedule.listTitle'),
+  };
+  wakeInTurn(() => (at === undefined ? wake.cancel() : wake.set(at, texts))).catch((error) => {
+    // The message still goes out while the app is open, and the reminder asks the user to open it.
+    console.warn('The wake for scheduled messages could not be set', error);
+  });
 }
 
 /** The background task. It never fails. */

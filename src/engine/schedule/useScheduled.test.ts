@@ -42,6 +42,16 @@ test('waits longer after each failure, then leaves the next try to the user', as
   expect(list.shown.get()).toMatchObject({ list: [{ id: 'last' }], failed: false });
 });
 
+test('a list that gave up without a network reads again when it is reopened', async () => {
+  const { list } = listOver(Array(5).fill(new NetworkError()));
+  const stop = list.start();
+  await vi.advanceTimersByTimeAsync(300_000);
+  stop();
+  list.start();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(list.shown.get().list).toMatchObject([{ id: 'last' }]);
+});
+
 test('a refusal stops the retries; many changes cause only one read', async () => {
   const { list, readAt } = listOver(['a', new ApiError(403, 'forbidden', '')]);
   const stop = list.start();

@@ -4,7 +4,7 @@ import type { Off } from '#/base/listeners';
 import { createStore, patch, type Store, useStore } from '#/base/store';
 import type { ScheduleApi } from '#/engine/liveChats.types';
 import type { ChatRow } from '#/model/records';
-import { createReadPolicies, failedRead, readWait } from '#/net/http/readPolicy';
+import { createReadPolicies, failedRead, readWait, recoverRead } from '#/net/http/readPolicy';
 import { createSyncLoop, type SyncLoop } from '#/net/stream/syncLoop';
 import type { ScheduledMessage } from '#/net/types';
 
@@ -73,6 +73,8 @@ export function createScheduledList(
       refresh();
     },
     start() {
+      // The failure count outlives the list, so one that gave up earlier would never read again.
+      recoverRead(budget);
       const stopping = new AbortController();
       const own = createSyncLoop(() => read(stopping.signal), GAP_MS);
       const onAccountEnd = () => {

@@ -1,4 +1,4 @@
 /** For buttons beside a text field: pressing one leaves the field its focus. */
 import type { PressableProps } from 'react-native';
 
-export const keepFocus: PressableProps = {};
+export const keepFocus: Omit<PressableProps, 'style' | 'children'> = {};

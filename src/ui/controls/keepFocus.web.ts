@@ -3,4 +3,4 @@ import type { PressableProps } from 'react-native';
 
 export const keepFocus = {
   onMouseDown: (event: MouseEvent) => event.preventDefault(),
-} as PressableProps;
+} as Omit<PressableProps, 'style' | 'children'>;

@@ -17,24 +17,24 @@ export interface FieldLabelProps {
 }
 
 export function FieldLabel({ children, n, max, top = space.md }: FieldLabelProps) {
-  useLocale();
-  const counted = n !== undefined && max !== undefined && n >= max * NEAR_LIMIT;
   return (
     <View style={[styles.row, { marginTop: top }]}>
       <AppText size="small" weight="500" tone="fg-2" style={styles.label}>
         {children}
       </AppText>
-      {counted && (
-        <AppText
-          size="meta"
-          cap="chrome"
-          tone={n >= max ? 'danger' : 'fg-3'}
-          style={styles.counter}
-        >
-          {`${formatNumber(n)}/${formatNumber(max)}`}
-        </AppText>
-      )}
+      {n !== undefined && max !== undefined && <LengthCounter n={n} max={max} />}
     </View>
+  );
+}
+
+/** Renders nothing until the length is near its limit. */
+export function LengthCounter({ n, max }: { n: number; max: number }) {
+  useLocale();
+  if (n < max * NEAR_LIMIT) return null;
+  return (
+    <AppText size="meta" cap="chrome" tone={n >= max ? 'danger' : 'fg-3'} style={styles.counter}>
+      {`${formatNumber(n)}/${formatNumber(max)}`}
+    </AppText>
   );
 }
 

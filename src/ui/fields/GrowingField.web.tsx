@@ -1,6 +1,6 @@
 /**
  * A browser's text area keeps its height whatever is in it, so it is measured after every change.
- * Enter sends; with Shift it writes a new line.
+ * Enter sends; with Shift, or on a touch device, it starts a new line.
  */
 import { type RefObject, useEffect, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import {
@@ -28,6 +28,28 @@ function focusWhenFree(area: Area, wasCovered = false): void {
   else focus();
 }
 
+function fitToText({ current: node }: Area, minHeight: number, maxHeight: number): void {
+  if (!node) return;
+  // `scrollHeight` never reports less than the current height, so collapse the field first.
+  node.style.height = '0px';
+  const height = Math.min(maxHeight, Math.max(minHeight, node.scrollHeight));
+  node.style.height = `${height}px`;
+  node.style.overflowY = node.scrollHeight > maxHeight ? 'auto' : 'hidden';
+}
+
+function onWidthChange({ current: node }: Area, listener: () => void) {
+  if (!node) return undefined;
+  let width = node.offsetWidth;
+  const observer = new ResizeObserver(() => {
+    if (node.offsetWidth === width) return;
+    width = node.offsetWidth;
+    // Resizing the observed element inside this callback would be reported as an error.
+    requestAnimationFrame(listener);
+  });
+  observer.observe(node);
+  return () => observer.disconnect();
+}
+
 export function GrowingField({
   ref,
   minHeight,
@@ -41,15 +63,11 @@ export function GrowingField({
   const area: Area = useRef(null);
   useImperativeHandle(ref, () => ({ focus: () => focusWhenFree(area) }), []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: another text may need another height.
-  useLayoutEffect(() => {
-    const node = area.current;
-    if (!node) return;
-    // `scrollHeight` never reports less than the current height, so collapse the field first.
-    node.style.height = '0px';
-    const height = Math.min(maxHeight, Math.max(minHeight, node.scrollHeight));
-    node.style.height = `${height}px`;
-    node.style.overflowY = node.scrollHeight > maxHeight ? 'auto' : 'hidden';
-  }, [rest.value, minHeight, maxHeight]);
+  useLayoutEffect(() => fitToText(area, minHeight, maxHeight), [rest.value, minHeight, maxHeight]);
+  useEffect(
+    () => onWidthChange(area, () => fitToText(area, minHeight, maxHeight)),
+    [minHeight, maxHeight],
+  );
 
   useEffect(() => {
     if (hasKeyboard()) focusWhenFree(area);
@@ -60,7 +78,7 @@ export function GrowingField({
     // During IME composition, Enter and Tab belong to the input method.
     if (key.shiftKey || key.isComposing) return;
     if (key.key === 'Tab' && onTab?.()) event.preventDefault();
-    if (key.key !== 'Enter') return;
+    if (key.key !== 'Enter' || !hasKeyboard()) return;
     event.preventDefault();
     onEnter();
   }

@@ -5,13 +5,11 @@ export const silentModules = standIn({
   install: () => ({
     expo: {
       ExpoAsset: {},
-      ExpoBackgroundTask: {},
       ExpoHaptics: {},
       ExpoIntentLauncher: {},
       ExpoKeepAwake: {},
       ExpoScreenCapture: {},
       ExpoSplashScreen: {},
-      ExpoTaskManager: {},
       ExpoWebBrowser: {},
     },
   }),

@@ -1,0 +1,82 @@
+/** The search field below the header, with the hit counter and the buttons that step through hits. */
+import { useMemo } from 'react';
+import { StyleSheet, View } from 'react-native';
+import { useChatProps, useChatState, useChatView } from '#/chat/chatContext';
+import { useT } from '#/i18n/t';
+import { hasKeyboard } from '#/platform/hasKeyboard';
+import { AppText } from '#/ui/controls/AppText';
+import { IconButton } from '#/ui/controls/IconButton';
+import { TextField } from '#/ui/fields/TextField';
+import { useTheme } from '#/ui/theme/theme';
+import { space } from '#/ui/theme/tokens';
+import { hitIndex, isSearchable, searchMatches } from './chatSearch';
+
+export function SearchBar() {
+  const search = useChatState((now) => now.search);
+  return search ? <OpenSearchBar {...search} /> : null;
+}
+
+function OpenSearchBar({ query, hitId }: { query: string; hitId?: string }) {
+  const t = useT();
+  const { c } = useTheme();
+  const { search } = useChatView();
+  const { messages } = useChatProps().chat;
+  const matches = useMemo(() => searchMatches(messages, query), [messages, query]);
+  const total = matches.length;
+  const counter = total
+    ? t('mob.chat.searchHit', { n: hitIndex(matches, hitId) + 1, total })
+    : t('mob.chat.searchNone');
+  return (
+    <View style={styles.bar}>
+      <TextField
+        autoFocus
+        value={query}
+        onChangeText={search.type}
+        onSubmitEditing={search.older}
+        blurOnSubmit={!hasKeyboard()}
+        placeholder={t('mob.chat.searchPlaceholder')}
+        aria-label={t('mob.chat.search')}
+        autoCapitalize="none"
+        autoCorrect={false}
+        returnKeyType="search"
+        style={[styles.field, { backgroundColor: c.inset }]}
+        end={
+          <AppText
+            aria-live="polite"
+            size="meta"
+            cap="chrome"
+            tone="fg-2"
+            style={isSearchable(query) && styles.counter}
+          >
+            {isSearchable(query) ? counter : ''}
+          </AppText>
+        }
+      />
+      <IconButton
+        icon="chevronUp"
+        label={t('mob.chat.searchOlder')}
+        disabled={!total}
+        onPress={search.older}
+      />
+      <IconButton
+        icon="chevronDown"
+        label={t('mob.chat.searchNewer')}
+        disabled={!total}
+        onPress={search.newer}
+      />
+      <IconButton icon="close" label={t('mob.chat.searchClose')} onPress={search.close} />
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  bar: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    paddingLeft: space.md,
+    paddingRight: space.xs,
+    paddingBottom: space.sm,
+  },
+  field: { flex: 1, minWidth: 0, borderColor: 'transparent' },
+  counter: { flexShrink: 0, paddingRight: space.md, fontVariant: ['tabular-nums'] },
+});
