@@ -1,9 +1,9 @@
 /** The actions of a conversation's menu, in display order. */
 
-import { restoreFocus } from '#/chat/restoreFocus';
 import { Keyboard } from 'react-native';
 import type { ChatView } from '#/chat/chatView';
 import { profileTarget } from '#/chat/header/profileTarget';
+import { restoreFocus } from '#/chat/restoreFocus';
 import { SHEET_CLOSED_MS } from '#/chat/sheets/chatSheet';
 import type { ChatScreenProps } from '#/chat/types';
 import { toggleBlock } from '#/chatSettings/blocking';
