@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ChatRow } from '#/model/records';
-import { contactSections } from './contactSections';
+import { contactSections, createNameSorter } from './contactSections';
 
 const people = (names: string[]) =>
   names.map((name) => ({ id: name, name, type: 'private' }) as ChatRow);
@@ -20,4 +20,11 @@ test('digits come first, accents keep their own letter, and groups are left out'
   const sections = contactSections([group, ...people(names)]);
   expect(sections.map(({ title }) => title)).toEqual(['1', '(', 'A', 'Á', 'B']);
   expect(sections[2]!.data.map(({ name }) => name)).toEqual(['adi']);
+});
+
+test('the kept order follows a renamed person', () => {
+  const sortByName = createNameSorter();
+  const sorted = (...names: string[]) => sortByName(people(names)).map(({ name }) => name);
+  expect(sorted('Citra', 'ani')).toEqual(['ani', 'Citra']);
+  expect(sorted('Citra', 'Dewi')).toEqual(['Citra', 'Dewi']);
 });

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { ChatRow } from '#/model/records';
-import { offeredPeople, peopleOf } from './pickablePeople';
+import { offeredPeople, peopleOf, withMatched } from './pickablePeople';
 
 const chat = (id: string, more: Partial<ChatRow> = {}) =>
   ({ id, name: `Name of ${id}`, type: 'private', hue: 1, live: true, ...more }) as ChatRow;
@@ -18,4 +18,11 @@ test('offers the people of live direct chats by name, without those already chos
   expect(ids([], '  ')).toEqual(['ani', 'budi']);
   expect(ids(['ani'], '')).toEqual(['budi']);
   expect(ids([], 'OF A')).toEqual(['ani']);
+});
+
+test('matched phone contacts follow the people, and nobody is listed twice', () => {
+  const people = peopleOf([chat('a', { memberIds: ['ani'] })]);
+  const matched = ['budi', 'ani'].map((id) => ({ id, name: id }));
+  expect(withMatched(people, matched).map(({ name }) => name)).toEqual(['Name of a', 'budi']);
+  expect(withMatched(people, [])).toBe(people);
 });

@@ -83,7 +83,7 @@ const CALLS = [
 ] as const;
 
 function Buttons({ person: { chatId, muted }, actions, onCall }: PartProps) {
-  const { running, isBlocked } = actions;
+  const { isRunning, isBlocked } = actions;
   const t = useT();
   return (
     <>
@@ -91,7 +91,7 @@ function Buttons({ person: { chatId, muted }, actions, onCall }: PartProps) {
         <RoundButton
           icon="chat"
           label={t('mob.profile.message')}
-          busy={running === 'message'}
+          busy={isRunning('message')}
           onPress={actions.message}
         />
         {onCall &&
@@ -101,7 +101,7 @@ function Buttons({ person: { chatId, muted }, actions, onCall }: PartProps) {
               icon={icon}
               label={t(label)}
               dim={isBlocked}
-              busy={running === mode}
+              busy={isRunning(mode)}
               onPress={() => actions.call(mode)}
             />
           ))}
@@ -109,7 +109,7 @@ function Buttons({ person: { chatId, muted }, actions, onCall }: PartProps) {
           <RoundButton
             icon={muted ? 'bell' : 'bellOff'}
             label={t(muted ? 'mob.profile.unmute' : 'mob.profile.mute')}
-            busy={running === 'mute'}
+            busy={isRunning('mute')}
             onPress={actions.toggleMute}
           />
         )}
@@ -125,7 +125,7 @@ function Buttons({ person: { chatId, muted }, actions, onCall }: PartProps) {
 }
 
 function Rows({ person: { id, name, chatId }, actions, group, knownFor, onReport }: PartProps) {
-  const { running, isBlocked } = actions;
+  const { isRunning, isBlocked } = actions;
   const t = useT();
   const save = useSaveToPhone(knownFor, id, name);
   const conversationId = chatId ?? group?.id;
@@ -138,7 +138,7 @@ function Rows({ person: { id, name, chatId }, actions, group, knownFor, onReport
           icon="personPlus"
           tone="accent"
           title={t('mob.profile.addContact')}
-          busy={running === 'add'}
+          busy={isRunning('add')}
           onPress={actions.add}
         />
       )}
@@ -149,7 +149,7 @@ function Rows({ person: { id, name, chatId }, actions, group, knownFor, onReport
         icon="block"
         tone={isBlocked ? 'accent' : 'danger'}
         title={t(isBlocked ? 'shared.block.undo' : 'shared.block.action')}
-        busy={running === 'block'}
+        busy={isRunning('block')}
         onPress={actions.toggleBlock}
       />
       {onReport && !!conversationId && (

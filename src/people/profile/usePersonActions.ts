@@ -1,4 +1,4 @@
-/** What the user can do in a person's profile, with the running action and its error. */
+/** What the user can do in a person's profile, with the running actions and the last error. */
 import { useState } from 'react';
 import { isAbortError } from '#/base/errors';
 import { t } from '#/i18n/t';
@@ -10,7 +10,6 @@ import {
 import { saveFailedText } from '#/model/chats/saveFailedText';
 import { Alert, confirmAsk } from '#/ui/overlays/dialogs';
 import { toast } from '#/ui/overlays/toast';
-import { useAction } from '#/ui/state/useAction';
 import { useLoad } from '#/ui/state/useLoad';
 import type { ProfileSheetProps } from './types';
 
@@ -23,11 +22,28 @@ const ERRORS: Record<DirectErrorKind, string> = {
   failed: 'mob.profile.errFailed',
 };
 
-const errorText = (error: unknown) => t(ERRORS[directErrorKind(error)]);
+type ActionKey = 'message' | 'voice' | 'video' | 'mute' | 'add' | 'block';
+
+/** Unlike `useAction`, a slow action disables only its own control. */
+function useRunningActions() {
+  const [running, setRunning] = useState<readonly ActionKey[]>([]);
+  const [error, setError] = useState<string>();
+  async function run(key: ActionKey, task: () => Promise<unknown> | undefined) {
+    setRunning((keys) => [...keys, key]);
+    setError(undefined);
+    try {
+      await task();
+    } catch (failure) {
+      if (!isAbortError(failure)) setError(t(ERRORS[directErrorKind(failure)]));
+    }
+    setRunning((keys) => keys.filter((other) => other !== key));
+  }
+  return { run, error, isRunning: (key: ActionKey) => running.includes(key) };
+}
 
 export function usePersonActions(person: PersonProfile, props: ProfileSheetProps) {
   const { id, name, chatId, isContact } = person;
-  const { run, busyKey, error } = useAction();
+  const { run, error, isRunning } = useRunningActions();
   const [wasAdded, setAdded] = useState(false);
   const canAct = props.live && id !== props.meId;
   // A contact's state is in the direct chat. For anybody else only the server knows it.
@@ -41,36 +57,28 @@ export function usePersonActions(person: PersonProfile, props: ProfileSheetProps
 
   function call(mode: 'voice' | 'video') {
     if (isBlocked) Alert.alert(name, t('shared.block.callRefused'));
-    else void run(async () => props.onCall?.(id, mode), { key: mode, errorText });
+    else void run(mode, () => props.onCall?.(id, mode));
   }
 
   async function toggleBlock() {
     const block = !isBlocked;
     if (block && !(await confirmBlock(name))) return;
-    await run(
-      async () => {
-        if (await changeBlock(props, person, block)) onBlockList.set(block);
-      },
-      { key: 'block' },
-    );
+    await run('block', async () => {
+      if (await changeBlock(props, person, block)) onBlockList.set(block);
+    });
   }
 
   return {
     canAct,
     isBlocked,
     isInContacts: isContact || wasAdded,
-    running: busyKey,
+    isRunning,
     error,
     call,
     toggleBlock,
-    message: () => run(() => props.onMessage(id), { key: 'message', errorText }),
-    toggleMute: () => run(() => props.onMute(chatId!, !person.muted), { key: 'mute', errorText }),
-    add: () =>
-      run(() => props.onAddContact(id, name), {
-        key: 'add',
-        errorText,
-        onDone: () => setAdded(true),
-      }),
+    message: () => run('message', () => props.onMessage(id)),
+    toggleMute: () => run('mute', () => props.onMute(chatId!, !person.muted)),
+    add: () => run('add', () => props.onAddContact(id, name).then(() => setAdded(true))),
   };
 }
 

@@ -30,7 +30,7 @@ const AROUND = 96 + 56;
 export function PhotoZoom({ target, onClose }: PhotoZoomProps) {
   if (!target) return null;
   return (
-    <AppModal {...overWindow} transparent={false} onRequestClose={onClose}>
+    <AppModal {...overWindow} aria-label={target.name} transparent={false} onRequestClose={onClose}>
       <Zoomed target={target} onClose={onClose} />
     </AppModal>
   );

@@ -8,9 +8,16 @@ interface Person {
 }
 
 export const contacts = standIn({
-  /** Whom the user picks in the system's picker; null cancels it. */
-  state: () => ({ picked: null as Person | null }),
+  state: () => ({
+    /** Whom the user picks in the system's picker; null cancels it. */
+    picked: null as Person | null,
+    addressBook: [] as Person[],
+    permission: 'granted' as 'granted' | 'denied',
+    /** What the system's new-contact form was filled with. */
+    forms: [] as object[],
+  }),
   install(_host, state) {
+    const phonesOf = ({ phones = [] }: Person) => phones.map((number) => ({ number }));
     class Contact extends SharedObject {
       constructor(private readonly person: Person) {
         super();
@@ -18,24 +25,34 @@ export const contacts = standIn({
       static async presentPicker() {
         return state.picked && new Contact(state.picked);
       }
+      static async getAllDetails(_fields: string[], page: { offset: number; limit: number }) {
+        if (state.permission !== 'granted') throw new Error('Missing READ_CONTACTS permission');
+        const people = state.addressBook.slice(page.offset, page.offset + page.limit);
+        return people.map((person) => ({ id: person.name, phones: phonesOf(person) }));
+      }
+      static async presentCreateForm(contact: object) {
+        state.forms.push(structuredClone(contact));
+        return true;
+      }
       async getFullName() {
         return this.person.name;
       }
       async getPhones() {
-        return (this.person.phones ?? []).map((number) => ({ number }));
+        return phonesOf(this.person);
       }
       async getEmails() {
         return (this.person.emails ?? []).map((address) => ({ address }));
       }
     }
-    const granted = async () => expoPermission('granted');
+    const permission = async () => expoPermission(state.permission);
     return {
       expo: {
+        // The package also loads its old module, which the app doesn't use.
         ExpoContacts: {},
         ExpoContactsNext: {
           Contact,
-          getPermissionsAsync: granted,
-          requestPermissionsAsync: granted,
+          getPermissionsAsync: permission,
+          requestPermissionsAsync: permission,
         },
       },
     };
