@@ -1,10 +1,7 @@
 /** Blocks or unblocks the person of a direct chat. Only blocking asks for confirmation. */
 
-import { isAbortError } from '#/base/errors';
-import { t } from '#/i18n/t';
-import { saveFailedText } from '#/model/chats/saveFailedText';
 import type { ChatRow } from '#/model/records';
-import { Alert, confirmAsk } from '#/ui/overlays/dialogs';
+import { alertBlockFailed, confirmBlock } from '#/people/blockDialogs';
 import type { ChatSettingsHandlers } from './types';
 
 interface BlockInputs {
@@ -16,20 +13,11 @@ export async function setBlocked({ settings }: BlockInputs, blocked: boolean): P
   try {
     await settings?.onBlock?.(blocked);
   } catch (error) {
-    if (isAbortError(error)) return;
-    Alert.alert(t('mob.rowMenu.failedTitle'), saveFailedText(error, t('shared.block.failed')));
+    alertBlockFailed(error);
   }
 }
 
 export async function toggleBlock(inputs: BlockInputs): Promise<void> {
   const { blocked, name } = inputs.chat;
-  const isMeant =
-    blocked ||
-    (await confirmAsk(
-      t('shared.block.confirmTitle', { name }),
-      t('shared.block.confirmBody', { name }),
-      t('shared.block.action'),
-      { destructive: true },
-    ));
-  if (isMeant) await setBlocked(inputs, !blocked);
+  if (blocked || (await confirmBlock(name))) await setBlocked(inputs, !blocked);
 }

@@ -121,13 +121,22 @@ function Preview({ line: { kind, text, author, status } }: { line: RowLine }) {
 function Marks({ chat }: { chat: ChatRow }) {
   const { pinned, muted } = chat;
   const unread = hasUnread(chat) ? chat.unread : 0;
-  const { c } = useTheme();
+  const t = useT();
   return (
     <>
-      {pinned && unread === 0 && <Icon name="pin" size={16} color={c['fg-3']} />}
-      {muted && <Icon name="bellOff" size={16} color={c['fg-3']} />}
+      {pinned && unread === 0 && <Mark icon="pin" label={t('mob.row.pinned')} />}
+      {muted && <Mark icon="bellOff" label={t('mob.row.muted')} />}
       <CountBadge count={unread} muted={muted} />
     </>
+  );
+}
+
+function Mark({ icon, label }: { icon: IconName; label: string }) {
+  const { c } = useTheme();
+  return (
+    <View role="img" aria-label={label}>
+      <Icon name={icon} size={16} color={c['fg-3']} />
+    </View>
   );
 }
 

@@ -12,6 +12,7 @@ import type { ContactsScreenProps } from '#/people/types';
 import { EmptyText } from '#/ui/feedback/EmptyState';
 import { Screen } from '#/ui/frame/Screen';
 import { ListHeading } from '#/ui/layout/ListHeading';
+import { Divider } from '#/ui/layout/stacks';
 import { useAction } from '#/ui/state/useAction';
 import { space } from '#/ui/theme/tokens';
 import { ContactRow, MatchedRow } from './ContactRow';
@@ -50,13 +51,9 @@ export function ContactsScreen(props: ContactsScreenProps) {
             <MatchedRow user={item} {...opening} onProfile={onProfile} />
           )
         }
-        renderSectionHeader={({ section }) =>
-          section.title ? (
-            <ListHeading upperCase>{section.title}</ListHeading>
-          ) : (
-            <View style={{ height: space.xs }} />
-          )
-        }
+        renderSectionHeader={({ section }) => (
+          <SectionStart title={section.title} isFirst={section === sections[0]} />
+        )}
         stickySectionHeadersEnabled={false}
         ListHeaderComponent={hasHeader ? <ContactsHeader {...props} prefill={prefill} /> : null}
         ListEmptyComponent={
@@ -70,6 +67,12 @@ export function ContactsScreen(props: ContactsScreenProps) {
       />
     </Screen>
   );
+}
+
+/** A section without a title gets a line, so that it doesn't read as part of the matched people. */
+function SectionStart({ title, isFirst }: { title?: string; isFirst: boolean }) {
+  if (title) return <ListHeading upperCase>{title}</ListHeading>;
+  return <View style={{ paddingVertical: space.xs }}>{!isFirst && <Divider />}</View>;
 }
 
 /** The matched people are a section too, so that a large address book is virtualized as well. */

@@ -7,8 +7,8 @@ import {
   directErrorKind,
   type PersonProfile,
 } from '#/model/chats/directChats';
-import { saveFailedText } from '#/model/chats/saveFailedText';
-import { Alert, confirmAsk } from '#/ui/overlays/dialogs';
+import { alertBlockFailed, confirmBlock } from '#/people/blockDialogs';
+import { Alert } from '#/ui/overlays/dialogs';
 import { toast } from '#/ui/overlays/toast';
 import { useLoad } from '#/ui/state/useLoad';
 import type { ProfileSheetProps } from './types';
@@ -82,14 +82,6 @@ export function usePersonActions(person: PersonProfile, props: ProfileSheetProps
   };
 }
 
-const confirmBlock = (name: string) =>
-  confirmAsk(
-    t('shared.block.confirmTitle', { name }),
-    t('shared.block.confirmBody', { name }),
-    t('shared.block.action'),
-    { destructive: true },
-  );
-
 /** Tells the user the outcome, also when the sheet has closed meanwhile. True on success. */
 async function changeBlock(
   { onBlock }: ProfileSheetProps,
@@ -99,8 +91,7 @@ async function changeBlock(
   try {
     await onBlock(id, chatId, block);
   } catch (error) {
-    const text = saveFailedText(error, t('shared.block.failed'));
-    if (!isAbortError(error)) Alert.alert(t('mob.rowMenu.failedTitle'), text);
+    alertBlockFailed(error);
     return false;
   }
   toast(t(block ? 'shared.block.done' : 'shared.block.undone', { name }));

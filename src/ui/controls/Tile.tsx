@@ -16,7 +16,7 @@ export interface TileProps {
 }
 
 /** Four stand side by side on a small phone; larger text puts them into two rows. */
-const MIN_WIDTH = 72;
+const MIN_WIDTH = 64;
 
 export function Tile({ icon, label, onPress, accessibilityLabel }: TileProps) {
   const { c } = useTheme();
