@@ -1,20 +1,259 @@
-import { seedSpace } from '#test/spaceSeed';
-import { expect, test } from './support/fixtures';
-import { ANI } from './support/people';
+import type { Page } from '@playwright/test';
+import { addChecklistItem, createTask, updateNote } from '#/spaces/core/ops/builders';
+import { addDays, todayYmd } from '#/spaces/core/values/dates';
+import { postOps, seedSpace } from '#test/spaceSeed';
+import { expect, NARROW, test, WIDE } from './support/fixtures';
+import { ANI, BUDI, CITRA } from './support/people';
 import { checkScreen } from './support/screens';
-import { openSpace, spaceMenu } from './support/spaceSteps';
+import { openSpace, spaceMenu, spacesTab } from './support/spaceSteps';
+import { bubble, chatRow, openChat } from './support/steps';
 
-test('a space is created and opened', async ({ server, openApp }) => {
-  await server.seed(ANI);
-  await seedSpace(await server.clientOf(ANI), { type: 'ledger', title: 'Cash' });
-  const page = await openApp(ANI);
-  await openSpace(page, 'Cash');
-  await checkScreen(page, 'space');
-  await page.getByRole('button', { name: 'Back', exact: true }).click();
-  await checkScreen(page, 'spaces-tab');
-  await page.getByRole('button', { name: 'New Space' }).click();
-  await page.getByLabel('Space name').fill('Trip');
-  await checkScreen(page, 'new-space');
-  await page.getByRole('button', { name: /^Create/ }).click();
-  await expect(spaceMenu(page)).toBeVisible();
+const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true });
+const press = (page: Page, name: string | RegExp) => button(page, name).last().click();
+const tab = (page: Page, name: RegExp) => page.getByRole('tab', { name }).click();
+const field = (page: Page, name: string) => page.getByRole('textbox', { name, exact: true });
+const heading = (page: Page, name: string) => page.getByRole('heading', { name, exact: true });
+
+const packingList = () => [
+  updateNote('note-packing', {
+    title: 'Packing',
+    labels: ['trip', 'family'],
+    color: 'teal',
+    pinned: true,
+  }),
+  addChecklistItem('note-packing', 'Tent', 1, undefined, ['borrowed']),
+  addChecklistItem('note-packing', 'Stove', 2),
+  updateNote('note-route', { title: 'Route', body: 'Leave at six, breakfast in Bogor.' }),
+  createTask({ title: 'Book the campsite', due: addDays(todayYmd(), -1), noteId: 'note-route' }),
+  createTask({ title: 'Buy gas', labels: ['shop'] }),
+];
+
+test('two members make a space and edit one note together', async ({ server, openApp }) => {
+  const [ani, budi] = await server.seed(ANI, BUDI);
+  await server.say(budi, ani, 'Shall we plan the trip?');
+  const page = await openApp(ani);
+  await spacesTab(page).click();
+  await expect(heading(page, 'No Spaces yet')).toBeVisible();
+  await checkScreen(page, 'spaces-empty');
+  await press(page, 'New Space');
+  await field(page, 'Space name').fill('Trip');
+  await checkScreen(page, 'space-new');
+  await press(page, 'Create Space');
+  await expect(heading(page, 'No notes yet')).toBeVisible();
+
+  await press(page, 'Members');
+  await press(page, 'Add people');
+  await page.getByRole('dialog').getByRole('button', { name: /Budi/ }).click();
+  await checkScreen(page, 'space-add-people');
+  await press(page, 'Add');
+  await press(page, 'Change role · Budi');
+  await checkScreen(page, 'space-members');
+  await page.keyboard.press('Escape');
+
+  // The blank that ends the title survives the pause in which the trimmed title is saved.
+  await press(page, 'New note');
+  await expect(field(page, 'Title')).toBeFocused();
+  await page.keyboard.type('Buy ');
+  await expect(button(page, 'Pin note')).toBeVisible();
+  await page.keyboard.type('milk');
+  await expect(field(page, 'Title')).toHaveValue('Buy milk');
+  await press(page, 'Add item');
+  await page.keyboard.type('Oat\nSoy\n');
+  await field(page, 'Write a note').fill('From the market');
+  await expect(field(page, 'Text of the item')).toHaveCount(2);
+  await button(page, 'Item options').last().click();
+  await press(page, 'Move up');
+  await expect(field(page, 'Text of the item').first()).toHaveValue('Soy');
+  await expect(heading(page, 'Saved')).toBeVisible();
+  await checkScreen(page, 'note-editor');
+
+  const other = await openApp(budi, { viewport: WIDE, theme: 'dark' });
+  await openSpace(other, 'Trip');
+  await press(other, 'Buy milk, From the market, 0 of 2 done');
+  await field(other, 'Write a note').fill('From the corner shop');
+  await expect(page.getByRole('alert')).toContainText('Another member just changed this note');
+  await expect(field(page, 'Write a note')).toHaveValue('From the corner shop');
+  await checkScreen(page, 'note-conflict');
+  await press(page, 'OK');
+
+  // The last words are sent although the whole space closes before the pause is over.
+  await field(other, 'Title').fill('Buy oat milk');
+  await tab(other, /^Chats/);
+  await expect(field(page, 'Title')).toHaveValue('Buy oat milk');
+  await openSpace(other, 'Trip');
+  await press(other, /^Buy oat milk/);
+  await checkScreen(other, 'note-wide');
+
+  await press(page, 'Note options');
+  await press(page, 'Delete note');
+  await press(page, 'Delete note');
+  await expect(other.getByText('This note has been deleted.')).toBeVisible();
+  await spaceMenu(other).click();
+  await press(other, 'Leave Space');
+  await press(other, 'Leave Space');
+  await expect(chatRow(other, 'Trip')).toBeHidden();
+  await expect(page.getByText('Owner · 1 member')).toBeVisible();
+});
+
+test('tasks are ticked, undone, shared, and kept while offline', async ({ server, openApp }) => {
+  const [ani, budi] = await server.seed(ANI, BUDI);
+  await server.say(budi, ani, 'What is left to do?');
+  await seedSpace(await server.clientOf(ANI), { type: 'notes', title: 'Trip', ops: packingList() });
+  const page = await openApp(ani);
+  await openSpace(page, 'Trip');
+  await expect(button(page, /^Packing, Tent, 0 of 2 done, Pinned/)).toBeVisible();
+  await checkScreen(page, 'notes-list');
+  await tab(page, /^Tasks \(2\)/);
+  const gas = page.getByRole('checkbox', { name: 'Buy gas' });
+  await gas.click();
+  await press(page, 'Undo');
+  await expect(gas).not.toBeChecked();
+  await checkScreen(page, 'tasks');
+  await gas.click();
+  await expect(button(page, 'Done (1)')).toBeVisible();
+
+  // A share that fails leaves nothing in the chat, so the second try sends one message.
+  await press(page, 'Share tasks');
+  await page.getByRole('radio', { name: 'Budi' }).click();
+  await checkScreen(page, 'space-share');
+  await server.fault({
+    method: 'POST',
+    path: '/v1/conversations/*/messages',
+    status: 403,
+    code: 'forbidden',
+  });
+  await press(page, 'Send to Budi');
+  await expect(page.getByText('It was not sent. Try again.')).toBeVisible();
+  await press(page, 'Send to Budi');
+  await expect(heading(page, 'Share to chat')).toBeHidden();
+
+  await page.context().setOffline(true);
+  await press(page, 'New task');
+  await field(page, 'Task').fill('Check the tyres');
+  await page.getByRole('radio', { name: 'Tomorrow' }).click();
+  await checkScreen(page, 'task-sheet');
+  await press(page, 'Save');
+  await expect(page.getByText('1 waiting to send, no connection')).toBeVisible();
+  await checkScreen(page, 'space-offline');
+
+  // The task goes out when the connection is back, although its space has been closed.
+  await press(page, 'Back');
+  await page.context().setOffline(false);
+  const sent = async () =>
+    (await server.requests()).filter(({ body }) =>
+      JSON.stringify(body ?? '').includes('Check the tyres'),
+    );
+  await expect.poll(sent, { timeout: 60_000 }).toHaveLength(1);
+  await tab(page, /^Chats/);
+  await openChat(page, 'Budi');
+  await expect(bubble(page, 'Book the campsite')).toHaveCount(1);
+});
+
+test('a space is linked to a group from both sides', async ({ server, openApp }) => {
+  const [ani, budi, citra] = await server.seed(ANI, BUDI, CITRA);
+  const client = await server.clientOf(ANI);
+  await client.get('POST /v1/conversations', {
+    kind: 'group',
+    title: 'Family',
+    memberIds: [budi.id, citra.id],
+  });
+  await seedSpace(client, { type: 'notes', title: 'Trip' });
+  const page = await openApp(ani);
+  await openSpace(page, 'Trip');
+  await press(page, 'About the Space Trip');
+  await press(page, 'Link to a group');
+  await page
+    .getByRole('dialog')
+    .getByRole('button', { name: /Family/ })
+    .click();
+  await checkScreen(page, 'space-link');
+  await press(page, 'Link');
+  await expect(page.getByText('Owner · 3 members')).toBeVisible();
+  await press(page, 'Members');
+  await press(page, 'Remove · Citra');
+  await press(page, 'Remove');
+  await expect(heading(page, 'No access')).toBeVisible();
+  await checkScreen(page, 'space-excluded');
+  await press(page, 'Follow the group · Citra');
+  await expect(heading(page, 'No access')).toBeHidden();
+  await page.keyboard.press('Escape');
+  await press(page, 'About the Space Trip');
+  await expect(page.getByText('Group members: Editor')).toBeVisible();
+  await checkScreen(page, 'space-info');
+  await press(page, 'Rename');
+  await field(page, 'Space name').fill('Camping');
+  await page.keyboard.press('Enter');
+  await expect(button(page, 'About the Space Camping')).toBeVisible();
+  await press(page, 'Back');
+
+  // When only the link fails, the second press links the space that the first one made.
+  await tab(page, /^Chats/);
+  await press(page, /^Family/);
+  await press(page, /menu$/i);
+  await press(page, 'Spaces');
+  await press(page, 'New Space');
+  await field(page, 'Space name').fill('Recipes');
+  await press(page, 'Next');
+  await server.fault({
+    method: 'POST',
+    path: '/v1/spaces/*/links',
+    status: 409,
+    code: 'space_full',
+  });
+  await press(page, 'Create and link');
+  await expect(page.getByRole('alert')).toContainText('was made but is not linked');
+  await press(page, 'Link');
+  await expect(button(page, 'Open the Space Recipes')).toBeVisible();
+  await checkScreen(page, 'group-spaces');
+  await press(page, 'Unlink Camping');
+  await press(page, 'Unlink');
+  await expect(button(page, 'Open the Space Camping')).toBeHidden();
+  await press(page, 'Open the Space Recipes');
+  await press(page, 'Back');
+  await expect(chatRow(page, 'Recipes')).toHaveCount(1);
+});
+
+test('a message becomes a task, in one new space even after a refusal', async ({
+  server,
+  openApp,
+}) => {
+  const [ani, budi] = await server.seed(ANI, BUDI);
+  await server.say(budi, ani, 'Please water\nthe plants');
+  const page = await openApp(ani);
+  await openChat(page, 'Budi');
+  await bubble(page, 'Please water').click({ button: 'right' });
+  await press(page, /^Make a task/);
+  await expect(field(page, 'What needs to be done?')).toHaveValue('Please water the plants');
+  await checkScreen(page, 'make-task');
+  await server.fault({
+    method: 'POST',
+    path: '/v1/conversations/*/messages',
+    status: 403,
+    code: 'forbidden',
+  });
+  await press(page, 'Create task');
+  await expect(page.getByText('You can only read this Space.')).toBeVisible();
+  await press(page, 'Create task');
+  await expect(page.getByText('Task added to My tasks')).toBeVisible();
+  await press(page, /^Back/);
+  await openSpace(page, 'My tasks');
+  await tab(page, /^Tasks \(1\)/);
+  await expect(page.getByRole('checkbox', { name: 'Please water the plants' })).toBeVisible();
+});
+
+test('a viewer reads and follows changes, but can change nothing', async ({ server, openApp }) => {
+  const [, budi] = await server.seed(ANI, BUDI);
+  const owner = await server.clientOf(ANI);
+  const members = { [budi.id]: 'viewer' } as const;
+  const id = await seedSpace(owner, { type: 'notes', title: 'Trip', members, ops: packingList() });
+  const page = await openApp(budi, { viewport: NARROW, language: 'id', theme: 'dark' });
+  await openSpace(page, 'Trip');
+  await postOps(owner, id, [updateNote('note-packing', { body: 'Pack on Friday' })]);
+  await expect(button(page, /^Packing, Pack on Friday/)).toBeVisible();
+  await checkScreen(page, 'notes-viewer');
+  await press(page, /^Packing/);
+  await expect(page.getByRole('checkbox', { name: 'Tent' })).toBeDisabled();
+  await expect(page.locator('textarea:not([readonly])')).toHaveCount(0);
+  await checkScreen(page, 'note-viewer');
 });

@@ -54,7 +54,10 @@ export const notifications: Notifications | null = {
   },
   async scheduled() {
     const requests = await Expo.getAllScheduledNotificationsAsync();
-    return requests.map(({ identifier }) => ({ id: identifier }));
+    return requests.map(({ identifier, content }) => ({
+      id: identifier,
+      data: content.data ?? {},
+    }));
   },
   cancel: (id) => Expo.cancelScheduledNotificationAsync(id),
   shown: async () => (await Expo.getPresentedNotificationsAsync()).map(recordOf),

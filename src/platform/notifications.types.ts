@@ -38,7 +38,7 @@ export interface PushToken {
 
 export interface Notifications {
   schedule(notification: LocalNotification): Promise<void>;
-  scheduled(): Promise<{ id: string }[]>;
+  scheduled(): Promise<Pick<LocalNotification, 'id' | 'data'>[]>;
   cancel(id: string): Promise<void>;
   /** The notifications currently in the notification shade. */
   shown(): Promise<ShownNotification[]>;

@@ -1,43 +1,51 @@
-/** Spaces: their tab and screen, and the sheets that create them. The screens load on first use. */
+/** Spaces: their tab and screen, their sheets, and task reminders. The screens load on first use. */
 import { useMemo } from 'react';
-import { whenListed } from '#/app/account/reveal';
-import { accountState, useAccount, useLiveChats } from '#/app/account/useAccount';
-import type { Feature } from '#/app/feature';
+import { useAccount, useLiveChats } from '#/app/account/useAccount';
+import type { ChatInputs, Feature } from '#/app/feature';
+import { followSpaces } from '#/app/spaces/followSpaces';
+import { openGroupSpaces, spaceSheet } from '#/app/spaces/sheetState';
 import { spaceRowMenu } from '#/app/spaces/spaceActions';
-import { createStore, useStore } from '#/base/store';
-import type { SpaceType } from '#/model/records';
+import { useStore } from '#/base/store';
+import type { ChatRow } from '#/model/records';
 import { lazyScreen } from '#/ui/frame/lazyScreen';
 import { initSpaceNavPref, useSpaceNavPref } from '#/ui/prefs/spaceNavPref';
 import { InboxPane } from './inbox';
 
+/** Until the message's menu has faded out. */
+const AFTER_MENU_MS = 320;
+
 const OpenSpace = lazyScreen(async () => (await import('#/app/spaces/OpenSpace')).OpenSpace);
-const NewSpaceSheet = lazyScreen(
-  async () => (await import('#/spaces/shell/create/NewSpaceSheet')).NewSpaceSheet,
-);
+const OpenSheet = lazyScreen(async () => (await import('#/app/spaces/OpenSheet')).OpenSheet);
 
-type OpenSheet = { name: 'new' };
-
-const openSheet = accountState(() => createStore<OpenSheet | undefined>(undefined));
+function Overlay() {
+  const store = spaceSheet.use();
+  const sheet = useStore(store);
+  return sheet && <OpenSheet key={sheet.name} sheet={sheet} onClose={() => store.set(undefined)} />;
+}
 
 function useCreateActions() {
-  const sheet = openSheet.use();
+  const sheet = spaceSheet.use();
   const actions = useMemo(() => ({ onNewSpace: () => sheet.set({ name: 'new' }) }), [sheet]);
   return useLiveChats().live ? actions : undefined;
 }
 
-function Sheets() {
-  const { chats, navigation, engine } = useAccount();
-  const store = openSheet.use();
-  const sheet = useStore(store);
-  const onClose = () => store.set(undefined);
-  async function create(name: string, type: SpaceType) {
-    navigation.open(await whenListed(chats, await engine.snapshot().createSpace(name, type)));
-  }
-  return sheet?.name === 'new' ? <NewSpaceSheet onCreate={create} onClose={onClose} /> : null;
+function useChatInputs({ id, type, live }: ChatRow) {
+  const account = useAccount();
+  return useMemo((): ChatInputs | undefined => {
+    if (!live) return undefined;
+    return {
+      onMakeTask(text, fromEncrypted) {
+        const open = () => spaceSheet.of(account).set({ name: 'task', text, fromEncrypted });
+        setTimeout(open, AFTER_MENU_MS);
+      },
+      ...(type === 'group' && { groupMenu: { onSpaces: () => openGroupSpaces(account, id) } }),
+    };
+  }, [account, id, type, live]);
 }
 
 export const spaces: Feature = {
   readAtStart: [initSpaceNavPref],
+  startAccount: followSpaces,
   tab: {
     id: 'spaces',
     Pane: () => <InboxPane tab="spaces" />,
@@ -49,10 +57,15 @@ export const spaces: Feature = {
       body: 'shared.space.navigationChooseHelp',
     },
   },
-  Overlay: Sheets,
+  Overlay,
   screenFor: ({ type }) => (type === 'space' ? OpenSpace : undefined),
   rowActions: (account, chat, actions) =>
     chat.type === 'space' ? spaceRowMenu(account, chat) : actions,
+  useChatInputs,
   useInboxInputs: () => ({ create: useCreateActions() }),
   useContactsInputs: useCreateActions,
+  useProfileInputs() {
+    const account = useAccount();
+    return { onSpaces: (groupId) => openGroupSpaces(account, groupId) };
+  },
 };

@@ -2,10 +2,10 @@
 import { useCallback, useMemo } from 'react';
 import type { Account } from '#/app/account/account';
 import { useAccount, useLiveChats } from '#/app/account/useAccount';
+import { accountPeople, usePickablePeople } from '#/app/people/accountPeople';
 import { newMessageId } from '#/base/ids';
 import { useStore } from '#/base/store';
 import type { ChatRow } from '#/model/records';
-import { peopleOf } from '#/people/picker/pickablePeople';
 import { SpaceScreen } from '#/spaces/shell/SpaceScreen';
 import { spaceActionsOf } from './spaceActions';
 import { spaceOutbox, spaceRosters } from './spaceState';
@@ -26,7 +26,8 @@ async function shareText({ engine, chats }: Account, chatId: string, text: strin
 
 export function OpenSpace({ chat }: { chat: ChatRow }) {
   const account = useAccount();
-  const { live, lookup } = useLiveChats();
+  const { live } = useLiveChats();
+  const { lookupKnown } = accountPeople.use();
   const chats = useStore(account.chats);
   return (
     <SpaceScreen
@@ -36,8 +37,8 @@ export function OpenSpace({ chat }: { chat: ChatRow }) {
       local={account.local}
       outbox={spaceOutbox.use()}
       rosterCache={spaceRosters.use()}
-      people={useMemo(() => peopleOf(chats), [chats])}
-      lookup={live ? lookup : undefined}
+      people={usePickablePeople(true)}
+      lookup={live ? lookupKnown : undefined}
       chats={chats}
       onShareText={useCallback(
         (id: string, text: string) => shareText(account, id, text),

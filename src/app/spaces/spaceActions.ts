@@ -6,11 +6,14 @@ import type { ChatRow } from '#/model/records';
 import { exitAction } from '#/spaces/shell/confirmations';
 import type { SpaceActions } from '#/spaces/shell/types';
 import type { SheetAction } from '#/ui/overlays/MessageSheet';
+import { dropSpace } from './spaceState';
 
-export function spaceActionsOf({ engine, navigation }: Account, id: string): SpaceActions {
+export function spaceActionsOf(account: Account, id: string): SpaceActions {
+  const { engine, navigation } = account;
   const live = engine.snapshot();
   const exit = (request: (id: string) => Promise<unknown>) => async () => {
     await navigation.leave(id, () => request(id));
+    dropSpace(account, id);
   };
   return {
     rename: (name) => live.renameSpace(id, name),

@@ -3,16 +3,15 @@
  * only when the group has been created.
  */
 
-import { type RefObject, useEffect, useRef, useState } from 'react';
-import { ScrollView, StyleSheet } from 'react-native';
+import { useState } from 'react';
 import { useT } from '#/i18n/t';
 import { codePointCount } from '#/model/chats/limits';
 import type { Person } from '#/model/people/person';
+import { ChosenPeople } from '#/people/picker/ChosenPeople';
 import { PeoplePicker } from '#/people/picker/PeoplePicker';
 import type { LookupUser } from '#/people/types';
 import { useDelayedFocus } from '#/people/useDelayedFocus';
 import { hasKeyboard } from '#/platform/hasKeyboard';
-import { Chip, ChipRow } from '#/ui/choices/Chip';
 import { Button } from '#/ui/controls/Button';
 import { ErrorText, Muted } from '#/ui/controls/texts';
 import { Field } from '#/ui/fields/Field';
@@ -56,7 +55,7 @@ export function NewGroupSheet({ visible, people, lookup, onCreate, onClose }: Ne
             maxLength={MAX_NAME}
             count={codePointCount(name)}
           />
-          <Chosen
+          <ChosenPeople
             people={chosen}
             onRemove={(gone) => setChosen(chosen.filter((person) => person !== gone))}
           />
@@ -91,42 +90,6 @@ function useNewGroup(onCreate: NewGroupSheetProps['onCreate'], onClose: () => vo
   return { name, setName, chosen, setChosen, isReady, busy, error, create };
 }
 
-/** Scrolls to the person picked last when the chips overflow. */
-function useLatestInView(list: RefObject<ScrollView | null>, count: number) {
-  const before = useRef(count);
-  useEffect(() => {
-    if (count > before.current) list.current?.scrollToEnd();
-    before.current = count;
-  }, [list, count]);
-}
-
-interface ChosenProps {
-  people: readonly Person[];
-  onRemove(person: Person): void;
-}
-
-function Chosen({ people, onRemove }: ChosenProps) {
-  const t = useT();
-  const list = useRef<ScrollView>(null);
-  useLatestInView(list, people.length);
-  if (people.length === 0) return null;
-  return (
-    <ScrollView ref={list} keyboardShouldPersistTaps="handled" style={styles.chosen}>
-      <ChipRow>
-        {people.map((person) => (
-          <Chip
-            key={person.id}
-            label={person.name}
-            endIcon="close"
-            accessibilityLabel={t('mob.group.removeChosen', { name: person.name })}
-            onPress={() => onRemove(person)}
-          />
-        ))}
-      </ChipRow>
-    </ScrollView>
-  );
-}
-
 type FootProps = Pick<ReturnType<typeof useNewGroup>, 'isReady' | 'busy' | 'error' | 'create'>;
 
 function Foot({ isReady, busy, error, create }: FootProps) {
@@ -139,5 +102,3 @@ function Foot({ isReady, busy, error, create }: FootProps) {
     </>
   );
 }
-
-const styles = StyleSheet.create({ chosen: { flexGrow: 0, maxHeight: 96 } });

@@ -2,9 +2,10 @@
 import type { ComponentType } from 'react';
 import type { SpaceType } from '#/model/records';
 import type { SpaceBodyProps } from '#/spaces/kit/types';
+import { lazyScreen } from '#/ui/frame/lazyScreen';
 
 const BODIES: { [T in SpaceType]?: ComponentType<SpaceBodyProps<T>> } = {
-  // notes
+  notes: lazyScreen(async () => (await import('#/spaces/notes/NotesSpace')).NotesSpace),
   // ledger
   // draw
   // form

@@ -9,6 +9,8 @@ import type { SpaceMenuItem } from '#/spaces/kit/types';
 import type { IconName } from '#/ui/controls/Icon';
 import { afterSheet, MessageSheet, type SheetAction } from '#/ui/overlays/MessageSheet';
 import { alertFailure, askToUnlink, exitAction } from './confirmations';
+import { LinkToGroupSheet } from './links/LinkToGroupSheet';
+import { MembersSheet } from './members/MembersSheet';
 import { RenameSheet } from './RenameSheet';
 import { SpaceInfoSheet } from './SpaceInfoSheet';
 import type { SpaceScreenProps } from './types';
@@ -54,6 +56,18 @@ export function SpaceSheets(props: SpaceSheetsProps) {
             onClose();
             setTimeout(() => void unlink(groupId, title), AFTER_FADE_MS);
           }}
+        />
+      )}
+      {sheet === 'members' && (
+        <MembersSheet {...props} readRoster={roster.readAll} onClose={onClose} />
+      )}
+      {sheet === 'link' && (
+        <LinkToGroupSheet
+          space={chat}
+          chats={props.chats}
+          links={roster.links}
+          onLink={(groupId, role) => actions.link(groupId, role).then(roster.reloadLinks)}
+          onClose={onClose}
         />
       )}
       {sheet === 'rename' && (

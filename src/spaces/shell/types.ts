@@ -1,8 +1,8 @@
 /** What the app gives to the screen of an open space. */
 import type { Outbox } from '#/engine/queues.types';
 import type { Person } from '#/model/people/person';
-import type { ChatRow, SpaceRole } from '#/model/records';
-import type { SpaceLink, SpaceMember } from '#/net/records';
+import type { ChatRow, SpaceRole, SpaceType } from '#/model/records';
+import type { GroupSpace, SpaceLink, SpaceMember } from '#/net/records';
 import type { LookupUser } from '#/people/types';
 import type { LocalStore } from '#/store/types';
 
@@ -45,4 +45,13 @@ export interface SpaceScreenProps {
   onShareText(chatId: string, text: string): Promise<void>;
   actions: SpaceActions;
   onBack(): void;
+}
+
+/** Requests about the spaces of a group. */
+export interface GroupSpacesActions {
+  list(groupId: string): Promise<GroupSpace[]>;
+  link(spaceId: string, groupId: string, memberRole: MemberRole): Promise<unknown>;
+  unlink(spaceId: string, groupId: string): Promise<unknown>;
+  /** Gives the id of the new space. */
+  create(title: string, type: SpaceType): Promise<string>;
 }

@@ -5,7 +5,7 @@ export interface GrowingFieldProps extends Omit<TextInputProps, 'multiline'> {
   minHeight: number;
   maxHeight: number;
   /** A hardware keyboard's way to send; software keyboards write a new line. */
-  onEnter(): void;
+  onEnter?(): void;
   /** Completes what is being typed; false when there is nothing to complete. */
   onTab?(): boolean;
   /** Closes what belongs to the field; false when nothing is open. */

@@ -1,6 +1,7 @@
 /**
  * A browser's text area keeps its height whatever is in it, so it is measured after every change.
- * Enter sends; with Shift, or on a touch device, it starts a new line.
+ * Enter runs `onEnter`; with Shift, or on a touch device, it starts a new line. Beside a hardware
+ * keyboard the field takes the focus when it appears, unless `autoFocus` says otherwise.
  */
 import { type RefObject, useEffect, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import {
@@ -31,9 +32,12 @@ function focusWhenFree(area: Area, wasCovered = false): void {
 function fitToText({ current: node }: Area, minHeight: number, maxHeight: number): void {
   if (!node) return;
   // `scrollHeight` never reports less than the current height, so collapse the field first.
+  // The margin holds its place meanwhile, or a page around it would lose its scroll position.
+  node.style.marginBottom = node.style.height;
   node.style.height = '0px';
   const height = Math.min(maxHeight, Math.max(minHeight, node.scrollHeight));
   node.style.height = `${height}px`;
+  node.style.marginBottom = '';
   node.style.overflowY = node.scrollHeight > maxHeight ? 'auto' : 'hidden';
 }
 
@@ -69,8 +73,9 @@ export function GrowingField({
     [minHeight, maxHeight],
   );
 
+  const takesFocus = useRef(rest.autoFocus ?? hasKeyboard());
   useEffect(() => {
-    if (hasKeyboard()) focusWhenFree(area);
+    if (takesFocus.current) focusWhenFree(area);
   }, []);
 
   function onKeyPress(event: KeyPress) {
@@ -78,7 +83,8 @@ export function GrowingField({
     // During IME composition, Enter and Tab belong to the input method.
     if (key.shiftKey || key.isComposing) return;
     if (key.key === 'Tab' && onTab?.()) event.preventDefault();
-    if (key.key !== 'Enter' || !hasKeyboard()) return;
+    const submits = hasKeyboard() || rest.submitBehavior === 'submit';
+    if (key.key !== 'Enter' || !submits || !onEnter) return;
     event.preventDefault();
     onEnter();
   }

@@ -11,7 +11,8 @@ import { seeded } from '#test/soak/random';
 import { cashBookOps, postOps, seedSpace } from '#test/spaceSeed';
 import { canonicalText } from './compacting';
 import { createSpaceController } from './spaceController';
-import { createSpaceOutbox, loadSpaceHeadless } from './spaceJobs';
+import { loadSpaceHeadless } from './spaceJobs';
+import { createSpaceOutbox } from './spaceStorage';
 
 const BASE_URL = 'http://127.0.0.1:1';
 

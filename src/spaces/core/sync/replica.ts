@@ -5,7 +5,8 @@
 import type { LinkedSignal } from '#/net/http/linkedSignal';
 import type { SpaceSession } from '#/net/types';
 import type { RetryPacing } from './retryPacing';
-import { type SpaceLog, spaceCacheKey } from './spaceLog';
+import type { SpaceLog } from './spaceLog';
+import { spaceCacheKey } from './spaceStorage';
 import type { PendingOp, SpaceOptions } from './types';
 
 export interface Replica {

@@ -1,6 +1,6 @@
 /** Loads what the device kept of a space: the cached log, then the unsent operations. */
 import { bestEffort, failUnsent, isStopped, type Replica, type Run } from './replica';
-import { spaceCacheKey } from './spaceLog';
+import { spaceCacheKey } from './spaceStorage';
 import type { PendingOp } from './types';
 
 async function restoreLog(replica: Replica, run: Run): Promise<void> {

@@ -6,7 +6,8 @@ import { updateNote } from '#/spaces/core/ops/builders';
 import { encodeOp } from '#/spaces/core/ops/opFormat';
 import { memoryMeta } from '#test/memoryMeta';
 import { createSpaceController } from './spaceController';
-import { createSpaceOutbox, loadSpaceHeadless, sendOpToSpace } from './spaceJobs';
+import { loadSpaceHeadless, sendOpToSpace } from './spaceJobs';
+import { createSpaceOutbox } from './spaceStorage';
 
 beforeEach(() => {
   vi.useFakeTimers();

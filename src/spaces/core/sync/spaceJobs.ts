@@ -1,14 +1,10 @@
-/** The outbox that all spaces of an account share, and work on a space that has no screen open. */
+/** Work on a space that has no screen open. */
 import { abortError } from '#/base/errors';
-import type { Meta } from '#/engine/device/storedList';
-import { createOutbox, SPACE_OUTBOX } from '#/engine/sending/outbox';
 import type { SpaceType } from '#/model/records';
 import type { SpaceOp } from '#/spaces/core/ops/opFormat';
 import type { StateOf } from '#/spaces/core/types';
 import { createSpaceController } from './spaceController';
 import type { PendingOp, SpaceController, SpaceOptions, SpaceView } from './types';
-
-export const createSpaceOutbox = (store: Meta) => createOutbox(store, SPACE_OUTBOX);
 
 /** Runs one step of a job, and fails when the account or the caller has cancelled the job. */
 async function step<R>(

@@ -19,8 +19,6 @@ export interface SpaceLog {
   cacheText(): string;
 }
 
-export const spaceCacheKey = (chatId: string) => `space:${chatId}`;
-
 function parseCache(text: string): { cursor: number; entries: CachedEntry[] } {
   const stored: unknown = JSON.parse(text);
   const { cursor, entries } = isJsonObject(stored) ? stored : { cursor: 0, entries: stored };

@@ -1,0 +1,57 @@
+/** A borderless text of a note that grows with its content: the title, the body or a line. */
+import { useState } from 'react';
+import { StyleSheet } from 'react-native';
+import { cleanText } from '#/spaces/core/values/texts';
+import { GrowingField } from '#/ui/fields/GrowingField';
+import type { GrowingFieldProps } from '#/ui/fields/GrowingField.types';
+import { useTheme } from '#/ui/theme/theme';
+import { fontSize, space, TOUCH } from '#/ui/theme/tokens';
+
+const NO_LIMIT = 1_000_000;
+
+export interface NoteTextProps extends Partial<GrowingFieldProps> {
+  value: string;
+  onChangeText(text: string): void;
+  /** Makes it a text of one paragraph, in which the return key runs this. */
+  onEnter?(): void;
+}
+
+export function NoteText({ value, onChangeText, onEnter, onBlur, style, ...field }: NoteTextProps) {
+  const { c, name } = useTheme();
+  // The space stores a trimmed text. Showing that during a pause would turn "Buy milk" into "Buymilk".
+  const [typed, setTyped] = useState<string>();
+  const isStillTyped = typed !== undefined && cleanText(typed, !onEnter) === value;
+  return (
+    <GrowingField
+      minHeight={TOUCH}
+      maxHeight={NO_LIMIT}
+      autoFocus={false}
+      scrollEnabled={false}
+      keyboardAppearance={name}
+      selectionColor={c.accent}
+      placeholderTextColor={c['fg-3']}
+      {...(onEnter && { onEnter, onSubmitEditing: onEnter, submitBehavior: 'submit' })}
+      {...field}
+      value={isStillTyped ? typed : value}
+      onChangeText={(text) => {
+        setTyped(text);
+        onChangeText(text);
+      }}
+      onBlur={(event) => {
+        setTyped(undefined);
+        onBlur?.(event);
+      }}
+      style={[styles.text, { color: c.fg }, style]}
+    />
+  );
+}
+
+const styles = StyleSheet.create({
+  text: {
+    paddingHorizontal: 0,
+    paddingVertical: space.sm + space.xxs,
+    fontSize: fontSize.input,
+    lineHeight: 24,
+    textAlignVertical: 'top',
+  },
+});

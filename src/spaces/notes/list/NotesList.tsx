@@ -1,0 +1,136 @@
+/** The notes tab: search, filters by label, the archive, and the notes. */
+import { useMemo, useState } from 'react';
+import { FlatList, StyleSheet, View } from 'react-native';
+import { formatNumber } from '#/i18n/formats';
+import { useT } from '#/i18n/t';
+import { labelCounts, listNotes } from '#/spaces/core/notes/noteQueries';
+import type { SpaceHandle } from '#/spaces/core/sync/useSpace';
+import type { NotesState } from '#/spaces/core/types';
+import { Chip, ChipRow } from '#/ui/choices/Chip';
+import { FAB_ROOM, Fab } from '#/ui/controls/Fab';
+import { EmptyState } from '#/ui/feedback/EmptyState';
+import { SearchField } from '#/ui/fields/SearchField';
+import { aboveList } from '#/ui/frame/listLayout';
+import { useRefreshControl } from '#/ui/state/useRefreshControl';
+import { GUTTER, space as spacing } from '#/ui/theme/tokens';
+import { NoteRow } from './NoteRow';
+
+export interface NotesListProps {
+  space: SpaceHandle<NotesState>;
+  onOpen(noteId: string): void;
+  onNew(): void;
+}
+
+function useFilter(state: NotesState) {
+  const [q, setQuery] = useState('');
+  const [chosen, choose] = useState<string>();
+  const [archived, setArchived] = useState(false);
+  const counts = useMemo(() => labelCounts(state), [state]);
+  const archivedCount = useMemo(() => listNotes(state, { archived: true }).length, [state]);
+  // A label stops filtering when its last note loses it.
+  const label = counts.some((count) => count.label === chosen) ? chosen : undefined;
+  const notes = useMemo(
+    () => listNotes(state, { q, label, archived }),
+    [state, q, label, archived],
+  );
+  return { q, setQuery, label, choose, archived, setArchived, counts, archivedCount, notes };
+}
+
+type Filter = ReturnType<typeof useFilter>;
+
+export function NotesList({ space, onOpen, onNew }: NotesListProps) {
+  const { state, canWrite } = space;
+  const t = useT();
+  const filter = useFilter(state);
+  const refreshControl = useRefreshControl(space.refresh);
+  return (
+    <>
+      <View style={aboveList}>
+        <SearchField
+          value={filter.q}
+          onChange={filter.setQuery}
+          placeholder={t('mob.space.note.search')}
+        />
+      </View>
+      <FilterChips {...filter} />
+      <FlatList
+        data={filter.notes}
+        keyExtractor={({ id }) => id}
+        renderItem={({ item }) => (
+          <NoteRow state={state} note={item} onPress={() => onOpen(item.id)} />
+        )}
+        ListEmptyComponent={<NoNotes {...filter} canWrite={canWrite} />}
+        refreshControl={refreshControl}
+        keyboardShouldPersistTaps="handled"
+        contentContainerStyle={[styles.rows, { paddingBottom: canWrite ? FAB_ROOM : spacing.xl }]}
+      />
+      {canWrite && !filter.archived && <Fab label={t('mob.space.note.new')} onPress={onNew} />}
+    </>
+  );
+}
+
+function FilterChips({ label, choose, archived, setArchived, counts, archivedCount: n }: Filter) {
+  const t = useT();
+  const hasArchive = archived || n > 0;
+  const hasLabels = !archived && counts.length > 0;
+  if (!hasArchive && !hasLabels) return null;
+  return (
+    <ChipRow scroll>
+      {hasArchive && (
+        <Chip
+          icon={archived ? 'back' : 'archive'}
+          label={archived ? t('mob.space.note.backToNotes') : t('mob.space.note.archive', { n })}
+          on={archived}
+          onPress={() => setArchived(!archived)}
+        />
+      )}
+      {hasLabels && (
+        <Chip
+          role="radio"
+          label={t('mob.space.note.allLabels')}
+          on={!label}
+          onPress={() => choose(undefined)}
+        />
+      )}
+      {hasLabels &&
+        counts.map((entry) => (
+          <Chip
+            key={entry.label}
+            role="radio"
+            label={entry.label}
+            count={formatNumber(entry.count)}
+            on={entry.label === label}
+            onPress={() => choose(entry.label === label ? undefined : entry.label)}
+          />
+        ))}
+    </ChipRow>
+  );
+}
+
+function NoNotes({ q, label, archived, canWrite }: Filter & { canWrite: boolean }) {
+  const t = useT();
+  if (q.trim() || label) {
+    return (
+      <EmptyState
+        icon="search"
+        title={t('mob.space.note.noMatch')}
+        hint={t('mob.space.note.noMatchHint')}
+      />
+    );
+  }
+  if (archived) {
+    return (
+      <EmptyState
+        icon="archive"
+        title={t('mob.space.note.archiveEmpty')}
+        hint={t('mob.space.note.archiveEmptyHint')}
+      />
+    );
+  }
+  const hint = t(canWrite ? 'mob.space.note.emptyHint' : 'mob.space.note.emptyReadOnly');
+  return <EmptyState icon="notebook" title={t('mob.space.note.empty')} hint={hint} />;
+}
+
+const styles = StyleSheet.create({
+  rows: { flexGrow: 1, gap: spacing.sm, paddingHorizontal: GUTTER, paddingTop: spacing.xs },
+});

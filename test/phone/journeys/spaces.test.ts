@@ -1,0 +1,73 @@
+import { expect, test } from 'vitest';
+import { notifications } from '../native/notifications';
+import { createWorld } from '../world';
+
+test('a space is made, and keeps a note that is left by the back button', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  await world.say(await world.addUser('Budi'), ani, 'Lunch?');
+  await ani.press('Spaces');
+  await ani.press('New Space');
+  await ani.type('Space name', 'Trip');
+  await ani.press('Create Space');
+
+  await ani.press('New note');
+  await ani.type('Title', 'Packing');
+  await ani.press('Add item');
+  await ani.type('Text of the item', 'Tent');
+  await ani.press('Tent');
+  await ani.press('Item options');
+  await ani.see('Move up');
+  await ani.press('Teal');
+  await ani.press('Share note');
+  await ani.press('Budi');
+  await ani.press('Send to Budi');
+  await ani.seeNo('Share to chat');
+  await ani.type('Write a note', 'By Friday');
+  await ani.back();
+  await ani.see('Packing, By Friday, 1 of 1 done');
+
+  await ani.press('About the Space Trip');
+  await ani.press('Link to a group');
+  await ani.see(/^There is no group to link/);
+  await ani.back();
+  await ani.press('Members');
+  await ani.press('Add people');
+  await ani.press('Budi');
+  await ani.press('Add');
+  await ani.see('Change role · Budi');
+
+  await ani.restart();
+  await ani.press('Spaces');
+  await ani.press(/^Trip, .*2 members/);
+  await ani.see('Packing, By Friday, 1 of 1 done');
+});
+
+test('a task from a message asks for notifications, and its reminder ends with the space', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  const phone = ani.native(notifications);
+  phone.permission = 'undetermined';
+  await world.say(await world.addUser('Budi'), ani, 'Water the plants');
+  await ani.press(/^Budi, Water/);
+  await ani.longPress(/^Water/);
+  await ani.press('Make a task');
+  await ani.press('Tomorrow');
+  await ani.press('Create task');
+  await ani.waitFor(() => phone.scheduled.size === 1);
+  expect(JSON.stringify([...phone.scheduled.values()])).not.toContain('plants');
+
+  await ani.back();
+  await ani.press('Spaces');
+  await ani.press(/^My tasks, /);
+  await ani.press('Tasks (1)');
+  await ani.press('Water the plants, Tomorrow');
+  await ani.see('Assigned to: Nobody');
+  await ani.back();
+  await ani.press('Space menu');
+  await ani.press('Delete Space');
+  await ani.see('Delete the Space "My tasks"?');
+  await ani.press('Delete Space');
+  await ani.see('No Spaces yet');
+  await ani.waitFor(() => phone.scheduled.size === 0);
+});
