@@ -105,3 +105,16 @@ test('of 5,000 contacts only those near the visible area are rendered', async ({
   }).toPass({ intervals: [100] });
   expect(await rows.count()).toBeLessThan(150);
 });
+
+test("a group's overview leads its owner to the members page", async ({ server, openApp }) => {
+  const [ani, budi] = await server.seed(ANI, BUDI);
+  const group = { kind: 'group', title: 'Hiking', memberIds: [budi.id] };
+  await (await server.clientOf(ani)).get('POST /v1/conversations', group);
+  const page = await openApp(ani);
+  await button(page, 'Hiking').click();
+  await expect(composer(page)).toBeVisible();
+  await button(page, /^Hiking/).click();
+  await button(page, 'Manage members').click();
+  await expect(page.getByRole('dialog', { name: 'Group info' })).toHaveCount(0);
+  await expect(page.getByRole('dialog').getByRole('button', { name: /^Add/ })).toBeVisible();
+});
