@@ -6,11 +6,11 @@ import { useLayoutEffect, useState } from 'react';
 import { useStore } from '#/base/store';
 import { useT } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
+import { RevealBody, useReveal } from '#/ui/frame/reveal';
 import { afterSheet } from '#/ui/overlays/MessageSheet';
 import { Sheet } from '#/ui/overlays/Sheet';
 import { AddMember, MemberList } from './members/MemberList';
 import { MainPage } from './sheet/MainPage';
-import { RevealBody, useReveal } from './sheet/reveal';
 import { createSettingsState, type SettingsView } from './sheet/settingsState';
 import type { ChatSettingsHandlers } from './types';
 

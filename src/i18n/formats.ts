@@ -41,6 +41,10 @@ export function formatDateTime(date: Date, options?: { year?: boolean }): string
   return `${day}, ${formatClock(date)}`;
 }
 
+/** Minutes and seconds, as 1:30 and 0:09. */
+export const countdownText = (seconds: number): string =>
+  `${Math.floor(seconds / 60)}:${twoDigits(seconds % 60)}`;
+
 export function formatNumber(value: number): string {
   return new Intl.NumberFormat(getLocale()).format(value);
 }

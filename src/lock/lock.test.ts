@@ -183,6 +183,28 @@ test('locks when left for long enough, or when the clock went back', async () =>
   expect(now()).toEqual([false, false, null, false]);
 });
 
+test.each([
+  // time-out, time away, back before the prompt ends, locked afterwards
+  ['60', 59_999, true, false],
+  ['60', 60_000, true, true],
+  ['0', 59_999, true, false],
+  ['0', 60_000, true, true],
+  ['60', 59_999, false, false],
+  ['60', 60_000, false, true],
+  ['0', 1, false, true],
+])('leaving during a failed prompt: %s s, away %i ms', async (setting, ms, isBack, isLocked) => {
+  const { lock, notify } = await started(setting);
+  lock.open();
+  await lock.prompt(async () => {
+    notify('background');
+    vi.setSystemTime(Date.now() + ms);
+    if (isBack) notify('active');
+    return false;
+  });
+  if (!isBack) notify('active');
+  expect(lock.isLocked()).toBe(isLocked);
+});
+
 test('a setting that cannot be read keeps the app locked until somebody opens it', async () => {
   const { lock, stored, notify, now } = await started('60', 0, 9);
   expect(now()).toEqual([true, true, null, true]);

@@ -24,6 +24,8 @@ export type LockReading = 'unread' | 'on' | 'off';
 
 const READ_MS = 3_000;
 const RETRY_MS = 1_000;
+/** With time-out 0, the time that a failed prompt may keep the app in the background. */
+const PROMPT_GRACE_SECONDS = 60;
 const FAILED = Symbol('failed');
 type Reading = string | null | typeof FAILED;
 
@@ -51,6 +53,8 @@ export function createLockState({ storage, appLife, hideRecentsPicture }: LockOp
   let generation = 0;
   let awaySince: number | undefined;
   let isPrompting = false;
+  let leftWhilePrompting: number | undefined;
+  let isAway = false;
   let isFloating = () => false;
 
   const readingNow = (): LockReading => (isUnread ? 'unread' : seconds === null ? 'off' : 'on');
@@ -98,8 +102,8 @@ export function createLockState({ storage, appLife, hideRecentsPicture }: LockOp
     listeners.notify();
   }
 
-  function leave() {
-    awaySince ??= Date.now();
+  function leave(at = Date.now()) {
+    awaySince ??= at;
     if (seconds !== 0) return;
     lock();
     listeners.notify();
@@ -109,20 +113,35 @@ export function createLockState({ storage, appLife, hideRecentsPicture }: LockOp
     if (isUnread && !isLocked) void settleLate();
     const left = awaySince;
     awaySince = undefined;
-    if (seconds === null || left === undefined) return;
+    if (seconds !== null && left !== undefined) lockIfAwayFor(seconds, left);
+  }
+
+  function lockIfAwayFor(limitSeconds: number, left: number) {
     const awayMs = Date.now() - left;
     // A negative time means that the clock was set back, possibly to bypass the lock.
-    if (awayMs >= 0 && awayMs < seconds * 1000) return;
+    if (awayMs >= 0 && awayMs < limitSeconds * 1000) return;
     lock();
     listeners.notify();
+  }
+
+  /** The user may really have left during a prompt, and only a success proves that they are back. */
+  function afterFailedPrompt(left: number) {
+    if (seconds === null) return;
+    if (isAway) leave(left);
+    else lockIfAwayFor(seconds || PROMPT_GRACE_SECONDS, left);
   }
 
   appLife.onState((state) => {
     if (state === 'active') {
       if (isFloating()) return;
+      isAway = false;
       hideRecentsPicture(isGuarded());
       if (!isPrompting) comeBack();
-    } else if (state === 'background' && !isPrompting && seconds !== null) leave();
+    } else if (state === 'background') {
+      isAway = true;
+      if (isPrompting) leftWhilePrompting ??= Date.now();
+      else if (seconds !== null) leave();
+    }
   });
 
   return {
@@ -197,13 +216,13 @@ export function createLockState({ storage, appLife, hideRecentsPicture }: LockOp
     async prompt(ask: () => Promise<boolean>): Promise<boolean> {
       if (isPrompting) return false;
       isPrompting = true;
-      try {
-        return await ask();
-      } catch {
-        return false;
-      } finally {
-        isPrompting = false;
-      }
+      // A prompt that can't be shown counts as failed.
+      const isPassed = await ask().catch(() => false);
+      const left = leftWhilePrompting;
+      isPrompting = false;
+      leftWhilePrompting = undefined;
+      if (!isPassed && left !== undefined) afterFailedPrompt(left);
+      return isPassed;
     },
   };
 }

@@ -5,6 +5,7 @@
 import type { Feature } from '#/app/feature';
 import { announcements } from './announcements';
 import { appearance } from './appearance';
+import { appLock } from './appLock';
 import { calls } from './calls';
 import { chatSettings } from './chatSettings';
 import { clearing } from './clearing';
@@ -27,6 +28,7 @@ import { stars } from './stars';
 
 export const FEATURES: readonly Feature[] = [
   appearance,
+  appLock,
   pushNotifications,
 
   // Tabs and the open conversation

@@ -2,13 +2,13 @@
 
 import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, type TextInput } from 'react-native';
+import { countdownText } from '#/i18n/formats';
 import { useT } from '#/i18n/t';
 import { ServerWarning } from '#/settings/servers/ServerWarning';
 import { FieldLabel } from '#/ui/fields/FieldLabel';
 import { TextField } from '#/ui/fields/TextField';
 import { space } from '#/ui/theme/tokens';
 import { CODE_LENGTH, canVerifyCode } from './signInState';
-import { countdownText } from './signInTexts';
 import { FieldArea, MainButton, type StepProps, TextLink } from './stepParts';
 
 const WHOLE = { start: 0, end: CODE_LENGTH };

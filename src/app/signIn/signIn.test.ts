@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { countdownText } from '#/i18n/formats';
 import { t } from '#/i18n/t';
 import { createService, type Service } from '#server/handler';
 import { headlessClient, serveAt } from '#test/headlessClient';
 import { createSignIn, type SignIn, type SignInOptions } from './signIn';
-import { countdownText } from './signInTexts';
 
 const BASE = 'http://sign-in.test';
 const PHONE = '+6281234567890';

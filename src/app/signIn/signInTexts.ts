@@ -43,7 +43,3 @@ function cannotSend(state: SignInState): SignInMessage {
   const key = hasOther ? 'mob.auth.errCannotSendOther' : 'mob.auth.errCannotSendLater';
   return { text: t(key, { channel }), isFieldError: false };
 }
-
-/** Minutes and seconds, as 1:30 and 0:09. */
-export const countdownText = (seconds: number): string =>
-  `${Math.floor(seconds / 60)}:${String(seconds % 60).padStart(2, '0')}`;

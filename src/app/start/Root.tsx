@@ -4,6 +4,7 @@ import { FEATURES } from '#/app/features/list';
 import { useLocale } from '#/i18n/locale';
 import { appLife } from '#/platform/appLife';
 import { App } from './App';
+import { BehindLock } from './BehindLock';
 import { RootBoundary } from './RootBoundary';
 
 const SPLASH_MS = 5000;
@@ -20,9 +21,12 @@ export function Root() {
   }, []);
   if (!isReady) return null;
   return (
-    <RootBoundary>
-      {/* A new language remounts everything, because many texts are kept in state. */}
-      <App key={language} />
-    </RootBoundary>
+    // The lock is outside the error boundary, so that a crash can't remove it.
+    <BehindLock>
+      <RootBoundary>
+        {/* A new language remounts everything, because many texts are kept in state. */}
+        <App key={language} />
+      </RootBoundary>
+    </BehindLock>
   );
 }

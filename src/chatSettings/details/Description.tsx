@@ -1,8 +1,9 @@
 /** The description of a group or channel, which its admins can edit. */
-import { RevealBlock } from '#/chatSettings/sheet/reveal';
+
 import type { SettingsView } from '#/chatSettings/sheet/settingsState';
 import { useT } from '#/i18n/t';
 import { AppText } from '#/ui/controls/AppText';
+import { RevealBlock } from '#/ui/frame/reveal';
 import { Card } from '#/ui/layout/Card';
 import { ListRow } from '#/ui/layout/ListRow';
 import { RowGroup } from '#/ui/layout/RowGroup';

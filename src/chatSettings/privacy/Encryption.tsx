@@ -1,6 +1,5 @@
 /** Turns end-to-end encryption on, for good. After that it offers the safety numbers. */
 import { StyleSheet } from 'react-native';
-import { RevealBlock } from '#/chatSettings/sheet/reveal';
 import type { SettingsView } from '#/chatSettings/sheet/settingsState';
 import type { EncryptionHandlers } from '#/chatSettings/types';
 import type { ChangedKey } from '#/crypto/types';
@@ -10,6 +9,7 @@ import { AppText } from '#/ui/controls/AppText';
 import { Button } from '#/ui/controls/Button';
 import { TextButton } from '#/ui/controls/TextButton';
 import { Muted } from '#/ui/controls/texts';
+import { RevealBlock } from '#/ui/frame/reveal';
 import { Row } from '#/ui/layout/stacks';
 import { enableEncryption } from './privacyChanges';
 import { SafetyResult } from './SafetyResult';

@@ -10,8 +10,8 @@ import type { SafetyCheck } from '#/crypto/types';
 import { t } from '#/i18n/t';
 import { saveFailedText } from '#/model/chats/saveFailedText';
 import type { ChatRow } from '#/model/records';
+import type { Reveal } from '#/ui/frame/reveal';
 import { Alert } from '#/ui/overlays/dialogs';
-import type { Reveal } from './reveal';
 
 export interface SafetyEntry {
   isChecking: boolean;

@@ -20,19 +20,25 @@ export const overWindow: Partial<ModalProps> = {
   supportedOrientations: ['portrait', 'landscape'],
 };
 
+export interface AppModalProps extends ModalProps {
+  /** Only for the lock screen, which nothing may hide. */
+  isLockScreen?: boolean;
+}
+
 export function AppModal({
+  isLockScreen = false,
   visible = true,
   animationType,
   onRequestClose,
   children,
   ...rest
-}: ModalProps) {
+}: AppModalProps) {
   const locked = useAppLocked();
   const covered = useCallCovering();
   const inCall = useContext(CallLayer);
   const reduced = useReducedMotion();
   const keyboardOpen = useKeyboardOpen();
-  const shown = visible === true && !locked && (!covered || inCall);
+  const shown = isLockScreen || (visible === true && !locked && (!covered || inCall));
   const back = useBack(shown, () => {
     if (keyboardOpen.current) Keyboard.dismiss();
     else onRequestClose?.({} as Parameters<typeof onRequestClose>[0]);

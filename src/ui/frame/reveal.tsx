@@ -1,18 +1,19 @@
-/** The sheet's scrolling body, and the means to bring a block at any depth into view. */
+/** The scrolling body of a sheet or page, and the means to bring a block at any depth into view. */
 import { type ReactNode, useEffect, useState } from 'react';
 import { type ScrollView, StyleSheet, View } from 'react-native';
-import { Body } from '#/ui/frame/Body';
-import { revealer } from '#/ui/frame/revealer';
 import { MoreBelow, useMoreBelow } from '#/ui/layout/MoreBelow';
 import { space } from '#/ui/theme/tokens';
+import { Body } from './Body';
+import { revealer } from './revealer';
 
 const SCROLL_EVENTS_MS = 64;
 
-function createReveal() {
+/** A request stays in force for `windowMs`, while the block grows or the keyboard opens. */
+function createReveal(windowMs?: number) {
   const scroll: { current: ScrollView | null } = { current: null };
   const content: { current: View | null } = { current: null };
   const blocks = new Map<string, View | null>();
-  const tracker = revealer((y) => scroll.current?.scrollTo({ y }));
+  const tracker = revealer((y) => scroll.current?.scrollTo({ y }), Date.now, windowMs);
 
   // A layout event gives the position within the parent only, so blocks are measured instead.
   function measure(key: string) {
@@ -37,9 +38,15 @@ function createReveal() {
 }
 
 export type Reveal = ReturnType<typeof createReveal>;
-export const useReveal = (): Reveal => useState(createReveal)[0];
+export const useReveal = (windowMs?: number): Reveal => useState(() => createReveal(windowMs))[0];
 
-export function RevealBody({ reveal, children }: { reveal: Reveal; children: ReactNode }) {
+export interface RevealBodyProps {
+  reveal: Reveal;
+  gap?: keyof typeof space;
+  children: ReactNode;
+}
+
+export function RevealBody({ reveal, gap = 'lg', children }: RevealBodyProps) {
   const { tracker } = reveal;
   const below = useMoreBelow();
   useEffect(() => tracker.reset(), [tracker]);
@@ -60,7 +67,7 @@ export function RevealBody({ reveal, children }: { reveal: Reveal; children: Rea
           below.view(layout.height);
         }}
       >
-        <View ref={reveal.content} collapsable={false} style={styles.content}>
+        <View ref={reveal.content} collapsable={false} style={{ gap: space[gap] }}>
           {children}
         </View>
       </Body>
@@ -91,5 +98,4 @@ export function RevealBlock({
 
 const styles = StyleSheet.create({
   body: { paddingTop: 0 },
-  content: { gap: space.lg },
 });

@@ -1,0 +1,35 @@
+/** Shows the lock screen while the app is locked. The app stays mounted, but is hidden entirely. */
+import { type ReactNode, useEffect } from 'react';
+import { StyleSheet, View, type ViewStyle } from 'react-native';
+import { useAppLocked } from '#/lock/appLock';
+import { appLife } from '#/platform/appLife';
+import { LockScreen } from '#/settings/lock/LockScreen';
+import { useTheme } from '#/ui/theme/theme';
+
+export function BehindLock({ children }: { children: ReactNode }) {
+  const { c } = useTheme();
+  const isLocked = useAppLocked();
+  useEffect(() => {
+    // The splash would otherwise wait for a chat list that doesn't sync while the app is locked.
+    if (isLocked) appLife.splash.hide();
+  }, [isLocked]);
+  return (
+    <View style={[styles.fill, { backgroundColor: c.surface }]}>
+      {/* The lock screen has a window of its own, which may appear a frame later than this one. */}
+      <View
+        collapsable={false}
+        aria-hidden={isLocked}
+        style={[styles.fill, isLocked && styles.hidden]}
+      >
+        {children}
+      </View>
+      {isLocked && <LockScreen />}
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  // `visibility` keeps the Tab key of browsers out; the phone ignores it.
+  hidden: { opacity: 0, pointerEvents: 'none', visibility: 'hidden' } as ViewStyle,
+});
