@@ -1,10 +1,10 @@
 /** The background work on an account's spaces: reminders, unsent operations, and clean-up. */
 import type { Account } from '#/app/account/account';
 import { onForeground } from '#/app/account/liveness';
-import { isLiveSpace } from '#/spaces/core/members/roles';
 import { createSpaceFollower } from '#/spaces/notes/reminders/spaceFollower';
 import { taskReminders } from '#/spaces/notes/reminders/taskReminders';
-import { dropSpace, spaceOutbox } from './spaceState';
+import { dropLostSpaces } from './lostSpaces';
+import { spaceOutbox } from './spaceState';
 
 export function followSpaces(account: Account): void {
   const { userId, chats, navigation, engine, events } = account;
@@ -38,10 +38,6 @@ export function followSpaces(account: Account): void {
     engine.subscribe(retryWhenConnected),
     events.streamReady.subscribe(follower.retry),
     onForeground(follower.retry),
-    // The row may be gone by now, so this also runs for chats that were no spaces.
-    events.chatEmptied.subscribe((chatId) => {
-      const row = chats.get().find(({ id }) => id === chatId);
-      if (!row || (row.type === 'space' && !isLiveSpace(row))) dropSpace(account, chatId);
-    }),
+    dropLostSpaces(account),
   );
 }
