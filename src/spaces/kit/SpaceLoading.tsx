@@ -5,14 +5,20 @@ import type { SpaceHandle } from '#/spaces/core/sync/useSpace';
 import { Spinner } from '#/ui/controls/Spinner';
 import { LoadFailed } from '#/ui/feedback/LoadFailed';
 
-export function SpaceLoading({ space }: { space: Pick<SpaceHandle, 'offline' | 'retry'> }) {
+interface SpaceLoadingProps {
+  space: Pick<SpaceHandle, 'offline' | 'retry'>;
+  /** Names the spinner for screen readers. */
+  label?: string;
+}
+
+export function SpaceLoading({ space, label }: SpaceLoadingProps) {
   const t = useT();
   return (
     <View style={styles.centred}>
       {space.offline ? (
         <LoadFailed onRetry={space.retry} />
       ) : (
-        <Spinner size={24} label={t('mob.space.loading')} />
+        <Spinner size={24} label={label ?? t('mob.space.loading')} />
       )}
     </View>
   );

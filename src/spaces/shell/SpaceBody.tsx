@@ -6,7 +6,7 @@ import { lazyScreen } from '#/ui/frame/lazyScreen';
 
 const BODIES: { [T in SpaceType]?: ComponentType<SpaceBodyProps<T>> } = {
   notes: lazyScreen(async () => (await import('#/spaces/notes/NotesSpace')).NotesSpace),
-  // ledger
+  ledger: lazyScreen(async () => (await import('#/spaces/ledger/LedgerSpace')).LedgerSpace),
   // draw
   // form
 };

@@ -6,6 +6,9 @@ import { GUTTER, space } from '#/ui/theme/tokens';
 /** Forms and settings get hard to read when they span a tablet's width. */
 const MAX_WIDTH = 720;
 
+/** The centred column of a body, also for the content of a list that stands in its place. */
+export const bodyColumn = { width: '100%', maxWidth: MAX_WIDTH, alignSelf: 'center' } as const;
+
 export interface BodyProps extends ScrollViewProps {
   gap?: keyof typeof space;
   /** No gutters and no gaps, for rows that reach the edges. */
@@ -30,5 +33,5 @@ export function Body({ gap = 'lg', flush, contentContainerStyle, children, ...re
 }
 
 const styles = StyleSheet.create({
-  content: { flexGrow: 1, width: '100%', maxWidth: MAX_WIDTH, alignSelf: 'center' },
+  content: { flexGrow: 1, ...bodyColumn },
 });

@@ -1,0 +1,95 @@
+/** Creates, edits or deletes a category. The transactions of a deleted category stay. */
+import { View } from 'react-native';
+import { useT } from '#/i18n/t';
+import { filterTransactions } from '#/spaces/core/ledger/transactionQueries';
+import { createCategory, deleteEntity, updateCategory } from '#/spaces/core/ops/builders';
+import { LIMITS } from '#/spaces/core/ops/limits';
+import type { LedgerCategory } from '#/spaces/core/types';
+import { CATEGORY_KINDS } from '#/spaces/core/values/kinds';
+import { FormSheet } from '#/spaces/ledger/form/FormSheet';
+import { buildUnless, errorText } from '#/spaces/ledger/form/formResult';
+import { useDraft } from '#/spaces/ledger/form/formState';
+import { useLedger } from '#/spaces/ledger/ledgerContext';
+import { changedFields } from '#/spaces/ledger/records';
+import { Chip, ChipRow } from '#/ui/choices/Chip';
+import { Button } from '#/ui/controls/Button';
+import { Label } from '#/ui/controls/texts';
+import { Field } from '#/ui/fields/Field';
+import { confirmAsk } from '#/ui/overlays/dialogs';
+
+type CategoryForm = Pick<LedgerCategory, 'name' | 'kind'>;
+
+function buildCategoryOps({ name, kind }: CategoryForm, category?: LedgerCategory) {
+  const fields = { name: name.trim(), kind };
+  return buildUnless(fields.name ? {} : { name: 'required' }, () => {
+    if (!category) return [createCategory(fields)];
+    const changed = changedFields(category, fields);
+    return changed ? [updateCategory(category.id, changed)] : [];
+  });
+}
+
+export function CategorySheet({
+  category,
+  onClose,
+}: {
+  category?: LedgerCategory;
+  onClose(): void;
+}) {
+  const t = useT();
+  const { state } = useLedger();
+  const { form, change, errors, isDirty, save } = useDraft<CategoryForm>(
+    () => ({ name: category?.name ?? '', kind: category?.kind ?? 'expense' }),
+    onClose,
+  );
+
+  async function remove({ id, name }: LedgerCategory) {
+    const n = filterTransactions(state, undefined, { categoryId: id, voided: true }).length;
+    const isSure = await confirmAsk(
+      t('mob.ledger.deleteCategoryTitle'),
+      t(n > 0 ? 'mob.ledger.deleteCategoryUsedBody' : 'mob.ledger.deleteCategoryBody', { name, n }),
+      t('mob.ledger.delete'),
+      { destructive: true },
+    );
+    if (isSure) save({ ok: true, ops: [deleteEntity('category', id)] });
+  }
+
+  return (
+    <FormSheet
+      title={t(category ? 'mob.ledger.editCategory' : 'mob.ledger.addCategory')}
+      dirty={isDirty}
+      onSave={() => save(buildCategoryOps(form, category))}
+      onClose={onClose}
+    >
+      <Field
+        label={t('mob.ledger.categoryName')}
+        autoFocus={!category}
+        maxLength={LIMITS.name}
+        value={form.name}
+        onChangeText={(name) => change({ name })}
+        error={errorText(errors.name)}
+      />
+      <View>
+        <Label>{t('mob.ledger.categoryKind')}</Label>
+        <ChipRow role="radiogroup" label={t('mob.ledger.categoryKind')}>
+          {CATEGORY_KINDS.map((kind) => (
+            <Chip
+              key={kind}
+              role="radio"
+              label={t(`mob.ledger.ckind.${kind}`)}
+              on={kind === form.kind}
+              onPress={() => change({ kind })}
+            />
+          ))}
+        </ChipRow>
+      </View>
+      {category && (
+        <Button
+          variant="danger-ghost"
+          icon="trash"
+          label={t('mob.ledger.delete')}
+          onPress={() => remove(category)}
+        />
+      )}
+    </FormSheet>
+  );
+}

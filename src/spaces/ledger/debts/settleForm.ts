@@ -1,0 +1,60 @@
+/** The repayment of a debt, which is recorded as an ordinary transaction. */
+import { storedText, t } from '#/i18n/t';
+import { type Debt, settleUpFields } from '#/spaces/core/ledger/debts';
+import { createTransaction } from '#/spaces/core/ops/builders';
+import type { FieldErrors } from '#/spaces/core/ops/opFormat';
+import { parseAmount } from '#/spaces/core/values/money';
+import { buildUnless, type FormResult } from '#/spaces/ledger/form/formResult';
+import type { LedgerContext } from '#/spaces/ledger/ledgerContext';
+import { amountText, moneyText } from '#/spaces/ledger/money/moneyText';
+import { activeAccounts } from '#/spaces/ledger/records';
+
+export interface SettleForm {
+  accountId: string;
+  date: string;
+  amount: string;
+  description: string;
+}
+
+export const debtText = ({ from, to, amount, currency }: Debt, { nameOf, lang }: LedgerContext) =>
+  t('mob.ledger.debtLine', {
+    from: nameOf(from),
+    to: nameOf(to),
+    amount: moneyText(amount, currency, lang),
+  });
+
+export const settleFormOf = (
+  { from, to, amount, currency }: Debt,
+  {
+    state,
+    today,
+    lang,
+    storedNameOf,
+  }: Pick<LedgerContext, 'state' | 'today' | 'lang' | 'storedNameOf'>,
+): SettleForm => ({
+  accountId: activeAccounts(state, currency)[0]?.id ?? '',
+  date: today,
+  amount: amountText(amount, currency, lang),
+  description: storedText('mob.ledger.settleDesc', {
+    from: storedNameOf(from),
+    to: storedNameOf(to),
+  }),
+});
+
+/** A part of the debt may be repaid, but not more than it. */
+export function buildSettleOps(
+  form: SettleForm,
+  debt: Debt,
+  { state, meId }: Pick<LedgerContext, 'state' | 'meId'>,
+): FormResult {
+  const { from: debtor, to: creditor, currency } = debt;
+  const amount = parseAmount(form.amount, currency) ?? 0;
+  const errors: FieldErrors = {};
+  if (!state.accounts.has(form.accountId)) errors.accountId = 'required';
+  if (amount <= 0 || amount > debt.amount) errors.amount = 'bad_amount';
+  if (!form.description.trim()) errors.description = 'required';
+  const direction = creditor === meId ? 'in' : 'out';
+  return buildUnless(errors, () => [
+    createTransaction(settleUpFields({ ...form, amount, currency, direction, debtor, creditor })),
+  ]);
+}

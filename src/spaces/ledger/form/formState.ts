@@ -1,0 +1,37 @@
+/** The state that the cash book's forms have in common. */
+import { useState } from 'react';
+import type { FieldErrors } from '#/spaces/core/ops/opFormat';
+import { useLedger } from '#/spaces/ledger/ledgerContext';
+import type { FormResult } from './formResult';
+
+/** A form's values and the errors of its last save, which any change clears. */
+export function useDraft<Form extends object>(start: () => Form, onSaved: () => void) {
+  const { submit } = useLedger();
+  const [opened] = useState(start);
+  const [form, setForm] = useState(opened);
+  const [errors, setErrors] = useState<FieldErrors>({});
+  const change = (values: Partial<Form>) => {
+    setForm((old) => ({ ...old, ...values }));
+    setErrors({});
+  };
+  const save = (result: FormResult) => {
+    if (!result.ok) return setErrors(result.errors);
+    submit(result.ops);
+    onSaved();
+  };
+  const isDirty = JSON.stringify(form) !== JSON.stringify(opened);
+  return { form, change, errors, isDirty, save };
+}
+
+export type Draft<Form extends object> = ReturnType<typeof useDraft<Form>>;
+
+/** Gives each list or calendar of a form its `open` and `onToggle`, so that only one is open. */
+export function useOpenPicker() {
+  const [openName, setOpenName] = useState<string>();
+  return (name: string) => ({
+    open: openName === name,
+    onToggle: () => setOpenName((old) => (old === name ? undefined : name)),
+  });
+}
+
+export type Picker = ReturnType<typeof useOpenPicker>;

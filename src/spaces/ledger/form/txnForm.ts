@@ -1,0 +1,100 @@
+/** A transaction while it is being typed, and the shares of a split bill. */
+import type { LocaleCode } from '#/i18n/locale';
+import { equalSplit } from '#/spaces/core/ledger/debts';
+import { LIMITS } from '#/spaces/core/ops/limits';
+import type { Direction, Share, Transaction } from '#/spaces/core/types';
+import { parseAmount } from '#/spaces/core/values/money';
+import { amountText } from '#/spaces/ledger/money/moneyText';
+
+export interface SplitForm {
+  on: boolean;
+  mode: 'equal' | 'custom';
+  payer: string;
+  /** The payer takes part whether listed or not. */
+  people: string[];
+  /** The typed share of each user id. */
+  custom: Record<string, string>;
+}
+
+/** An id is empty while nothing is chosen. */
+export interface TxnForm {
+  direction: Direction | 'transfer';
+  amount: string;
+  /** What arrives in a transfer between two currencies. */
+  amountTo: string;
+  date: string;
+  description: string;
+  accountId: string;
+  toAccountId: string;
+  categoryId: string;
+  counterparty: string;
+  note: string;
+  split: SplitForm;
+}
+
+export const emptyForm = (date: string, accountId = '', payer = ''): TxnForm => ({
+  direction: 'out',
+  amount: '',
+  amountTo: '',
+  date,
+  description: '',
+  accountId,
+  toAccountId: '',
+  categoryId: '',
+  counterparty: '',
+  note: '',
+  split: { on: false, mode: 'equal', payer, people: [], custom: {} },
+});
+
+export function formOf(txn: Transaction, meId: string, lang: LocaleCode): TxnForm {
+  const { direction, description, categoryId = '', counterparty = '', note = '' } = txn;
+  const text = (amount: number) => amountText(amount, txn.currency, lang);
+  const shares = txn.splitWith ?? [];
+  const payer = txn.paidBy || txn.createdBy || meId;
+  return {
+    ...emptyForm(txn.date, txn.accountId),
+    direction,
+    description,
+    categoryId,
+    counterparty,
+    note,
+    amount: text(txn.amount),
+    split: {
+      on: shares.length > 0,
+      mode: 'custom',
+      payer,
+      people: [...new Set([payer, ...shares.map(({ userId }) => userId)])],
+      custom: Object.fromEntries(shares.map(({ userId, share }) => [userId, text(share)])),
+    },
+  };
+}
+
+export const sharersOf = ({ people, payer }: SplitForm) => people.filter((id) => id !== payer);
+
+/** Other members choose these ids, so one may be named like a property of every object. */
+export const shareText = ({ custom }: SplitForm, userId: string) =>
+  Object.hasOwn(custom, userId) ? custom[userId]! : '';
+
+export const sumOfShares = (shares: readonly Share[]) =>
+  shares.reduce((sum, { share }) => sum + share, 0);
+
+/** Empty when a share can't be read. */
+function customShares(split: SplitForm, currency: string): Share[] {
+  const shares = sharersOf(split).map((userId) => ({
+    userId,
+    share: parseAmount(shareText(split, userId) || '0', currency) ?? -1,
+  }));
+  return shares.some(({ share }) => share < 0) ? [] : shares.filter(({ share }) => share > 0);
+}
+
+export type SplitResult = { shares: Share[] } | { error: 'bad_split' | 'split_over' };
+
+/** What each of the others owes the payer, who carries the rest. */
+export function splitShares(amount: number, currency: string, split: SplitForm): SplitResult {
+  const shares =
+    split.mode === 'equal'
+      ? equalSplit(amount, split.people, split.payer)
+      : customShares(split, currency);
+  if (shares.length === 0 || sharersOf(split).length > LIMITS.split) return { error: 'bad_split' };
+  return sumOfShares(shares) > amount ? { error: 'split_over' } : { shares };
+}
