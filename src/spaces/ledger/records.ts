@@ -18,9 +18,9 @@ export const KIND_ICONS: Record<AccountKind, IconName> = {
 export const isBlank = ({ accounts, categories, txns }: LedgerState) =>
   accounts.size + categories.size + txns.size === 0;
 
-/** Oldest first, archived ones included. */
+/** Oldest first, archived ones included. Those of the same moment keep the order of the log. */
 export const listAccounts = ({ accounts }: LedgerState) =>
-  [...accounts.values()].sort((a, b) => a.createdAt - b.createdAt || byId(a, b));
+  [...accounts.values()].sort((a, b) => a.createdAt - b.createdAt);
 
 export const activeAccounts = (state: LedgerState, currency?: string) =>
   listAccounts(state).filter((one) => !one.archived && (!currency || one.currency === currency));

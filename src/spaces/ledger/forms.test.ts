@@ -1,0 +1,173 @@
+import { describe, expect, test } from 'vitest';
+import {
+  type BuiltOp,
+  createAccount,
+  createTransaction,
+  transferOps,
+  voidTransaction,
+} from '#/spaces/core/ops/builders';
+import type { EntityFields } from '#/spaces/core/ops/entityFields';
+import { MAX_MINOR, parseAmount } from '#/spaces/core/values/money';
+import { stateOf } from '#test/spaceSeed';
+import { accountFormOf, buildAccountOps } from './accounts/accountForm';
+import { buildSettleOps } from './debts/settleForm';
+import { buildVoidOps } from './detail/buildVoidOps';
+import { buildTxnOps } from './form/buildTxnOps';
+import type { FormResult } from './form/formResult';
+import { emptyForm, formOf, type SplitForm, type TxnForm } from './form/txnForm';
+import { amountText } from './money/moneyText';
+
+const cash = createAccount({ name: 'Cash', kind: 'cash', currency: 'IDR' });
+const loans = createAccount({ name: 'Loans', kind: 'receivable', currency: 'IDR' });
+const card = createAccount({ name: 'Card', kind: 'bank', currency: 'USD', openingBalance: -1230 });
+const bookWith = (...ops: BuiltOp[]) => stateOf('ledger', [cash, loans, card, ...ops]);
+
+const filled = { ...emptyForm('2026-03-05', cash.id, 'ani'), amount: '100', description: 'Tea' };
+const split = (values: Partial<SplitForm>) => ({ split: { ...filled.split, on: true, ...values } });
+const custom = (budi: string) => split({ mode: 'custom', people: ['budi'], custom: { budi } });
+const outcome = (result: FormResult) =>
+  result.ok ? result.ops.map(({ op }) => ('f' in op ? op.f : op)) : result.errors;
+
+test.each(['IDR', 'USD', 'BHD'])('a stored %s amount is read back unchanged', (currency) => {
+  for (const amount of [0, 1, 29, 1005, 1500, 100_000, -1230, MAX_MINOR - 1]) {
+    expect(parseAmount(amountText(amount, currency, 'en'), currency)).toBe(amount);
+    expect(parseAmount(amountText(amount, currency, 'id'), currency)).toBe(amount);
+  }
+});
+
+describe('a new transaction', () => {
+  test.each<[Partial<TxnForm>, object]>([
+    [
+      { amount: ' ', description: ' ' },
+      { amount: 'required', description: 'required' },
+    ],
+    [
+      { amount: '0', date: '2026-02-30' },
+      { amount: 'bad_amount', date: 'bad_date' },
+    ],
+    [{ amount: String(MAX_MINOR + 1) }, { amount: 'bad_amount' }],
+    [{ description: '\u200f' }, { description: 'empty' }],
+    [
+      { accountId: 'deleted-account' },
+      { accountId: 'required', amount: 'bad_amount', currency: 'bad_currency' },
+    ],
+    [{ direction: 'transfer' }, { toAccountId: 'required' }],
+    [{ direction: 'transfer', toAccountId: cash.id }, { toAccountId: 'same_account' }],
+    [{ direction: 'transfer', toAccountId: card.id }, { amountTo: 'required' }],
+    [split({ people: ['ani'] }), { splitWith: 'bad_split' }],
+    [
+      split({ people: Array.from({ length: 51 }, (_, n) => `user${n}`) }),
+      { splitWith: 'bad_split' },
+    ],
+    [custom('0'), { splitWith: 'bad_split' }],
+    [custom('101'), { splitWith: 'split_over' }],
+  ])('is refused: %#', (values, errors) => {
+    expect(outcome(buildTxnOps({ ...filled, ...values }, bookWith(), 'ani'))).toEqual(errors);
+  });
+
+  test('a transfer between currencies reads each amount in its own currency', () => {
+    const values = {
+      direction: 'transfer',
+      toAccountId: card.id,
+      amount: '160,000',
+      amountTo: '9.5',
+    } as const;
+    expect(outcome(buildTxnOps({ ...filled, ...values }, bookWith(), 'ani'))).toMatchObject([
+      { direction: 'out', amount: 160_000, currency: 'IDR' },
+      { direction: 'in', amount: 950, currency: 'USD' },
+    ]);
+  });
+});
+
+describe('an edit', () => {
+  const shares = { splitWith: [{ userId: 'citra', share: 40 }] };
+  const entry = (fields: EntityFields['txn']) =>
+    createTransaction({
+      date: '2026-03-05',
+      description: 'Tea',
+      amount: 100,
+      currency: 'IDR',
+      direction: 'out',
+      accountId: cash.id,
+      ...fields,
+    });
+
+  // Budi edits what Ani recorded.
+  test.each<[string, EntityFields['txn'], Partial<TxnForm>, object]>([
+    ['sends nothing without a change', shares, {}, []],
+    ['keeps a named payer', { ...shares, paidBy: 'ani' }, {}, []],
+    [
+      'removes a split',
+      { ...shares, paidBy: 'budi' },
+      split({ on: false }),
+      [{ splitWith: null, paidBy: null }],
+    ],
+    [
+      'names a payer who is not the author',
+      shares,
+      split({ mode: 'custom', payer: 'budi', people: ['citra'], custom: { citra: '40' } }),
+      [{ paidBy: 'budi' }],
+    ],
+    [
+      'keeps the parties of a repayment',
+      { paidBy: 'budi', payTo: 'ani' },
+      { amount: '90' },
+      [{ amount: 90 }],
+    ],
+    [
+      'drops the counterparty on a cash account',
+      { accountId: loans.id, counterparty: 'Shop' },
+      { accountId: cash.id },
+      [{ accountId: cash.id, counterparty: null }],
+    ],
+    ['refuses an amount below the shares', shares, { amount: '39' }, { splitWith: 'split_over' }],
+    ['refuses another currency', {}, { accountId: card.id }, { accountId: 'other_currency' }],
+  ])('%s', (_, stored, values, expected) => {
+    const created = entry(stored);
+    const state = bookWith(created);
+    const txn = state.txns.get(created.id)!;
+    const form = { ...formOf(txn, 'budi', 'en'), ...values };
+    expect(outcome(buildTxnOps(form, state, 'budi', txn))).toEqual(expected);
+  });
+
+  test('is refused once somebody has voided the transaction', () => {
+    const created = entry({});
+    const opened = bookWith(created).txns.get(created.id);
+    const now = bookWith(created, voidTransaction(created.id));
+    expect(outcome(buildTxnOps(filled, now, 'ani', opened))).toEqual({ form: 'voided' });
+  });
+});
+
+test('voiding either side of a transfer voids both, and needs a reason', () => {
+  const side = ({ id }: BuiltOp) => ({ accountId: id, currency: 'IDR' });
+  const { ops } = transferOps({
+    ...filled,
+    amount: 5,
+    amountTo: 5,
+    from: side(cash),
+    to: side(loans),
+  });
+  const state = bookWith(...ops);
+  const incoming = state.txns.get(ops[1].id)!;
+  expect(outcome(buildVoidOps(state, incoming, ' Wrong '))).toMatchObject(
+    ops.map(({ id }) => ({ t: 'void', id, reason: 'Wrong' })),
+  );
+  expect(outcome(buildVoidOps(state, incoming, ' \u200f'))).toEqual({ reason: 'required' });
+});
+
+test.each([
+  ['budi', '50', [{ direction: 'out', amount: 50, paidBy: 'budi', payTo: 'ani' }]],
+  ['ani', '20', [{ direction: 'in', amount: 20, paidBy: 'budi', payTo: 'ani' }]],
+  ['ani', '51', { amount: 'bad_amount' }],
+])('%s records a repayment of %s on a debt of 50', (meId, amount, expected) => {
+  const debt = { from: 'budi', to: 'ani', currency: 'IDR', amount: 50 };
+  const result = buildSettleOps({ ...filled, amount }, debt, { state: bookWith(), meId });
+  expect(outcome(result)).toMatchObject(expected);
+});
+
+test('renaming an account keeps its negative opening balance', () => {
+  const state = bookWith();
+  const account = state.accounts.get(card.id);
+  const form = { ...accountFormOf(state, 'id', account), name: 'Credit' };
+  expect(outcome(buildAccountOps(form, account))).toEqual([{ name: 'Credit' }]);
+});
