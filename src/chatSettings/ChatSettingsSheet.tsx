@@ -25,10 +25,11 @@ export interface ChatSettingsSheetProps {
 export function ChatSettingsSheet(props: ChatSettingsSheetProps) {
   const { chat, settings, visible, onClose, startAtMembers } = props;
   const t = useT();
-  const [{ store, ...operations }] = useState(createSettingsState);
+  const [{ store, mount, ...operations }] = useState(createSettingsState);
   const { update } = operations;
   const state = useStore(store);
   const reveal = useReveal();
+  useLayoutEffect(mount, [mount]);
   useLayoutEffect(() => {
     if (visible) update({ page: startAtMembers ? 'members' : 'main' });
   }, [visible, startAtMembers, update]);

@@ -15,7 +15,7 @@ const request = accountState(() =>
   createStore<{ target: ReportTarget; canBlock: boolean } | undefined>(undefined),
 );
 
-export const openReport = (account: Account, target: ReportTarget, canBlock = true): void =>
+const openReport = (account: Account, target: ReportTarget, canBlock = true): void =>
   request.of(account).set({ target, canBlock });
 
 function block({ chats, engine }: Account, userId: string) {

@@ -1,10 +1,13 @@
 /** Lets an admin rename a group or channel, and set or remove its photo. */
+
+import { StyleSheet } from 'react-native';
 import type { SettingsView } from '#/chatSettings/sheet/settingsState';
 import type { ChatSettingsHandlers } from '#/chatSettings/types';
 import { t, useT } from '#/i18n/t';
 import { photoFailedText, pickSquarePhoto } from '#/media/photos/squarePhoto';
 import { bytesOf } from '#/net/media/uploads';
-import { Button, ButtonRow } from '#/ui/controls/Button';
+import { Tile } from '#/ui/controls/Tile';
+import { Row } from '#/ui/layout/stacks';
 import { Alert, confirmAsk } from '#/ui/overlays/dialogs';
 import { TextEditor } from './TextEditor';
 
@@ -51,36 +54,33 @@ export function NameAndPhoto({ view }: { view: SettingsView }) {
   }
   const isChannel = chat.type === 'channel';
   const addPhoto = isChannel ? 'shared.channel.photoAdd' : 'shared.group.photoAdd';
+  const unlessBusy = (step: () => unknown) => (busy ? undefined : step);
   return (
-    <ButtonRow>
+    <Row wrap style={styles.tiles}>
       {onRename && (
-        <Button
-          size="sm"
-          variant="secondary"
+        <Tile
           icon="edit"
           label={t(isChannel ? 'shared.channel.rename' : 'shared.group.rename')}
           onPress={() => update({ editedName: chat.name })}
         />
       )}
       {onPhoto && (
-        <Button
-          size="sm"
-          variant="secondary"
+        <Tile
           icon="camera"
           label={t(chat.photo ? 'shared.group.photoChange' : addPhoto)}
-          disabled={busy}
-          onPress={() => run(() => pickPhoto(onPhoto), sayPhotoFailed)}
+          onPress={unlessBusy(() => run(() => pickPhoto(onPhoto), sayPhotoFailed))}
         />
       )}
       {onPhoto && chat.photo && (
-        <Button
-          size="sm"
-          variant="danger-ghost"
+        <Tile
+          danger
+          icon="trash"
           label={t('shared.group.photoRemove')}
-          disabled={busy}
-          onPress={() => removePhoto(view, onPhoto)}
+          onPress={unlessBusy(() => removePhoto(view, onPhoto))}
         />
       )}
-    </ButtonRow>
+    </Row>
   );
 }
+
+const styles = StyleSheet.create({ tiles: { alignItems: 'stretch' } });

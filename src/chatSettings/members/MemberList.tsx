@@ -6,13 +6,17 @@ import { useT } from '#/i18n/t';
 import { nameOf, PEOPLE } from '#/model/people/people';
 import { PeoplePicker } from '#/people/picker/PeoplePicker';
 import { Button } from '#/ui/controls/Button';
+import { Icon } from '#/ui/controls/Icon';
 import { IconButton } from '#/ui/controls/IconButton';
 import { Heading } from '#/ui/controls/texts';
 import { Divider } from '#/ui/layout/stacks';
 import { Avatar } from '#/ui/pictures/Avatar';
+import { useTheme } from '#/ui/theme/theme';
 import { GUTTER, space } from '#/ui/theme/tokens';
 import { MemberRow } from './MemberRow';
 import { MEMBER_ACTIONS, memberActions, roleOf } from './roles';
+
+const AVATAR_SIZE = 32;
 
 interface Props {
   view: SettingsView;
@@ -41,13 +45,27 @@ export function MemberList({ view, members }: Props) {
         ItemSeparatorComponent={Divider}
         renderItem={({ item }) =>
           item === 'me' ? (
-            <MemberRow name={t('mob.group.you')} memberRole={roleOf(chat, 'me')} />
+            <MemberRow
+              left={<OwnMark />}
+              name={t('mob.group.you')}
+              memberRole={roleOf(chat, 'me')}
+            />
           ) : (
             <OtherMember view={view} members={members} id={item} />
           )
         }
       />
     </>
+  );
+}
+
+/** Takes the place of an avatar, so that the user's row lines up with the others. */
+function OwnMark() {
+  const { c } = useTheme();
+  return (
+    <View style={styles.ownMark}>
+      <Icon name="person" color={c['fg-2']} />
+    </View>
   );
 }
 
@@ -61,7 +79,7 @@ function OtherMember({ view, members, id }: Props & { id: string }) {
     <MemberRow
       name={name}
       memberRole={roleOf(chat, id)}
-      left={<Avatar name={name} hue={person?.hue ?? 0} photo={person?.photo} size={32} />}
+      left={<Avatar name={name} hue={person?.hue ?? 0} photo={person?.photo} size={AVATAR_SIZE} />}
       label={t('mob.profile.memberOpen', { name })}
       onPress={onOpenPerson && closeThen(() => onOpenPerson(id))}
       changes={memberActions(chat, id).map((action) => MEMBER_ACTIONS[action])}
@@ -97,5 +115,6 @@ export function AddMember({ view: { chat, run, update }, members }: Props) {
 
 const styles = StyleSheet.create({
   heading: { paddingLeft: GUTTER, paddingRight: space.xs },
+  ownMark: { width: AVATAR_SIZE, alignItems: 'center' },
   cancel: { marginHorizontal: GUTTER, marginTop: space.sm },
 });

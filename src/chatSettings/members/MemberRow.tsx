@@ -34,22 +34,33 @@ export function MemberRow({
       label={t(memberRole === 'owner' ? 'mob.group.owner' : 'mob.group.admin')}
     />
   );
+  const buttons = changes.map((change) => (
+    <TextButton
+      key={change.label}
+      size="small"
+      tone={change.role ? 'accent' : 'danger'}
+      label={t(change.label)}
+      accessibilityLabel={`${t(change.label)}: ${name}`}
+      disabled={busy && (change.role === 'admin' || change.role === 'member')}
+      onPress={async () => (await confirmChange(change, name)) && onChange?.(change)}
+      style={changes.length > 1 && styles.narrow}
+    />
+  ));
+  // One button fits beside the name; several get a line of their own.
+  const beside = buttons.length === 1 && buttons;
   return (
     <View>
-      <ListRow title={name} numberOfLines={1} chevron={false} right={badge} {...row} />
-      {changes.length > 0 && (
+      <ListRow
+        title={name}
+        numberOfLines={1}
+        chevron={false}
+        right={badge}
+        actions={beside}
+        {...row}
+      />
+      {buttons.length > 1 && (
         <Row wrap gap="xxs" style={styles.changes}>
-          {changes.map((change) => (
-            <TextButton
-              key={change.label}
-              size="small"
-              tone={change.role ? 'accent' : 'danger'}
-              label={t(change.label)}
-              accessibilityLabel={`${t(change.label)}: ${name}`}
-              disabled={busy && (change.role === 'admin' || change.role === 'member')}
-              onPress={async () => (await confirmChange(change, name)) && onChange?.(change)}
-            />
-          ))}
+          {buttons}
         </Row>
       )}
     </View>
@@ -57,5 +68,6 @@ export function MemberRow({
 }
 
 const styles = StyleSheet.create({
-  changes: { justifyContent: 'flex-end', paddingHorizontal: space.xs, marginTop: -space.sm },
+  changes: { justifyContent: 'flex-end', paddingHorizontal: space.sm, marginTop: -space.sm },
+  narrow: { paddingHorizontal: space.sm },
 });

@@ -11,6 +11,7 @@ import { TextButton } from '#/ui/controls/TextButton';
 import { Muted } from '#/ui/controls/texts';
 import { RevealBlock } from '#/ui/frame/reveal';
 import { Row } from '#/ui/layout/stacks';
+import { space } from '#/ui/theme/tokens';
 import { enableEncryption } from './privacyChanges';
 import { SafetyResult } from './SafetyResult';
 import { Topic } from './Topic';
@@ -139,5 +140,5 @@ function MemberSafety({ memberId, ...props }: Props & { memberId: string }) {
 
 const styles = StyleSheet.create({
   name: { flex: 1 },
-  link: { maxWidth: '70%', paddingHorizontal: 0 },
+  link: { maxWidth: '70%', marginRight: -space.md },
 });

@@ -32,7 +32,6 @@ export async function enableEncryption({ chat, run }: Saving, e2ee: EncryptionHa
   const isGroup = chat.type === 'group';
   const warning = t(isGroup ? 'shared.groupE2ee.confirm' : 'mob.sheet.e2eeConfirmBody');
   if (!(await confirmAsk(t('mob.sheet.e2eeConfirmTitle'), warning, t('mob.sheet.enable')))) return;
-  // An abort is reported too: the user must not believe that the chat is encrypted when it isn't.
   await run(e2ee.enable, (error) => {
     const reason = isGroup ? groupE2eeError(error) : directE2eeError(error);
     Alert.alert(t('mob.sheet.e2eeFailedTitle'), reason ?? t('mob.sheet.failedSave'));

@@ -33,9 +33,8 @@ export interface SettingsState {
   safety: ReadonlyMap<string, SafetyEntry>;
 }
 
-function sayNotSaved(error: unknown) {
-  if (!isAbortError(error)) Alert.alert(t('mob.sheet.failedSave'), saveFailedText(error));
-}
+const sayNotSaved = (error: unknown) =>
+  Alert.alert(t('mob.sheet.failedSave'), saveFailedText(error));
 
 export function createSettingsState() {
   const store = createStore<SettingsState>({
@@ -46,6 +45,7 @@ export function createSettingsState() {
     isSafetyListOpen: false,
     safety: new Map(),
   });
+  let isMounted = false;
   const count = (step: number) => store.change((now) => ({ ...now, running: now.running + step }));
 
   /** Keeps the sheet busy while `action` runs, and resolves to whether it succeeded. */
@@ -55,7 +55,8 @@ export function createSettingsState() {
       await action();
       return true;
     } catch (error) {
-      onFailed(error);
+      // Once the sheet has gone, an abort means that the account ended, and concerns nobody.
+      if (isMounted || !isAbortError(error)) onFailed(error);
       return false;
     } finally {
       count(-1);
@@ -71,11 +72,25 @@ export function createSettingsState() {
     put({ isChecking: false, result });
   }
 
-  return { store, run, checkSafety, update: (part: Partial<SettingsState>) => patch(store, part) };
+  function mount() {
+    isMounted = true;
+    return () => {
+      isMounted = false;
+    };
+  }
+
+  return {
+    store,
+    mount,
+    run,
+    checkSafety,
+    update: (part: Partial<SettingsState>) => patch(store, part),
+  };
 }
 
 /** What every block of the sheet is given. */
-export interface SettingsView extends Omit<ReturnType<typeof createSettingsState>, 'store'> {
+export interface SettingsView
+  extends Omit<ReturnType<typeof createSettingsState>, 'store' | 'mount'> {
   chat: ChatRow;
   settings: ChatSettingsHandlers;
   state: SettingsState;

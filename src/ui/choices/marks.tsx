@@ -4,13 +4,17 @@ import { Icon } from '#/ui/controls/Icon';
 import { useTheme } from '#/ui/theme/theme';
 import { radius } from '#/ui/theme/tokens';
 
-export function RadioMark({ checked }: { checked: boolean }) {
+export function RadioMark({
+  checked,
+  tone = 'accent',
+}: {
+  checked: boolean;
+  tone?: 'accent' | 'danger';
+}) {
   const { c } = useTheme();
   return (
-    <View
-      style={[styles.mark, styles.round, { borderColor: c[checked ? 'accent' : 'field-line'] }]}
-    >
-      {checked && <View style={[styles.dot, styles.round, { backgroundColor: c.accent }]} />}
+    <View style={[styles.mark, styles.round, { borderColor: c[checked ? tone : 'field-line'] }]}>
+      {checked && <View style={[styles.dot, styles.round, { backgroundColor: c[tone] }]} />}
     </View>
   );
 }

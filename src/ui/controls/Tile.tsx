@@ -12,13 +12,14 @@ export interface TileProps {
   label: string;
   /** Without it the tile is disabled. */
   onPress?(): void;
+  danger?: boolean;
   accessibilityLabel?: string;
 }
 
 /** Four stand side by side on a small phone; larger text puts them into two rows. */
 const MIN_WIDTH = 64;
 
-export function Tile({ icon, label, onPress, accessibilityLabel }: TileProps) {
+export function Tile({ icon, label, onPress, danger, accessibilityLabel }: TileProps) {
   const { c } = useTheme();
   const { fontScale } = useWindowDimensions();
   return (
@@ -34,7 +35,7 @@ export function Tile({ icon, label, onPress, accessibilityLabel }: TileProps) {
         !onPress && styles.disabled,
       ]}
     >
-      <Icon name={icon} color={c.accent} />
+      <Icon name={icon} color={danger ? c.danger : c.accent} />
       <AppText size="small" weight="500" numberOfLines={2} style={styles.label}>
         {label}
       </AppText>

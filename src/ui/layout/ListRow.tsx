@@ -129,7 +129,7 @@ function EndMark({ busy, checked, radio, expanded, chevron, onPress, tone }: Lis
   const { c } = useTheme();
   if (busy) return <Spinner size={18} />;
   if (checked !== undefined)
-    return radio ? <RadioMark checked={checked} /> : <CheckMark checked={checked} />;
+    return radio ? <RadioMark checked={checked} tone={tone} /> : <CheckMark checked={checked} />;
   if (!(chevron ?? (onPress && !tone))) return null;
   const name = expanded === undefined ? 'chevronRight' : expanded ? 'chevronUp' : 'chevronDown';
   return <Icon name={name} size={18} color={c['fg-3']} />;
