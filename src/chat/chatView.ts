@@ -16,6 +16,7 @@ import { highestSeq, type UnreadMark, unreadMarkOnPhone } from './list/unreadMar
 import { type ChatSearch, createChatSearch } from './search/chatSearch';
 import type { ChatSheet, SheetKind } from './sheets/chatSheet';
 import type { ChatScreenProps, MessageCallbacks } from './types';
+import { createVoiceMessage, type VoiceMessage } from './voice/voiceMessage';
 
 /** Time for pages that were just loaded to be rendered. */
 const ROWS_RENDERED_MS = 350;
@@ -27,6 +28,7 @@ export interface ChatView {
   state: ChatStore;
   position: ListPosition;
   composing: Composing;
+  voice: VoiceMessage;
   search: ChatSearch;
   act: MessageCallbacks;
   unread?: UnreadMark;
@@ -52,6 +54,7 @@ export function createChatView(first: ChatScreenProps): ChatView {
   const state = createChatState({ text, cursor: text.length });
   const position = createListPosition(state, Boolean(unread && !jumpToId));
   const composing = createComposing(state, props, position);
+  const voice = createVoiceMessage(props, position);
 
   async function reveal(messageId: string) {
     const isWanted = position.beginJump();
@@ -77,14 +80,16 @@ export function createChatView(first: ChatScreenProps): ChatView {
     },
     search: createChatSearch(state, () => latest.chat.messages, position.jumpTo),
     act: createMessageCallbacks(core),
+    voice,
     unread,
     closeSheet(kind) {
       if (state.get().sheet?.kind === kind) patch(state, { sheet: undefined });
     },
-    stepBack: () => stepBack(state, composing),
+    stepBack: () => stepBack(state, composing) || voice.askBeforeLeaving(),
     close() {
       position.stop();
       composing.stop();
+      voice.close();
       const { unread: missed, messages } = latest.chat;
       // An open chat only has an unread count if messages arrived while the app was hidden or locked.
       const shown = missed > 0 ? 0 : highestSeq(messages);

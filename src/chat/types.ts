@@ -95,6 +95,9 @@ export interface MessageCallbacks {
   /** The failure badge of a message was pressed. */
   failed(message: MessageRow): void;
   cancelUpload(message: MessageRow): void;
+  openImage(message: MessageRow): void;
+  /** A file, a video, or a picture that can't be shown. */
+  openFile(message: MessageRow): void;
   /** A row grew by this many pixels while the user is reading it. */
   grow(pixels: number): void;
   quote(replied: MessageRow): void;
@@ -145,6 +148,8 @@ export interface BubbleProps {
   onRetry?(): void;
   onFailed?(): void;
   onCancelUpload?(): void;
+  onOpenImage?(): void;
+  onOpenFile?(): void;
   onOpenPart?(block: number): void;
   /** "Read more" made the row this many pixels taller. */
   onGrow?(pixels: number): void;

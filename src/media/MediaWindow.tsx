@@ -5,10 +5,8 @@ import { KeyboardSafe } from '#/ui/frame/KeyboardSafe';
 import { useWindowInsets } from '#/ui/frame/WindowInsets';
 import { AppModal, overWindow } from '#/ui/overlays/AppModal';
 import { FixedScheme } from '#/ui/theme/theme';
-import { alpha, space } from '#/ui/theme/tokens';
-
-/** Colours around and on top of pictures, the same in both themes. */
-export const ON_MEDIA = { backdrop: '#000000', ink: '#ffffff', shade: alpha('#000000', 0.6) };
+import { space } from '#/ui/theme/tokens';
+import { ON_MEDIA } from './onMedia';
 
 export interface MediaWindowProps {
   label: string;

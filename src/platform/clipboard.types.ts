@@ -3,6 +3,7 @@ export interface Clipboard {
   copyText(text: string): Promise<void>;
   /** The empty text when the clipboard holds none. */
   readText(): Promise<string>;
+  onChange(listener: () => void): () => void;
   hasImage(): Promise<boolean>;
   /** The picture as a JPEG `data:` address, or null. The quality runs from 0 to 1. */
   readImage(quality: number): Promise<string | null>;

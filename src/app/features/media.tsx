@@ -1,9 +1,10 @@
-/** Photos and videos around the conversation: the review, a recovered capture, and the sweep. */
+/** Media around the conversation: attaching, review, share-in, recovery and sweep. */
 import { useEffect, useMemo } from 'react';
 import type { Account } from '#/app/account/account';
 import { accountState, useAccount, useLiveChats } from '#/app/account/useAccount';
 import type { ChatInputs, Feature } from '#/app/feature';
 import { createStore, useStore, useStorePart } from '#/base/store';
+import { ShareIn } from '#/inbox/shareIn/ShareIn';
 import { useAppLocked } from '#/lock/appLock';
 import { attach } from '#/media/attach/attach';
 import { sendRecovered, sendReviewed, sendTextFile } from '#/media/attach/sendMedia';
@@ -22,6 +23,8 @@ import { voiceFile } from '#/media/voice/voiceClip';
 import type { ChatRow } from '#/model/records';
 import type { PickedAsset } from '#/platform/pickers.types';
 import { lazyScreen } from '#/ui/frame/lazyScreen';
+
+const REOPEN_AFTER_MS = 60;
 
 const MediaPreview = lazyScreen<MediaPreviewProps>(
   async () => (await import('#/media/review/MediaPreview')).MediaPreview,
@@ -117,9 +120,38 @@ function useRecoveredCapture(): void {
   }, [account, held, capture, isLocked, chat, live]);
 }
 
+/** An open conversation reads its draft only when it mounts, so it is closed for a moment. */
+function reopen({ navigation }: Account, chatId: string): void {
+  if (navigation.state.get().openId !== chatId) {
+    navigation.open(chatId);
+    return;
+  }
+  navigation.close();
+  setTimeout(() => navigation.open(chatId), REOPEN_AFTER_MS);
+}
+
+function SharedFromOtherApps() {
+  const account = useAccount();
+  const isLocked = useAppLocked();
+  return (
+    <ShareIn
+      chats={account.chats}
+      active={Boolean(account.userId) && !isLocked}
+      onOpen={(chatId) => reopen(account, chatId)}
+      onReview={(chatId, assets) => attachTarget(account, chatId).review(assets)}
+      sendFile={(chatId, file) => attachTarget(account, chatId).sendFile(file)}
+    />
+  );
+}
+
 function MediaOverlay() {
   useRecoveredCapture();
-  return <Review />;
+  return (
+    <>
+      <SharedFromOtherApps />
+      <Review />
+    </>
+  );
 }
 
 export const media: Feature = {

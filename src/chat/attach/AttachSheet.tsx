@@ -11,7 +11,7 @@ import { useTheme } from '#/ui/theme/theme';
 import { radius } from '#/ui/theme/tokens';
 
 /** A system picker must not start while the sheet's window is still closing. */
-const SHEET_CLOSED_MS = 320;
+const PICKER_AFTER_MS = 320;
 const TILE = 40;
 
 export interface AttachSheetProps {
@@ -57,7 +57,7 @@ export function AttachSheet({ visible, onClose, onSelect, onSticker, onPoll }: A
       onClose={onClose}
     >
       {KINDS.filter(({ kind }) => canAttach(kind)).map((choice) =>
-        row(choice, () => setTimeout(() => onSelect(choice.kind), SHEET_CLOSED_MS)),
+        row(choice, () => setTimeout(() => onSelect(choice.kind), PICKER_AFTER_MS)),
       )}
       {onSticker && row(STICKER, () => afterSheet(onSticker))}
       {onPoll && row(POLL, () => afterSheet(onPoll))}

@@ -3,8 +3,10 @@
  * reactions. It only renders and calls its callbacks.
  */
 
-import { useRef } from 'react';
+import { useRef, useState } from 'react';
 import { Animated, StyleSheet, View, type ViewProps } from 'react-native';
+import { BUBBLE_IMAGE } from '#/chat/attachments/bubbleImage';
+import { useUpload } from '#/chat/attachments/upload';
 import { cardOf } from '#/chat/cards/cardOf';
 import type { MessageCard, PrimarySlot } from '#/chat/cards/messageCard';
 import { bubbleKeys } from '#/chat/list/messageKeys';
@@ -21,7 +23,7 @@ import { space } from '#/ui/theme/tokens';
 import { BubbleHead } from './BubbleHead';
 import { BubbleText } from './BubbleText';
 import { type BubbleAction, bubbleActions, bubbleLabel } from './bubbleAccessibility';
-import { BUBBLE_SIDE, BUBBLE_TOP, bubbleLook, REACTION_ROOM } from './bubbleLook';
+import { BUBBLE_SIDE, BUBBLE_TOP, bubbleLook, FRAME_EDGE, REACTION_ROOM } from './bubbleLook';
 import { ReactionRow, shownReactions } from './ReactionRow';
 import { plainParts, type TextParts, textParts } from './textParts';
 
@@ -35,7 +37,8 @@ export function Bubble(props: BubbleProps) {
   const swipe = useSwipeReply(props.onReply);
   const theme = useTheme();
   const look = bubbleLook(theme, isMine);
-  const card = cardOf(m);
+  const { card, onBroken } = useCard(m);
+  const upload = useUpload(m, props.onCancelUpload);
   const primary: PrimarySlot = useRef(undefined);
   const parts = partsOf(m, card, t);
   const isBare = Boolean(parts?.emoji);
@@ -45,7 +48,8 @@ export function Bubble(props: BubbleProps) {
     !first && look.joined,
     reactions.length > 0 && styles.reacted,
   ];
-  const a11y = accessibilityOf(props, bubbleActions(props, card?.primaryAction?.(props, primary)));
+  const actions = bubbleActions(props, card?.primaryAction?.(props, primary), upload?.onCancel);
+  const a11y = accessibilityOf(props, actions);
   return (
     <View style={first ? styles.firstRow : styles.row}>
       {swipe.isSwiping && <ReplyMark offset={swipe.offset} />}
@@ -53,6 +57,7 @@ export function Bubble(props: BubbleProps) {
         {...swipe.handlers}
         style={[
           isMine ? styles.mine : styles.theirs,
+          card?.isFramed && styles.framed,
           // A transform on hundreds of rows would slow down scrolling.
           swipe.isSwiping && { transform: [{ translateX: swipe.offset }] },
         ]}
@@ -76,11 +81,14 @@ export function Bubble(props: BubbleProps) {
               onMenu={plainMenu}
               primary={primary}
               a11y={a11y}
+              upload={upload}
+              onBroken={onBroken}
             />
           )}
           <BubbleText
             bubble={props}
             parts={parts}
+            upload={upload}
             look={look}
             hasReactions={reactions.length > 0}
             onLinkMenu={menu}
@@ -91,6 +99,13 @@ export function Bubble(props: BubbleProps) {
       </Animated.View>
     </View>
   );
+}
+
+/** A picture that can't be rendered becomes a file row, until the message gets another picture. */
+function useCard(m: MessageRow) {
+  const [brokenKey, setBrokenKey] = useState<string>();
+  const key = `${m.mediaId} ${m.preview}`;
+  return { card: cardOf(m, brokenKey === key), onBroken: () => setBrokenKey(key) };
 }
 
 function openMenuWithHaptics(onMenu: (href?: string) => void, href?: string) {
@@ -126,6 +141,7 @@ const styles = StyleSheet.create({
   // A browser would otherwise start selecting text on a long press or swipe.
   mine: { ...bubble, alignSelf: 'flex-end', userSelect: 'none' },
   theirs: { ...bubble, alignSelf: 'flex-start', userSelect: 'none' },
+  framed: { width: BUBBLE_IMAGE.width + 2 * FRAME_EDGE, maxWidth: '92%' },
   bare: { paddingHorizontal: space.xxs },
   reacted: { paddingBottom: BUBBLE_TOP + REACTION_ROOM },
 });

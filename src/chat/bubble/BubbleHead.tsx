@@ -23,6 +23,9 @@ export interface BubbleHeadProps {
   onHold?(): void;
 }
 
+export const hasHead = (bubble: BubbleProps): boolean =>
+  isNamed(bubble) || Boolean(bubble.m.forwardedFrom || bubble.m.forwarded || bubble.m.replyTo);
+
 export function BubbleHead({ bubble, look, onHold }: BubbleHeadProps) {
   const { m, chat, replied, onQuote, onRevealReply } = bubble;
   return (

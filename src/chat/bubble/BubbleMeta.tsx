@@ -4,6 +4,7 @@
  */
 
 import { StyleSheet, Text, View } from 'react-native';
+import { CancelUpload, type Upload, UploadText } from '#/chat/attachments/upload';
 import { useT } from '#/i18n/t';
 import type { MessageRow } from '#/model/records';
 import { Icon } from '#/ui/controls/Icon';
@@ -14,6 +15,7 @@ import { StatusMark } from './StatusMark';
 export interface BubbleMetaProps {
   m: MessageRow;
   starred?: boolean;
+  upload?: Upload;
   color: string;
   /** Of the ticks of a message that was read. */
   readColor: string;
@@ -25,7 +27,8 @@ export interface BubbleMetaProps {
   onFailed?(): void;
 }
 
-export function BubbleMeta({ m, starred, color, isInText, isRaised, ...status }: BubbleMetaProps) {
+export function BubbleMeta(props: BubbleMetaProps) {
+  const { m, starred, upload, color, isInText, isRaised, ...status } = props;
   const t = useT();
   const isEdited = m.edited && !m.deleted;
   return (
@@ -38,7 +41,9 @@ export function BubbleMeta({ m, starred, color, isInText, isRaised, ...status }:
       <Text maxFontSizeMultiplier={FONT_CAP.chrome} style={[styles.time, { color }]}>
         {isEdited ? `${t('mob.bubble.edited')}  ${m.time}` : m.time}
       </Text>
+      {upload && <UploadText {...upload} color={color} />}
       {m.from === 'me' && <StatusMark m={m} color={color} {...status} />}
+      {upload?.onCancel && <CancelUpload color={color} onPress={upload.onCancel} />}
     </View>
   );
 }
@@ -68,7 +73,7 @@ export function metaRoom(
 
 const line = { flexDirection: 'row', alignItems: 'center', gap: space.xs } as const;
 const styles = StyleSheet.create({
-  below: { ...line, alignSelf: 'flex-end', marginTop: space.xxs },
+  below: { ...line, flexWrap: 'wrap', justifyContent: 'flex-end', marginTop: space.xxs },
   inText: { ...line, position: 'absolute', right: BUBBLE_SIDE, bottom: 6 },
   raised: { bottom: 6 + REACTION_ROOM },
   time: { fontSize: fontSize.caption, lineHeight: 16, fontVariant: ['tabular-nums'] },

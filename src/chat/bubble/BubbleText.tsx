@@ -1,6 +1,7 @@
 /** The text of a message and its time, which follows the last line where there is room. */
 
 import { StyleSheet, Text, View } from 'react-native';
+import type { Upload } from '#/chat/attachments/upload';
 import { LinkPreviewCard } from '#/chat/linkPreview/LinkPreviewCard';
 import type { BubbleProps } from '#/chat/types';
 import { useT } from '#/i18n/t';
@@ -19,6 +20,7 @@ export interface BubbleTextProps {
   bubble: BubbleProps;
   /** Undefined for a card without a caption. */
   parts?: TextParts;
+  upload?: Upload;
   look: BubbleLook;
   hasReactions: boolean;
   onLinkMenu?(href: string): void;
@@ -27,14 +29,14 @@ export interface BubbleTextProps {
 }
 
 export function BubbleText(props: BubbleTextProps) {
-  const { bubble, parts, look, hasReactions, onLinkMenu } = props;
+  const { bubble, parts, upload, look, hasReactions, onLinkMenu } = props;
   const { m, starred, onRetry, onFailed } = bubble;
   const { c } = useTheme();
   const t = useT();
   const size = useTextSizePx();
   const emoji = parts?.emoji ?? 0;
   const isBare = emoji > 0;
-  const isInText = Boolean(parts?.fitsTime) && !isBare && !m.unopened;
+  const isInText = Boolean(parts?.fitsTime) && !isBare && !m.unopened && !upload;
   const end = isInText ? metaRoom(m, starred, t('mob.bubble.edited'), size) : undefined;
   return (
     <>
@@ -55,6 +57,7 @@ export function BubbleText(props: BubbleTextProps) {
       <BubbleMeta
         m={m}
         starred={starred}
+        upload={upload}
         color={isBare ? c['fg-3'] : look.metaInk}
         readColor={isBare ? c.accent : c['tick-read']}
         isInText={isInText}

@@ -43,12 +43,16 @@ export function bubbleLabel({ m, chat, starred }: BubbleProps): string {
 }
 
 export interface BubbleAction {
-  name: 'activate' | 'reply' | 'menu' | 'profile';
+  name: 'activate' | 'reply' | 'menu' | 'profile' | 'cancelUpload';
   label: string;
   run(): void;
 }
 
-export function bubbleActions(props: BubbleProps, primary?: PrimaryAction): BubbleAction[] {
+export function bubbleActions(
+  props: BubbleProps,
+  primary?: PrimaryAction,
+  cancelUpload?: () => void,
+): BubbleAction[] {
   const { onReply, onMenu, onProfile } = props;
   const actions: BubbleAction[] = [];
   if (primary) actions.push({ name: 'activate', ...primary });
@@ -63,6 +67,9 @@ export function bubbleActions(props: BubbleProps, primary?: PrimaryAction): Bubb
   }
   if (onProfile && isNamed(props)) {
     actions.push({ name: 'profile', label: t('mob.profile.view'), run: onProfile });
+  }
+  if (cancelUpload) {
+    actions.push({ name: 'cancelUpload', label: t('mob.bubble.cancelUpload'), run: cancelUpload });
   }
   return actions;
 }

@@ -7,6 +7,8 @@ import { alpha, radius } from '#/ui/theme/tokens';
 const TIGHT = 6;
 export const BUBBLE_SIDE = 12;
 export const BUBBLE_TOP = 7;
+/** The rim of the bubble that shows around a picture. */
+export const FRAME_EDGE = 3;
 /** Extra padding at the bottom of a bubble, which its reactions overlap. */
 export const REACTION_ROOM = 10;
 
@@ -39,7 +41,7 @@ function createLook({ c }: Theme, mine: boolean) {
     /** Icons and button texts of cards, what is drawn on that colour, and the fill behind it. */
     accent: mine ? ink : c.accent,
     onAccent: c[mine ? 'bubble-out' : 'accent-fg'],
-    tint: mine ? alpha(ink, 0.14) : alpha(c.accent, 0.12),
+    tint: mine ? alpha(ink, 0.12) : alpha(c.accent, 0.12),
     metaInk: mine ? alpha(ink, 0.9) : c['fg-3'],
     feedback: mine ? ('onFill' as const) : ('surface' as const),
   };

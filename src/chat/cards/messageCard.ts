@@ -1,6 +1,7 @@
 /** What a kind of message supplies in order to be shown as a card inside its bubble. */
 import type { ComponentType, RefObject } from 'react';
 import type { ViewProps } from 'react-native';
+import type { Upload } from '#/chat/attachments/upload';
 import type { BubbleLook } from '#/chat/bubble/bubbleLook';
 import type { BubbleProps } from '#/chat/types';
 
@@ -18,6 +19,10 @@ export interface CardProps {
   /** Opens the message menu. Controls inside the card call it on a long press. */
   onMenu?(): void;
   primary: PrimarySlot;
+  /** Set while the message's attachment is being sent. */
+  upload?: Upload;
+  /** Reports that the message's picture exists but can't be rendered. */
+  onBroken(): void;
   /** The bubble's label and actions, for a card that sets `ownsAccessibility`. */
   a11y: ViewProps;
 }
@@ -26,6 +31,8 @@ export interface MessageCard {
   Content: ComponentType<CardProps>;
   /** The message's text is shown below the card. */
   hasCaption?: true;
+  /** The bubble has a fixed width, which the card fills from edge to edge. */
+  isFramed?: true;
   /** The card's controls must be reachable one by one, so it applies `a11y` to one of its views. */
   ownsAccessibility?: true;
   /** What a screen reader's "activate" does. Without one it replies. */

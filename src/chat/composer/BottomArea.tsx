@@ -3,10 +3,13 @@
 import { type ReactNode, useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { useChatProps, useChatState } from '#/chat/chatContext';
+import { useStorePart } from '#/base/store';
+import { ClipboardChip } from '#/chat/attach/ClipboardChip';
+import { useChatProps, useChatState, useChatView } from '#/chat/chatContext';
 import { focusFallback, restoreFocus } from '#/chat/restoreFocus';
 import { ScheduledBar } from '#/chat/schedule/scheduleControls';
 import type { ChatScreenProps } from '#/chat/types';
+import { VoiceBar } from '#/chat/voice/VoiceBar';
 import { setBlocked } from '#/chatSettings/blocking';
 import { useT } from '#/i18n/t';
 import { isChannelReader } from '#/model/chats/channels';
@@ -27,22 +30,36 @@ export function BottomArea() {
   useEffect(() => (isPicking ? () => restoreFocus() : undefined), [isPicking]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the clean-up must run on each change.
   useEffect(() => () => restoreFocus(), [inputs.chat.blocked]);
+  const notice = noticeFor(inputs);
+  const { voice } = useChatView();
+  // A call needs the microphone, and behind a notice a recording would go on unseen.
+  const mustStopRecording = Boolean(inputs.inCall || notice);
+  useEffect(() => {
+    if (mustStopRecording) void voice.hold();
+  }, [mustStopRecording, voice]);
   return (
     <View style={[styles.area, { paddingBottom: Math.max(bottom, space.md) }]}>
       <View {...focusFallback} style={styles.column}>
         <ScheduledBar />
-        {noticeFor(inputs) ?? <Writing />}
+        {notice ?? <Writing />}
       </View>
     </View>
   );
 }
 
-const Writing = () => (
-  <>
-    <LengthRow />
-    <Composer />
-  </>
-);
+function Writing() {
+  const { onAttach } = useChatProps();
+  const hasVoice = useStorePart(useChatView().voice.state, ({ phase }) => phase !== 'idle');
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the clean-up must run on each change.
+  useEffect(() => () => restoreFocus(), [hasVoice]);
+  return (
+    <>
+      <LengthRow />
+      {onAttach && <ClipboardChip hidden={hasVoice} />}
+      {hasVoice ? <VoiceBar /> : <Composer />}
+    </>
+  );
+}
 
 /** The card that replaces the composer, or undefined when the user can write. */
 function noticeFor(inputs: ChatScreenProps): ReactNode {

@@ -3,20 +3,18 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AttachButton, useCanAttach } from '#/chat/attach/attachControls';
-import { useChatState, useChatView } from '#/chat/chatContext';
+import { useChatProps, useChatState, useChatView } from '#/chat/chatContext';
 import { ComposerPreview } from '#/chat/linkPreview/ComposerPreview';
 import { ScheduleButton } from '#/chat/schedule/scheduleControls';
 import { useT } from '#/i18n/t';
 import { bodyTooLong, MAX_BODY } from '#/model/chats/limits';
-import { Icon } from '#/ui/controls/Icon';
-import { keepFocus } from '#/ui/controls/keepFocus';
-import { Tap } from '#/ui/controls/Tap';
 import { GrowingField } from '#/ui/fields/GrowingField';
 import { useTheme } from '#/ui/theme/theme';
 import { FONT_CAP, fontSize, radius, space, TOUCH } from '#/ui/theme/tokens';
 import { TargetBar } from './ComposerBars';
 import { canSend } from './composerSending';
 import { FormatBar } from './FormatBar';
+import { MainButton } from './MainButton';
 import { MentionList } from './MentionList';
 
 const LINE_HEIGHT = 22;
@@ -76,28 +74,20 @@ export function Composer() {
   );
 }
 
+/** While there is nothing to send, it records a voice message instead. */
 function SendButton() {
-  const { composing } = useChatView();
+  const { composing, voice } = useChatView();
+  const { onVoice } = useChatProps();
   const t = useT();
-  const { c } = useTheme();
   const isReady = useChatState(canSend);
   const isTooLong = useChatState((now) => bodyTooLong(now.text));
-  const label = t('mob.chat.send');
-  return (
-    <Tap
-      {...keepFocus}
-      feedback="onFill"
-      role="button"
-      aria-label={isTooLong ? `${label}, ${t('shared.message.tooLong', { max: MAX_BODY })}` : label}
-      aria-disabled={!isReady}
-      disabled={!isReady}
-      onPress={composing.send}
-      hitSlop={4}
-      style={[styles.send, { backgroundColor: isReady ? c.accent : c.control }]}
-    >
-      <Icon name="arrowUp" size={20} stroke={2.2} color={isReady ? c['accent-fg'] : c['fg-3']} />
-    </Tap>
-  );
+  const isEmpty = useChatState(({ text, editing }) => !editing && !text.trim());
+  if (isEmpty && onVoice) {
+    return <MainButton icon="mic" label={t('mob.voice.record')} onPress={voice.start} />;
+  }
+  const send = t('mob.chat.send');
+  const label = isTooLong ? `${send}, ${t('shared.message.tooLong', { max: MAX_BODY })}` : send;
+  return <MainButton icon="arrowUp" label={label} disabled={!isReady} onPress={composing.send} />;
 }
 
 const styles = StyleSheet.create({
@@ -113,13 +103,4 @@ const styles = StyleSheet.create({
     lineHeight: LINE_HEIGHT,
   },
   afterButton: { paddingLeft: 0 },
-  send: {
-    width: 36,
-    height: 36,
-    margin: space.xs,
-    borderRadius: radius.pill,
-    overflow: 'hidden',
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
 });

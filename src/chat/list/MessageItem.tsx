@@ -81,6 +81,8 @@ function bubbleProps({ row, chat, can, act, isStarred, poll }: MessageItemProps)
     onRetry: can.canRetry ? () => act.retry(m) : undefined,
     onFailed: () => act.failed(m),
     onCancelUpload: can.canRetry ? () => act.cancelUpload(m) : undefined,
+    onOpenImage: () => act.openImage(m),
+    onOpenFile: () => act.openFile(m),
     onGrow: act.grow,
     onQuote: isQuoted ? () => act.quote(replied!) : undefined,
     onRevealReply: isHidden ? () => act.revealReply(replyTo!) : undefined,

@@ -1,6 +1,7 @@
 /** What happens when the user presses, swipes or holds something in a message row. */
 import { Keyboard } from 'react-native';
 import { patch } from '#/base/store';
+import { openFile } from '#/chat/attachments/fileActions';
 import type { ChatStore } from '#/chat/chatState';
 import type { ChatView } from '#/chat/chatView';
 import { showSendFailure } from '#/chat/menus/messageQuestions';
@@ -26,6 +27,8 @@ export function createMessageCallbacks(view: View): MessageCallbacks {
     retry: (message) => props().onRetry?.(message),
     failed: (message) => showSendFailure(props(), message),
     cancelUpload: (message) => props().onCancelUpload?.(message),
+    openImage: ({ id }) => openSheet({ kind: 'viewer', messageId: id }),
+    openFile: (message) => openFile(view, message),
     grow: position.grow,
     quote: (replied) => position.jumpTo(replied.id),
     revealReply: (messageId) => void reveal(messageId),

@@ -8,6 +8,7 @@ import { chatMenuActions } from './chatMenu';
 
 const SETTINGS = 'Conversation settings';
 const SEARCH = 'Search in this conversation';
+const GALLERY = 'Media, files, and links';
 const nothing = () => {};
 const onBlock = vi.fn(async () => {});
 const everything = {
@@ -31,15 +32,19 @@ const menuOf = (chat: Partial<ChatRow>, given: Partial<ChatScreenProps> = everyt
 };
 
 test.each<[string, string[], Partial<ChatRow>, Partial<ChatScreenProps>?]>([
-  ['a direct chat', ['View profile', SEARCH, 'Mute', SETTINGS, 'Block', 'Report'], {}],
+  ['a direct chat', ['View profile', SEARCH, GALLERY, 'Mute', SETTINGS, 'Block', 'Report'], {}],
   [
     'a direct chat without its person',
-    [SEARCH, 'Unmute', SETTINGS, 'Unblock'],
+    [SEARCH, GALLERY, 'Unmute', SETTINGS, 'Unblock'],
     { memberIds: [], muted: true, blocked: true },
   ],
-  ['a group', ['Group info', SEARCH, 'Spaces', 'Mute', SETTINGS, 'Leave group'], { type: 'group' }],
-  ['a channel', ['Conversation info', SEARCH, 'Mute', SETTINGS], { type: 'channel' }],
-  ['the demo', [SEARCH], { live: undefined }, {}],
+  [
+    'a group',
+    ['Group info', SEARCH, GALLERY, 'Spaces', 'Mute', SETTINGS, 'Leave group'],
+    { type: 'group' },
+  ],
+  ['a channel', ['Conversation info', SEARCH, GALLERY, 'Mute', SETTINGS], { type: 'channel' }],
+  ['the demo', [SEARCH, GALLERY], { live: undefined }, {}],
 ])('the menu of %s', (_, labels, chat, given) => {
   expect(menuOf(chat, given).map(({ label }) => label)).toEqual(labels);
 });

@@ -51,6 +51,7 @@ export function chatMenuActions(view: ChatView): SheetAction[] {
         onProfile?.(target);
       }),
     action(0, 'search', 'mob.chat.search', () => setTimeout(view.search.open, SHEET_CLOSED_MS)),
+    action(0, 'image', 'shared.gallery.title', () => view.openSheet({ kind: 'gallery' })),
     group?.onSpaces && action(0, 'grid', 'mob.group.menu.spaces', group.onSpaces),
     settings &&
       action(

@@ -4,12 +4,15 @@
  */
 
 import { patch } from '#/base/store';
+import { openElsewhere, saveMedia, shareMedia } from '#/chat/attachments/fileActions';
 import type { ChatView } from '#/chat/chatView';
 import type { ChatScreenProps } from '#/chat/types';
 import { t } from '#/i18n/t';
+import { attachmentActions } from '#/media/files/attachments';
 import { shareCopyText } from '#/model/bodies/shareBody';
 import { canDeleteForEveryone, deletesOnDevice } from '#/model/chats/chatRules';
 import { isProtected as isChatProtected } from '#/model/chats/protection';
+import { previewKind } from '#/model/files/previewText';
 import { reportMessage } from '#/model/marks/reports';
 import { canStar } from '#/model/marks/stars';
 import { forwardPlan } from '#/model/messages/forwarding';
@@ -71,6 +74,7 @@ export function messageActions(view: ChatView, message: MessageRow, href?: strin
   return [
     ...writing(subject),
     ...links(subject, href),
+    ...attachment(subject),
     ...keeping(subject),
     reporting(subject),
     ...removing(subject),
@@ -105,6 +109,22 @@ function links({ isProtected, message }: Subject, href?: string): Offer[] {
   return [
     action(1, 'external', 'shared.url.open', () => void openLink(link)),
     !isProtected && action(1, 'link', 'shared.url.copy', () => void copyLink(link)),
+  ];
+}
+
+function attachment({ isProtected, message }: Subject): Offer[] {
+  if (message.deleted || !message.mediaId) return [];
+  const allowed = attachmentActions(message.kind, 'android', isProtected);
+  // A press on any other file already opens it with another app.
+  const hasPreview = message.kind === 'file' && previewKind(message.fileName) !== undefined;
+  return [
+    hasPreview &&
+      !isProtected &&
+      action(1, 'external', 'shared.preview.other', () => void openElsewhere(message)),
+    allowed.includes('save') &&
+      action(1, 'download', 'shared.msg.save', () => void saveMedia(message)),
+    allowed.includes('share') &&
+      action(1, 'share', 'mob.chat.share', () => void shareMedia(message)),
   ];
 }
 

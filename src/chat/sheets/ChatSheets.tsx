@@ -13,6 +13,8 @@ const HOSTS: { [Kind in SheetKind]?: ComponentType<SheetHostProps<Kind>> } = {
   messageMenu: MessageMenuHost,
   chatMenu: ChatMenuHost,
   forward: ForwardHost,
+  viewer: lazyScreen(async () => (await import('#/chat/attachments/ViewerHost')).ViewerHost),
+  gallery: lazyScreen(async () => (await import('#/chat/gallery/GalleryHost')).GalleryHost),
   settings: lazyScreen(async () => (await import('./SettingsHost')).SettingsHost),
   messageInfo: lazyScreen(async () => (await import('./MessageInfoSheet')).MessageInfoSheet),
   selectText: lazyScreen(async () => (await import('./SelectTextSheet')).SelectTextSheet),

@@ -25,8 +25,8 @@ const isTemporary = ({ name, folder }: FileEntry) =>
 async function sweepFolder(path: string, isHeld?: (modifiedAt: number | null) => boolean) {
   let keepsFile = false;
   for (const { name, modified, folder } of await list(path)) {
-    if (folder) continue;
-    if (isHeld?.(modified || null)) keepsFile = true;
+    if (folder) await sweepFolder(`${path}/${name}`);
+    else if (isHeld?.(modified || null)) keepsFile = true;
     else await erasePath(`${path}/${name}`);
   }
   if (!keepsFile) await cacheFiles.remove(path);

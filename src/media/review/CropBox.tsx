@@ -2,7 +2,7 @@
 import { useRef, useState } from 'react';
 import { type GestureResponderEvent, Image, StyleSheet, View } from 'react-native';
 import { gestureSurface } from '#/media/gestureSurface';
-import { ON_MEDIA } from '#/media/MediaWindow';
+import { ON_MEDIA } from '#/media/onMedia';
 import {
   type CropHandle,
   cornersOf,

@@ -2,7 +2,7 @@
 import { Image, ScrollView, StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { MAX_UPLOAD_MB } from '#/media/attach/alerts';
-import { ON_MEDIA } from '#/media/MediaWindow';
+import { ON_MEDIA } from '#/media/onMedia';
 import { FULL_CROP } from '#/media/photos/photoEdit';
 import { MAX_BODY } from '#/model/chats/limits';
 import { AppText } from '#/ui/controls/AppText';

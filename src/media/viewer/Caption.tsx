@@ -2,7 +2,7 @@
 import { useState } from 'react';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
-import { ON_MEDIA } from '#/media/MediaWindow';
+import { ON_MEDIA } from '#/media/onMedia';
 import { AppText, type AppTextProps } from '#/ui/controls/AppText';
 import { Tap } from '#/ui/controls/Tap';
 import { TextButton } from '#/ui/controls/TextButton';

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { Animated, type ImageLoadEvent, StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { gestureSurface } from '#/media/gestureSurface';
+import { usePicture } from '#/media/usePicture';
 import type { MessageRow } from '#/model/records';
 import { TokenImage } from '#/ui/pictures/TokenImage';
 import { fitSize, MAX_SCALE, type Size } from '#/ui/pictures/zoomView';
@@ -10,7 +11,6 @@ import { space } from '#/ui/theme/tokens';
 import { isZoomed } from './pictureGesture';
 import { StageButton } from './StageButton';
 import { StageFailure, StageLoading } from './StageMessage';
-import { usePicture } from './usePicture';
 import { useZoom, type ZoomOptions } from './useZoom';
 
 const ZOOM_STEP = 1.5;

@@ -1,6 +1,6 @@
 /** A round button that stays readable on top of any picture. */
 import { StyleSheet } from 'react-native';
-import { ON_MEDIA } from '#/media/MediaWindow';
+import { ON_MEDIA } from '#/media/onMedia';
 import { IconButton, type IconButtonProps } from '#/ui/controls/IconButton';
 
 export function StageButton({ style, ...rest }: IconButtonProps) {

@@ -1,7 +1,7 @@
 /** What the viewer shows in place of a picture or video: a spinner, or why it can't be shown. */
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
-import { ON_MEDIA } from '#/media/MediaWindow';
+import { ON_MEDIA } from '#/media/onMedia';
 import { AppText } from '#/ui/controls/AppText';
 import { Button } from '#/ui/controls/Button';
 import { Spinner } from '#/ui/controls/Spinner';

@@ -7,7 +7,7 @@ import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { isLocalMedia, localCopy } from '#/media/files/localCopy';
 import { discard } from '#/media/files/temporaryFiles';
-import { ON_MEDIA } from '#/media/MediaWindow';
+import { ON_MEDIA } from '#/media/onMedia';
 import type { MessageRow } from '#/model/records';
 import { chatApi } from '#/net/clients';
 import type { MediaSource } from '#/net/types';

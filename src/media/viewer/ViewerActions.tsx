@@ -1,7 +1,7 @@
 /** The viewer's share, save and close buttons. */
 import { useEffect, useState } from 'react';
 import { useT } from '#/i18n/t';
-import { ON_MEDIA } from '#/media/MediaWindow';
+import { ON_MEDIA } from '#/media/onMedia';
 import { IconButton } from '#/ui/controls/IconButton';
 
 const SAVED_MARK_MS = 1800;

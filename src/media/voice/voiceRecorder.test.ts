@@ -1,35 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { audio } from '#/platform/audio';
 import { cacheFiles } from '#/platform/cacheFiles';
 import { permissions } from '#/platform/permissions';
+import { type FakeMicrophone, fakeMicrophone } from '#test/fakeMicrophone';
 import { voiceFailure } from './microphone';
 import { createVoiceRecorder } from './voiceRecorder';
 
 const cached = async () => (await cacheFiles.list('cache')).map(({ name }) => name);
-let microphone: { open: number; isAllowed: boolean; sound: Uint8Array; onPrepare?(): void };
+let microphone: FakeMicrophone;
 
 beforeEach(() => {
   vi.useFakeTimers();
-  microphone = { open: 0, isAllowed: false, sound: Uint8Array.of(1) };
-  vi.spyOn(permissions, 'read').mockResolvedValue('granted');
-  vi.spyOn(audio, 'allowRecording').mockImplementation(async (allowed) => {
-    microphone.isAllowed = allowed;
-  });
-  vi.spyOn(audio, 'createRecorder').mockImplementation(() => {
-    let uri: string | null = null;
-    return {
-      async prepare() {
-        uri = (await cacheFiles.write(`cache/Audio/${++microphone.open}`, microphone.sound)).uri;
-        microphone.onPrepare?.();
-      },
-      record() {},
-      async stop() {
-        if (uri) microphone.open--;
-        return uri;
-      },
-      uri: () => uri,
-    };
-  });
+  microphone = fakeMicrophone();
 });
 
 afterEach(async () => {
@@ -51,11 +32,11 @@ test('two starts at once make one recording, whose clip keeps the fraction', asy
 
 test('a cancel during the start, a close during the finish and silence leave nothing', async () => {
   const recorder = createVoiceRecorder();
-  const close = recorder.hold();
+  const { close } = recorder;
   microphone.onPrepare = () => void recorder.cancel();
   expect(await recorder.start()).toBe(false);
 
-  microphone = { ...microphone, onPrepare: undefined, sound: new Uint8Array(0) };
+  Object.assign(microphone, { onPrepare: undefined, sound: new Uint8Array(0) });
   await recorder.start();
   expect(await recorder.finish()).toBeNull();
 

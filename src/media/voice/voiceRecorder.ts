@@ -15,7 +15,7 @@ import type { VoiceClip } from './voiceClip';
 
 const TICK_MS = 500;
 
-export function createVoiceRecorder() {
+export function createVoiceRecorder(isInCall = () => false) {
   /** Whole seconds since the start; null while not recording. */
   const seconds = createStore<number | null>(null);
   const inTurn = createSerial();
@@ -61,7 +61,8 @@ export function createVoiceRecorder() {
     } finally {
       const leftOver = recorder.uri();
       if (leftOver) await removePickedCopy(leftOver);
-      await mode.release();
+      // Changing the audio mode would reset the routing of a call that has just begun.
+      if (!isInCall()) await mode.release();
     }
   }
 
@@ -111,14 +112,11 @@ export function createVoiceRecorder() {
     return null;
   }
 
-  /** For the holder's effect. The undo throws a running recording away. */
-  function hold(): () => void {
-    isClosed = false;
-    return () => {
-      isClosed = true;
-      void cancel();
-    };
+  /** Throws a running recording away and refuses to start again. */
+  function close(): void {
+    isClosed = true;
+    void cancel();
   }
 
-  return { seconds, start, finish, cancel, hold };
+  return { seconds, start, finish, cancel, close };
 }

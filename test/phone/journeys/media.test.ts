@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { existsSync, linkSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { addFile, pathOf } from '../native/fileSystem';
 import { secureStore } from '../native/secureStore';
@@ -18,11 +18,18 @@ test('after a kill, leftovers are swept and the photo that the camera took is se
   const capture = addFile(ani, CAPTURE, Uint8Array.of(0xff, 0xd8, 0xff, 0xd9));
   const leftover = addFile(ani, 'cache/qm-send-1/photo.jpg', 'private');
   const unrelated = addFile(ani, 'cache/updates/app', 'keep');
+  const shared = addFile(ani, 'cache/qm-share-1/0/file', 'private');
+  // A second name for the same bytes shows what is left of them after the deletion.
+  const remains = `${ani.storage}/remains`;
+  linkSync(pathOf(shared), remains);
+  ani.native(secureStore).set('qm-erase', 'overwrite');
   ani.restart();
 
   await ani.press('Send');
   await ani.waitFor(() => world.service.state.media.size === 1);
   const exists = (uri: string) => existsSync(pathOf(uri));
   expect([capture, leftover, unrelated].map(exists)).toEqual([false, false, true]);
+  await ani.waitFor(() => !exists(shared));
+  expect(readFileSync(remains, 'latin1')).not.toBe('private');
   expect(ani.native(secureStore).has('qm.camera.pending')).toBe(false);
 });

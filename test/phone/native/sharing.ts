@@ -5,7 +5,7 @@ import { standIn } from '../harness/standIn';
 import { addFile, pathOf } from './fileSystem';
 
 /** For a file, `value` is its `content:` address (see `contentUriOf`). */
-interface Payload {
+export interface Payload {
   value: string;
   shareType: 'text' | 'url' | 'image' | 'video' | 'file';
   mimeType: string;

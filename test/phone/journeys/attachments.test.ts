@@ -1,0 +1,151 @@
+import { readdirSync } from 'node:fs';
+import { expect, test } from 'vitest';
+import { audio } from '../native/audio';
+import { clipboard } from '../native/clipboard';
+import { addFile, contentUriOf, fileSystem } from '../native/fileSystem';
+import { pickers } from '../native/pickers';
+import { type Payload, sharing } from '../native/sharing';
+import { createWorld } from '../world';
+
+const JPEG = Uint8Array.of(0xff, 0xd8, 0xff, 0xd9, 0, 0, 0, 0);
+const MP4 = '\0\0\0\x18ftypisom\0\0\0\0isommp42';
+
+async function openChat() {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  await world.say(await world.addUser('Budi'), ani, 'Hello');
+  await ani.press(/^Budi, Hello/);
+  return {
+    ani,
+    async attach(row: string) {
+      await ani.press('Attach');
+      await ani.press(row);
+    },
+    uploaded: (count: number) => ani.waitFor(() => world.service.state.media.size === count),
+    cachedFiles: (folder: string) =>
+      readdirSync(`${ani.storage}/cache`, { recursive: true, withFileTypes: true }).filter(
+        (entry) => entry.isFile() && `${entry.parentPath}/${entry.name}`.includes(folder),
+      ),
+  };
+}
+
+test('a photo and a video are reviewed, sent, viewed and saved', async () => {
+  const { ani, attach, uploaded } = await openChat();
+  ani
+    .native(pickers)
+    .gallery.push(
+      { uri: addFile(ani, 'cache/ImagePicker/a.jpg', JPEG), type: 'image', mimeType: 'image/jpeg' },
+      { uri: addFile(ani, 'cache/ImagePicker/v.mp4', MP4), type: 'video', mimeType: 'video/mp4' },
+    );
+  await attach('Photos & videos');
+  await ani.type(/caption/i, 'The harbour');
+  await ani.press(/^Rotate/);
+  await ani.press(/^Crop/);
+  await ani.press(/^Done/);
+  await ani.press(/^Video, /);
+  await ani.press(/^Send/);
+  await uploaded(2);
+  await ani.seeNo('Sending');
+
+  await ani.press('Open image');
+  await ani.press(/^Zoom in/);
+  await ani.see(/150%/);
+  await ani.press(/^Save/);
+  await ani.see('Saved');
+  await ani.press(/^Share/);
+  await ani.waitFor(() => ani.native(sharing).shared.length === 1);
+  await ani.press(/^Next/);
+  await ani.press(/^Pause/);
+  ani.back();
+
+  await ani.press('Conversation menu');
+  await ani.press('Media, files, and links');
+  await ani.press('Links');
+  await ani.see('No links shared yet.');
+});
+
+test('a file is sent, opened and saved; an app package is not opened', async () => {
+  const { ani, attach, uploaded } = await openChat();
+  for (const name of ['plan.bin', 'game.apk']) {
+    ani
+      .native(pickers)
+      .documents.push({ uri: contentUriOf(addFile(ani, `other/${name}`, 'x')), name });
+    await attach('Files');
+    await ani.see(new RegExp(`^You, .*${name}.*Sent$`));
+  }
+  await ani.press(/^Open file game/);
+  await ani.see('App file not opened');
+  await ani.press('OK');
+  await ani.press(/^Open file plan/);
+  await ani.waitFor(() => ani.calls('ExpoIntentLauncher.startActivity').length === 1);
+
+  ani.native(fileSystem).pickedFolder = addFile(ani, 'docs/old', '').replace(/old$/, '');
+  await ani.longPress(/^Open file plan/);
+  await ani.press('Save');
+  await ani.waitFor(() => readdirSync(`${ani.storage}/docs`).includes('plan.bin'));
+
+  ani.native(clipboard).image = 'data:image/jpeg;base64,/9j/\n2Q==';
+  ani.host().emit('ExpoClipboard', 'onClipboardChanged', { contentTypes: ['image'] });
+  await ani.press('Paste image from clipboard');
+  await ani.press('Send');
+  await uploaded(3);
+});
+
+test('a recording is held in the background, then sent and played', async () => {
+  const { ani, cachedFiles } = await openChat();
+  await ani.press('Record a voice message');
+  await ani.see('Cancel the recording');
+  ani.setAppState('background');
+  await ani.waitFor(() => !ani.native(audio).isRecording);
+  ani.setAppState('active');
+  await ani.see(/kept, not sent$/);
+  await ani.press('Send the voice message');
+  await ani.see(/^You, .*Sent$/);
+
+  await ani.press('Play voice message');
+  await ani.press(/^Playback speed/);
+  await ani.press('Pause voice message');
+  expect(cachedFiles('.m4a')).toHaveLength(1);
+  ani.back();
+  await ani.waitFor(() => cachedFiles('.m4a').length === 0);
+});
+
+test('what another app shares goes to the chosen chat, and no copy is left', async () => {
+  const { ani, uploaded, cachedFiles } = await openChat();
+  const file = (name: string, mimeType: string) =>
+    ({
+      value: contentUriOf(addFile(ani, `other/${name}`, JPEG)),
+      shareType: 'file',
+      mimeType,
+      originalName: name,
+    }) as const;
+  function share(...payloads: Payload[]) {
+    ani.native(sharing).incoming = payloads;
+    ani.openLink('quelmor://expo-sharing');
+  }
+
+  await ani.type('Write a message', 'Look: ');
+  share({ value: 'https://example.org', shareType: 'url', mimeType: 'text/plain' });
+  await ani.see('Send text to…');
+  await ani.press('Budi');
+  await ani.waitFor(() => ani.views().some(({ props }) => props.text === 'Look:\nhttps://example.org'));
+
+  share(...Array.from({ length: 12 }, (_, i) => file(`${i}.jpg`, 'image/jpeg')));
+  await ani.see('Send 10 photos to…');
+  await ani.waitFor(() => cachedFiles('qm-share').length === 10);
+  await ani.press('Close the chat choice');
+  await ani.waitFor(() => cachedFiles('qm-share').length === 0);
+
+  share(file('a.jpg', 'image/jpeg'), file('plan.pdf', 'application/pdf'));
+  await ani.see('Send 1 photo, 1 file to…');
+  await ani.press('Budi');
+  await ani.see('Send plan.pdf to Budi?');
+  await ani.press('Send');
+  await uploaded(1);
+  await ani.see(/caption/i);
+  await ani.press(/^Send/);
+  await uploaded(2);
+
+  share({ value: 'file:///data/private.db', shareType: 'file', mimeType: 'application/pdf' });
+  await ani.see('Could not share');
+});
