@@ -41,7 +41,7 @@ function createLook({ c }: Theme, mine: boolean) {
     /** Icons and button texts of cards, what is drawn on that colour, and the fill behind it. */
     accent: mine ? ink : c.accent,
     onAccent: c[mine ? 'bubble-out' : 'accent-fg'],
-    tint: mine ? alpha(ink, 0.12) : alpha(c.accent, 0.12),
+    tint: mine ? alpha(ink, 0.12) : alpha(c.accent, 0.1),
     metaInk: mine ? alpha(ink, 0.9) : c['fg-3'],
     feedback: mine ? ('onFill' as const) : ('surface' as const),
   };

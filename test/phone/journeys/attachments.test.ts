@@ -128,7 +128,9 @@ test('what another app shares goes to the chosen chat, and no copy is left', asy
   share({ value: 'https://example.org', shareType: 'url', mimeType: 'text/plain' });
   await ani.see('Send text to…');
   await ani.press('Budi');
-  await ani.waitFor(() => ani.views().some(({ props }) => props.text === 'Look:\nhttps://example.org'));
+  await ani.waitFor(() =>
+    ani.views().some(({ props }) => props.text === 'Look:\nhttps://example.org'),
+  );
 
   share(...Array.from({ length: 12 }, (_, i) => file(`${i}.jpg`, 'image/jpeg')));
   await ani.see('Send 10 photos to…');
