@@ -3,11 +3,13 @@
  * tap, and scrolling.
  */
 import type { Page } from '@playwright/test';
-import { bubble } from '../e2e/support/steps';
+import { bubble, composer } from '../e2e/support/steps';
 import { longText } from './longTexts';
 import { type Bench, ratioOfFigures } from './measure';
+import { countRowRenders, rowsRenderedBy } from './rowRenders';
 import { LENGTHS, storedApp } from './storedApp';
 
+const NEW_ID = `m${'1'.repeat(24)}`;
 const NO_CHATS = 'No conversations yet';
 /** Long enough for the first sync pass to end, so that it is not part of the measurement. */
 const CALM_MS = 700;
@@ -119,6 +121,41 @@ async function scrolling() {
   );
 }
 
+/** The conversation of 1,000 messages, all loaded, at its newest end, with the render counter on. */
+async function openCounted() {
+  const { full: page, service } = await storedApp();
+  await countRowRenders(page);
+  await loadAll(page);
+  await page.getByRole('button', { name: 'Scroll to latest message' }).click();
+  await bubble(page, longText(LENGTHS.Loaded)).waitFor();
+  // Dragging ends the wide rendering window that the jump to the first message started.
+  await page.getByRole('group').first().dispatchEvent('wheel');
+  const idOf = (name: string) =>
+    [...service.state.accounts.values()].find((one) => one.name === name)!.id;
+  const act = (body: object) =>
+    service.control('/person', { id: idOf('Loaded'), to: idOf('Ani'), ...body });
+  return { page, act };
+}
+
+type Counted = Awaited<ReturnType<typeof openCounted>>;
+let counted: Promise<Counted> | undefined;
+
+/** These come last, because the counter slows the page down. */
+const rowBench = (
+  name: string,
+  limit: number,
+  count: (app: Counted) => Promise<number>,
+): Bench => ({
+  name: `rows rendered by ${name}, with 1,000 messages loaded`,
+  limit,
+  async ratio() {
+    counted ??= openCounted();
+    const measured = await count(await counted);
+    if (limit > 0 && measured === 0) throw new Error('the counter saw no row render');
+    return { measured, baseline: 1, unit: 'rows' };
+  },
+});
+
 export const benches: Bench[] = [
   {
     name: 'opening the page with 1,000 stored chats against an empty list',
@@ -150,6 +187,21 @@ export const benches: Bench[] = [
     limit: 3,
     ratio: scrolling,
   },
+  rowBench('typing', 0, ({ page }) =>
+    rowsRenderedBy(page, () => composer(page).pressSequentially('Hello there')),
+  ),
+  rowBench('a new message', 3, ({ page, act }) =>
+    rowsRenderedBy(page, async () => {
+      await act({ do: 'say', messageId: NEW_ID, text: 'One more' });
+      await bubble(page, 'One more').waitFor();
+    }),
+  ),
+  rowBench('a reaction', 3, ({ page, act }) =>
+    rowsRenderedBy(page, async () => {
+      await act({ do: 'react', message: NEW_ID, emoji: '👍' });
+      await page.getByRole('button', { name: /^Reaction/ }).waitFor();
+    }),
+  ),
 ];
 
 export const close = async () => (await storedApp()).close();

@@ -20,6 +20,7 @@ const WINDOW = { viewport: { width: 360, height: 740 }, locale: 'en-US' };
 
 export interface StoredApp {
   address: string;
+  service: Service;
   browser: Browser;
   /** Shows the list of a thousand chats, the conversations of `LENGTHS` at its top. */
   full: Page;
@@ -81,6 +82,7 @@ async function openApp(): Promise<StoredApp> {
   while (!isStored()) await full.waitForTimeout(100);
   return {
     address,
+    service,
     browser,
     full,
     empty,

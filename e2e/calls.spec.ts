@@ -1,14 +1,13 @@
 /** Calls between real windows, with real media. What arrives is judged by the receiver's statistics. */
+
 import type { Page } from '@playwright/test';
 import { forwardCall } from './support/callLine';
 import { expectNothingLeft, expectReceiving, sending, watchMedia } from './support/callMedia';
 import { expect, NARROW, test, WIDE, type WindowOptions } from './support/fixtures';
 import { ANI, BUDI, CITRA, type PersonSeed } from './support/people';
 import { checkScreen, screenshot } from './support/screens';
-import { bubble, openChat, sendText } from './support/steps';
+import { bubble, button, openChat, sendText } from './support/steps';
 
-const button = (page: Page, name: string | RegExp) =>
-  page.getByRole('button', { name, exact: true });
 const press = (page: Page, name: string | RegExp) => button(page, name).click();
 const see = (page: Page, text: string | RegExp) =>
   expect(page.getByRole('dialog').getByText(text, { exact: true })).toBeVisible();

@@ -15,15 +15,18 @@ test('a conversation beside the list works without a mouse', async ({ server, op
   await expect(field).toBeFocused();
   await expect(row).toHaveAttribute('aria-current', 'true');
 
+  const attach = page.getByRole('button', { name: 'Attach' });
   const bubble = (text: string) => page.getByRole('group', { name: text });
   await expect(bubble('First')).toBeVisible();
+  await attach.focus();
   await page.keyboard.press('Shift+Tab');
   await expect(bubble('Second')).toBeFocused();
   await page.keyboard.press('ArrowUp');
   await expect(bubble('First')).toBeFocused();
   await page.keyboard.press('Tab');
-  await expect(field).toBeFocused();
+  await expect(attach).toBeFocused();
 
+  await attach.focus();
   await page.keyboard.press('Shift+Tab');
   await page.keyboard.press('Enter');
   await expect(page.getByRole('button', { name: 'Reply' })).toBeVisible();

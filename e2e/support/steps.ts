@@ -8,6 +8,8 @@ export const chatsHeading = (page: Page) => page.getByRole('heading', { name: /^
 export const composer = (page: Page) => page.getByLabel(/^(Write a message|Tulis pesan)/);
 export const chatRow = (page: Page, title: string) =>
   page.getByRole('button', { name: new RegExp(`^${escaped(title)}, `) });
+export const button = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true });
 export const bubble = (page: Page, text: string | RegExp) =>
   page.getByRole('group').filter({ hasText: text });
 

@@ -12,6 +12,9 @@ export const FRAME_EDGE = 3;
 /** Extra padding at the bottom of a bubble, which its reactions overlap. */
 export const REACTION_ROOM = 10;
 
+/** Darkens the own bubble; a lighter fill would leave its white text too little contrast. */
+const OWN_TINT = alpha('#000000', 0.18);
+
 function createLook({ c }: Theme, mine: boolean) {
   const ink = c[mine ? 'bubble-out-fg' : 'bubble-in-fg'];
   const near = mine ? 'borderBottomRightRadius' : 'borderBottomLeftRadius';
@@ -29,7 +32,7 @@ function createLook({ c }: Theme, mine: boolean) {
     /** The message above is from the same sender. */
     joined: { [joint]: TIGHT },
     quote: {
-      backgroundColor: mine ? alpha('#ffffff', 0.14) : c.control,
+      backgroundColor: mine ? OWN_TINT : c.control,
       borderLeftColor: mine ? alpha(ink, 0.7) : c.accent,
     },
     quoteName: { color: mine ? ink : c.accent },
@@ -41,7 +44,7 @@ function createLook({ c }: Theme, mine: boolean) {
     /** Icons and button texts of cards, what is drawn on that colour, and the fill behind it. */
     accent: mine ? ink : c.accent,
     onAccent: c[mine ? 'bubble-out' : 'accent-fg'],
-    tint: mine ? alpha(ink, 0.12) : alpha(c.accent, 0.1),
+    tint: mine ? OWN_TINT : alpha(c.accent, 0.12),
     metaInk: mine ? alpha(ink, 0.9) : c['fg-3'],
     feedback: mine ? ('onFill' as const) : ('surface' as const),
   };

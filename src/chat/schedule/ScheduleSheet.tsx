@@ -82,6 +82,7 @@ function ScheduleSheet({ note, onSchedule, onClose }: ScheduleSheetProps) {
             key={preset}
             title={t(schedulePresetKey(preset))}
             value={whenText(at)}
+            chevron={false}
             disabled={action.busy}
             onPress={() => pick(at)}
           />

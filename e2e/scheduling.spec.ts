@@ -1,0 +1,81 @@
+import type { Page } from '@playwright/test';
+import { expect, NARROW, test } from './support/fixtures';
+import { ANI, BUDI } from './support/people';
+import { checkScreen } from './support/screens';
+import { bubble, button, composer, openChat } from './support/steps';
+
+const HOUR_MS = 3_600_000;
+
+async function scheduleInOneHour(page: Page, text: string) {
+  await composer(page).fill(text);
+  await button(page, 'Schedule message').click();
+  await button(page, /^In 1 hour/).click();
+  await expect(composer(page)).toHaveValue('');
+}
+
+test('the server sends a scheduled message; others are edited, sent or deleted', async ({
+  server,
+  openApp,
+}) => {
+  const [ani, budi] = await server.seed(ANI, BUDI);
+  await server.say(budi, ani, 'Remind me');
+  const page = await openApp(ani, { viewport: NARROW });
+  const other = await openApp(budi);
+  await openChat(page, 'Budi');
+  await openChat(other, 'Ani');
+
+  await composer(page).fill('Not needed');
+  await button(page, 'Schedule message').click();
+  await page.getByLabel('Time, hours and minutes').fill('2400');
+  await button(page, 'Schedule').click();
+  await expect(page.getByText('Enter a valid date and time.')).toBeVisible();
+  await checkScreen(page, 'schedule');
+  await page.getByLabel('Time, hours and minutes').fill('0930');
+  await button(page, '+1 week').click();
+  await button(page, 'Schedule').click();
+  await expect(composer(page)).toHaveValue('');
+  await scheduleInOneHour(page, 'Buy rice');
+  await expect(button(page, '2 scheduled messages')).toBeVisible();
+  await checkScreen(page, 'scheduled-bar');
+
+  await button(page, '2 scheduled messages').click();
+  await expect(button(page, 'Delete')).toHaveCount(2);
+  await checkScreen(page, 'scheduled-list');
+  await button(page, 'Delete').last().click();
+  await button(page, 'Press again to delete').click();
+  await expect(page.getByText('Not needed')).toHaveCount(0);
+  await button(page, 'Edit').click();
+  await page.getByRole('textbox', { name: 'Message', exact: true }).fill('Buy rice and eggs');
+  await checkScreen(page, 'scheduled-edit');
+  await button(page, 'Save').click();
+  await button(page, 'Send now').click();
+  await expect(bubble(other, 'Buy rice and eggs')).toBeVisible();
+  await expect(page.getByText('Nothing is waiting to be sent.')).toBeVisible();
+  await page.keyboard.press('Escape');
+
+  await scheduleInOneHour(page, 'On time');
+  await server.control('/clock', { addMs: HOUR_MS });
+  await expect(bubble(other, 'On time')).toBeVisible();
+  await expect(button(page, /scheduled message/)).toHaveCount(0);
+});
+
+test('in an encrypted chat the device keeps the message and sends it', async ({
+  server,
+  openApp,
+}) => {
+  const [ani, budi] = await server.seed(ANI, BUDI);
+  const { conversationId } = await server.say(budi, ani, 'Remind me');
+  const page = await openApp(ani, { theme: 'dark' });
+  const other = await openApp(budi);
+  await openChat(page, 'Budi');
+  await openChat(other, 'Ani');
+  await (await server.clientOf(ani)).get(`PUT /v1/conversations/${conversationId}/e2ee`, {
+    on: true,
+  });
+  await expect(button(page, /^Budi, Encrypted/)).toBeVisible();
+  await scheduleInOneHour(page, 'A secret for later');
+  await expect(button(page, '1 scheduled message')).toBeVisible();
+  await page.clock.setSystemTime(Date.now() + HOUR_MS);
+  await expect(bubble(other, 'A secret for later')).toBeVisible({ timeout: 30_000 });
+  expect(JSON.stringify(await server.requests())).not.toContain('secret for later');
+});
