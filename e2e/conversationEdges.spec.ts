@@ -45,10 +45,9 @@ test('a failed edit is taken back and reopened with its text', async ({
     times: 9,
   });
   await sendText(page, 'At seven');
-  await page.getByRole('alert').getByRole('button').click();
-  await expect(bubble(page, 'At six')).toBeVisible();
   await expect(page.getByText('Edit message')).toBeVisible();
   await expect(composer(page)).toHaveValue('At seven');
+  await expect(bubble(page, 'At six')).toBeVisible();
 });
 
 test('a message deleted for everyone leaves the reply bar and closes its menu', async ({

@@ -24,9 +24,10 @@ test('a conversation beside the list works without a mouse', async ({ server, op
   await page.keyboard.press('ArrowUp');
   await expect(bubble('First')).toBeFocused();
   await page.keyboard.press('Tab');
+  await expect(page.getByRole('button', { name: 'Today' })).toBeFocused();
+  await page.keyboard.press('Tab');
   await expect(attach).toBeFocused();
 
-  await attach.focus();
   await page.keyboard.press('Shift+Tab');
   await page.keyboard.press('Enter');
   await expect(page.getByRole('button', { name: 'Reply' })).toBeVisible();

@@ -18,6 +18,8 @@ test('the server sends a scheduled message; others are edited, sent or deleted',
   openApp,
 }) => {
   const [ani, budi] = await server.seed(ANI, BUDI);
+  // The sessions must outlast the hour that the server's clock skips below.
+  await server.control('/limits', { accessTokenSeconds: 86_400 });
   await server.say(budi, ani, 'Remind me');
   const page = await openApp(ani, { viewport: NARROW });
   const other = await openApp(budi);

@@ -32,6 +32,7 @@ export function PollOption(props: PollOptionProps) {
       aria-label={hasResult ? t('shared.poll.option_a11y', { option: text, percent }) : text}
       aria-checked={isChosen}
       aria-disabled={!onPress}
+      disabled={!onPress}
       onPress={onPress}
       onLongPress={onLongPress}
       delayLongPress={HOLD_MS}
