@@ -1,6 +1,6 @@
 /**
- * The small line of a bubble: star, "edited", the time, and how far an own message has come. It
- * stands behind the last words of the text where there is room, else below them.
+ * The status line of a bubble: star, "edited", the time and the delivery state. It follows the last
+ * line of the text where there is room, and otherwise goes below it.
  */
 
 import { StyleSheet, Text, View } from 'react-native';
@@ -17,11 +17,11 @@ export interface BubbleMetaProps {
   starred?: boolean;
   upload?: Upload;
   color: string;
-  /** Of the ticks of a message that was read. */
+  /** The colour of the ticks once the message has been read. */
   readColor: string;
-  /** Lies over the end of the text, which keeps free what `metaRoom` asks for. */
+  /** Positioned over the end of the text, in the space that `metaRoom` reserves. */
   isInText: boolean;
-  /** Reactions hang over the bubble's lower edge. */
+  /** Reactions overlap the bubble's lower edge, so the line moves up. */
   isRaised: boolean;
   onRetry?(): void;
   onFailed?(): void;
@@ -49,14 +49,14 @@ export function BubbleMeta(props: BubbleMetaProps) {
 }
 
 const NO_BREAK_SPACE = '\u00a0';
-/** The narrowest that this space is in common fonts, as a part of the font size. */
+/** The smallest width of that space in common fonts, as a fraction of the font size. */
 const SPACE_WIDTH = 0.25;
 const TIME_PX = 30;
 const LETTER_PX = 5.8;
 const STATUS_PX = 21;
 const STAR_PX = 15;
 
-/** Blanks as wide as the line, so that the text makes room for it or a line of its own. */
+/** Spaces as wide as the status line. Appended to the text, they reserve room for it. */
 export function metaRoom(
   m: MessageRow,
   starred: boolean | undefined,

@@ -1,4 +1,4 @@
-/** How far an own message has come: a clock, ticks, or what went wrong and can be pressed. */
+/** The delivery state of an own message: a clock, ticks, or a failure badge that can be pressed. */
 
 import { StyleSheet, Text, View } from 'react-native';
 import { useT } from '#/i18n/t';

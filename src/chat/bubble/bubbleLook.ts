@@ -44,7 +44,7 @@ function createLook({ c }: Theme, mine: boolean) {
     /** Icons and button texts of cards, what is drawn on that colour, and the fill behind it. */
     accent: mine ? ink : c.accent,
     onAccent: c[mine ? 'bubble-out' : 'accent-fg'],
-    tint: mine ? OWN_TINT : alpha(c.accent, 0.12),
+    tint: mine ? OWN_TINT : alpha(c.accent, 0.1),
     metaInk: mine ? alpha(ink, 0.9) : c['fg-3'],
     feedback: mine ? ('onFill' as const) : ('surface' as const),
   };

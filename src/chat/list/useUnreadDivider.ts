@@ -10,7 +10,9 @@ import { NO_DIVIDER, reachesReadMark, type UnreadDivider, unreadShown } from './
 export function useUnreadDivider(chat: ChatRow, isLoaded: boolean): UnreadDivider {
   const { unread, position, props } = useChatView();
   const [hasGivenUp, setGivenUp] = useState(false);
-  const isComplete = isLoaded && reachesReadMark(chat, unread);
+  // Until the first page has been read, `hasOlder` doesn't yet tell whether messages are missing.
+  const hasOlder = chat.hasOlder || !isLoaded;
+  const isComplete = reachesReadMark({ hasOlder, messages: chat.messages }, unread);
 
   useEffect(() => {
     if (!isLoaded || !position.followsDivider()) return;
@@ -27,8 +29,8 @@ export function useUnreadDivider(chat: ChatRow, isLoaded: boolean): UnreadDivide
     [isShown, chat.messages, unread],
   );
   useEffect(
-    () => position.followDivider(divider.id, { once: !isComplete }),
-    [position, divider.id, isComplete],
+    () => position.followDivider(isLoaded ? divider.id : undefined, { once: !isComplete }),
+    [position, divider.id, isLoaded, isComplete],
   );
   return divider;
 }

@@ -27,6 +27,7 @@ export function SelectTextSheet({ sheet, visible, onClose }: SheetHostProps<'sel
     <PageModal
       title={t('mob.chat.selectText')}
       onBack={onClose}
+      backLabel={t('mob.image.close')}
       right={<IconButton icon="copy" label={t('mob.chat.copyText')} onPress={copy} />}
     >
       <Body>

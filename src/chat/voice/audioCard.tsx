@@ -38,8 +38,8 @@ function usePlayback(m: MessageRow, speed: number) {
 function AudioRow({ bubble: { m }, look, onMenu, primary }: CardProps) {
   const speed = useVoiceSpeed();
   const { playback, now } = usePlayback(m, speed);
-  const isUnsent = !m.mediaId && Boolean(m.fileName);
-  const toggle = isUnsent ? undefined : playback.toggle;
+  const isUploading = !m.mediaId && Boolean(m.fileName);
+  const toggle = isUploading ? undefined : playback.toggle;
   primary.current = toggle;
   return (
     <View style={styles.row}>
@@ -49,7 +49,7 @@ function AudioRow({ bubble: { m }, look, onMenu, primary }: CardProps) {
           id={m.id}
           progress={now.progress}
           color={look.accent}
-          onSeek={isUnsent ? undefined : playback.seek}
+          onSeek={isUploading ? undefined : playback.seek}
           onLongPress={onMenu}
         />
         <Footer m={m} look={look} hasFailed={now.phase === 'failed'} />
