@@ -6,8 +6,10 @@ import { CATEGORY_KINDS } from '#/spaces/core/values/kinds';
 import { useLedger } from '#/spaces/ledger/ledgerContext';
 import { balanceGroups } from '#/spaces/ledger/overview/summaries';
 import { listAccounts, listCategories } from '#/spaces/ledger/records';
+import { AppText } from '#/ui/controls/AppText';
+import { Row } from '#/ui/layout/stacks';
 import { TextButton } from '#/ui/controls/TextButton';
-import { Heading, Muted } from '#/ui/controls/texts';
+import { Muted } from '#/ui/controls/texts';
 import { ListRow } from '#/ui/layout/ListRow';
 import { RowGroup } from '#/ui/layout/RowGroup';
 import { AccountRow } from './AccountRow';
@@ -103,6 +105,7 @@ function CategoryList() {
   );
 }
 
+/** With large text the button moves below the title. */
 function AddHeading({
   title,
   addLabel,
@@ -114,8 +117,9 @@ function AddHeading({
 }) {
   const { canWrite } = useLedger();
   return (
-    <Heading right={canWrite && <TextButton icon="plus" label={addLabel} onPress={onAdd} />}>
-      {title}
-    </Heading>
+    <Row wrap style={{ justifyContent: 'space-between' }}>
+      <AppText heading={2} size="lead" weight="600">{title}</AppText>
+      {canWrite && <TextButton icon="plus" label={addLabel} onPress={onAdd} />}
+    </Row>
   );
 }

@@ -17,6 +17,8 @@ import { type CurrencySummary, type Flow, type TopCategory, topCategories } from
 const FLOWS: Flow[] = ['expense', 'income'];
 /** Keeps the bar of a tiny category visible. */
 const MIN_FRACTION = 0.02;
+/** Fits "100%" at the largest text size, and makes all bars equally long. */
+const PERCENT_WIDTH = 48;
 
 export function TopCategories({ range, summary }: { range: YmdRange; summary: CurrencySummary[] }) {
   const t = useT();
@@ -68,7 +70,7 @@ function CategoryBar({ row, currency, flow }: { row: TopCategory; currency: stri
         </AppText>
       </FigureRow>
       <Row>
-        <View aria-hidden style={{ flex: 4 }}>
+        <View aria-hidden style={{ flex: 1 }}>
           <ProgressBar
             label={name}
             height={8}
@@ -76,7 +78,7 @@ function CategoryBar({ row, currency, flow }: { row: TopCategory; currency: stri
             tone={flow === 'income' ? 'success' : 'danger'}
           />
         </View>
-        <Figure size="small" weight="400" tone="fg-3" cap="chrome" style={{ flex: 1 }}>
+        <Figure size="small" weight="400" tone="fg-3" cap="chrome" style={{ width: PERCENT_WIDTH }}>
           {share}
         </Figure>
       </Row>

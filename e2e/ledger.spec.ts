@@ -1,0 +1,199 @@
+import { readFileSync } from 'node:fs';
+import type { Page } from '@playwright/test';
+import { todayYmd } from '#/spaces/core/values/dates';
+import { cashBookOps, seedSpace } from '#test/spaceSeed';
+import { expect, NARROW, test, WIDE } from './support/fixtures';
+import { ANI, BUDI } from './support/people';
+import { checkScreen } from './support/screens';
+import { openSpace, spaceMenu } from './support/spaceSteps';
+
+type Name = string | RegExp;
+
+const find = (page: Page, role: Parameters<Page['getByRole']>[0], name: Name) =>
+  page.getByRole(role, { name, exact: true }).last();
+const press = (page: Page, name: Name) => find(page, 'button', name).click();
+const choose = (page: Page, name: Name) => find(page, 'radio', name).click();
+const type = (page: Page, name: string, text: string) => find(page, 'textbox', name).fill(text);
+const openTab = (page: Page, name: string) => find(page, 'tab', name).click();
+const seeFigure = (page: Page, label: Name) => expect(find(page, 'group', label)).toBeVisible();
+
+async function pick(page: Page, list: string, option: string) {
+  await press(page, new RegExp(`^${list}: `));
+  await choose(page, new RegExp(`^${option}`));
+}
+
+async function startEntry(page: Page, direction: string, amount: string, description: string) {
+  await press(page, 'Add transaction');
+  await choose(page, direction);
+  await type(page, 'Amount', amount);
+  await type(page, 'Description', description);
+}
+
+test('two members keep a cash book', async ({ server, openApp }) => {
+  const [, { id: budiId }] = await server.seed(ANI, BUDI);
+  const members = { [budiId]: 'editor' } as const;
+  await seedSpace(await server.clientOf(ANI), { type: 'ledger', title: 'House', members });
+  const ani = await openApp(ANI);
+  const budi = await openApp(BUDI, { theme: 'dark', viewport: WIDE });
+  await openSpace(ani, 'House');
+  await openSpace(budi, 'House');
+
+  await test.step('start the book', async () => {
+    await checkScreen(ani, 'ledger-empty');
+    await press(ani, 'Set up the ledger');
+    await press(ani, 'Create');
+    await seeFigure(budi, 'Bank, Bank: Rp 0');
+  });
+
+  await test.step('record, transfer and split', async () => {
+    await startEntry(ani, 'Income', '5000000', 'Pay');
+    await pick(ani, 'Account', 'Bank');
+    await press(ani, 'Save');
+    await startEntry(ani, 'Transfer', '400000', 'ATM');
+    await pick(ani, 'From account', 'Bank');
+    await press(ani, 'Save');
+    await expect(ani.getByText('This is required.')).toBeVisible();
+    await checkScreen(ani, 'ledger-form');
+    await pick(ani, 'To account', 'Cash');
+    await press(ani, 'Save');
+    await startEntry(ani, 'Expense', '150001', 'Dinner');
+    await pick(ani, 'Category', 'Food');
+    await find(ani, 'checkbox', 'Split bill').click();
+    await find(ani, 'checkbox', 'Budi').click();
+    await ani.getByText('Own share of You: Rp 75,001').scrollIntoViewIfNeeded();
+    await checkScreen(ani, 'ledger-split');
+    await press(ani, 'Save');
+    await seeFigure(budi, 'Net: +Rp 4,849,999');
+    await seeFigure(budi, 'Cash, Cash: Rp 249,999');
+    await checkScreen(budi, 'ledger-overview');
+  });
+
+  await test.step('settle', async () => {
+    await openTab(ani, 'Debts');
+    await seeFigure(ani, 'Budi: owes Rp 75,000');
+    await checkScreen(ani, 'ledger-debts');
+    await openTab(budi, 'Debts');
+    await press(budi, 'Paid');
+    await press(budi, 'Record');
+    await expect(ani.getByText('No debts')).toBeVisible();
+  });
+
+  await test.step('correct and void', async () => {
+    await openTab(ani, 'Transactions');
+    await press(ani, /^Pay, /);
+    await press(ani, 'Edit');
+    await type(ani, 'Amount', '5500000');
+    await press(ani, 'Save');
+    await press(ani, /^Pay, /);
+    await expect(ani.getByText('Amount: Rp 5,000,000 → Rp 5,500,000')).toBeVisible();
+    await checkScreen(ani, 'ledger-detail');
+    await ani.keyboard.press('Escape');
+    await press(ani, 'ATM, Bank → Cash, Rp 400,000');
+    await press(ani, 'Void transaction');
+    await type(ani, 'Reason for voiding', 'The machine was empty');
+    await press(ani, 'Void transaction');
+    await expect(ani.getByRole('alert')).toContainText('Reason: The machine was empty');
+    await checkScreen(ani, 'ledger-voided');
+    await ani.keyboard.press('Escape');
+    await expect(find(ani, 'button', /^ATM/)).toBeHidden();
+    await find(ani, 'checkbox', 'Show voided').click();
+    await expect(find(ani, 'button', /^ATM.*Voided$/)).toBeVisible();
+    await checkScreen(ani, 'ledger-transactions');
+    await openTab(budi, 'Overview');
+    await seeFigure(budi, 'Bank, Bank: Rp 5,500,000');
+    await seeFigure(budi, 'Cash, Cash: -Rp 225,001');
+  });
+
+  await test.step('export', async () => {
+    const downloading = budi.waitForEvent('download');
+    await spaceMenu(budi).click();
+    await budi.getByText('Export CSV').click();
+    const file = await downloading;
+    expect(file.suggestedFilename()).toMatch(/^ledger-.*-01_.*\.csv$/);
+    const rows = readFileSync(await file.path(), 'utf8').split('\r\n').slice(1, -1);
+    // The two sides of a transfer can be stored in the same millisecond, in either order.
+    expect(rows.map((row) => row.slice('YYYY-MM-DD,'.length)).sort()).toEqual([
+      'ATM,transfer in,400000,IDR,Cash,,,,yes',
+      'ATM,transfer out,400000,IDR,Bank,,,,yes',
+      'Dinner,Expense,150001,IDR,Cash,Food,,,no',
+      'Pay,Income,5500000,IDR,Bank,,,,no',
+      'Settle up: Budi to Ani,Expense,75000,IDR,Cash,,,,no',
+    ]);
+  });
+});
+
+test('accounts and categories change, and a viewer only reads', async ({ server, openApp }) => {
+  const [, { id: budiId }] = await server.seed(ANI, BUDI);
+  await seedSpace(await server.clientOf(ANI), {
+    type: 'ledger',
+    title: 'Shop',
+    members: { [budiId]: 'viewer' },
+    ops: cashBookOps(1, todayYmd()),
+  });
+  const ani = await openApp(ANI, { viewport: NARROW });
+  await openSpace(ani, 'Shop');
+  await press(ani, 'Manage');
+  await press(ani, 'Add account');
+  await type(ani, 'Account name', 'Trip');
+  await find(ani, 'radiogroup', 'Currency').getByRole('radio', { name: 'Other' }).click();
+  await type(ani, 'Currency code', 'thb');
+  await type(ani, 'Opening balance', '1200.5');
+  await checkScreen(ani, 'ledger-account');
+  await press(ani, 'Save');
+  await press(ani, 'Cash, Cash, IDR, Rp 1,000');
+  await expect(find(ani, 'button', 'Delete')).toBeHidden();
+  await press(ani, 'Archive account');
+
+  await openTab(ani, 'Transactions');
+  await startEntry(ani, 'Expense', '0.5', 'Water');
+  await press(ani, /^Category: /);
+  await type(ani, 'New category', 'Drinks');
+  await press(ani, 'Add category');
+  await press(ani, 'Save');
+  await expect(find(ani, 'button', 'Water, Trip · Drinks, -THB 0.50')).toBeVisible();
+  await press(ani, 'All categories');
+  await choose(ani, /^Drinks/);
+  await expect(find(ani, 'button', /^Entry 1/)).toBeHidden();
+  await openTab(ani, 'Accounts');
+  await checkScreen(ani, 'ledger-accounts');
+  await press(ani, 'Drinks, Expense');
+  await press(ani, 'Delete');
+  await expect(ani.getByText('Transactions using the category "Drinks": 1.')).toBeVisible();
+  await press(ani, 'Delete');
+  await openTab(ani, 'Transactions');
+  await expect(find(ani, 'button', 'Water, Trip, -THB 0.50')).toBeVisible();
+  await choose(ani, 'Range');
+  await checkScreen(ani, 'ledger-range');
+  await press(ani, 'Apply');
+  await press(ani, 'Previous period');
+  await expect(ani.getByText('No transactions yet')).toBeVisible();
+
+  const budi = await openApp(BUDI, { language: 'id', viewport: NARROW });
+  await openSpace(budi, 'Shop');
+  await seeFigure(budi, 'Total THB: THB 1.200,00');
+  await checkScreen(budi, 'ledger-viewer');
+  await expect(find(budi, 'button', /^Tambah/)).toBeHidden();
+  await openTab(budi, 'Akun');
+  await seeFigure(budi, /^Trip, /);
+  await expect(find(budi, 'button', /^(Tambah|Trip)/)).toBeHidden();
+});
+
+test('an entry made without a connection waits, and is recorded once', async ({ server, openApp, pageErrors }) => {
+  pageErrors.allow(/ERR_INTERNET_DISCONNECTED/);
+  await server.seed(ANI);
+  await seedSpace(await server.clientOf(ANI), { type: 'ledger', title: 'Shop', ops: cashBookOps(0) });
+  const ani = await openApp(ANI);
+  await openSpace(ani, 'Shop');
+  await seeFigure(ani, 'Cash, Cash: Rp 0');
+  await ani.context().setOffline(true);
+  await startEntry(ani, 'Income', '7000', 'Sale');
+  await press(ani, 'Save');
+  await expect(ani.getByText(/^Not connected\. What you see/)).toBeVisible();
+  await checkScreen(ani, 'ledger-offline');
+  await openTab(ani, 'Transactions');
+  await expect(find(ani, 'button', 'Sale, Cash, +Rp 7,000, waiting to be sent')).toBeVisible();
+  await ani.context().setOffline(false);
+  await expect(find(ani, 'button', 'Sale, Cash, +Rp 7,000')).toBeVisible();
+  await openTab(ani, 'Overview');
+  await seeFigure(ani, 'Cash, Cash: Rp 7,000');
+});
