@@ -64,11 +64,19 @@ async function openingRatio() {
   };
   const large = await openBook(browser, site.address, ANI, 10_000);
   const small = await openBook(browser, site.address, BUDI, 500);
-  return ratioOfFigures(() => openedTab(large), () => openedTab(small), 9);
+  return ratioOfFigures(
+    () => openedTab(large),
+    () => openedTab(small),
+    9,
+  );
 }
 
 export const benches: Bench[] = [
-  { name: 'opening the transactions of a cash book with 10,000 entries against 500', limit: 3, ratio: openingRatio },
+  {
+    name: 'opening the transactions of a cash book with 10,000 entries against 500',
+    limit: 3,
+    ratio: openingRatio,
+  },
 ];
 
 export async function close() {

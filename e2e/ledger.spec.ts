@@ -110,7 +110,9 @@ test('two members keep a cash book', async ({ server, openApp }) => {
     await budi.getByText('Export CSV').click();
     const file = await downloading;
     expect(file.suggestedFilename()).toMatch(/^ledger-.*-01_.*\.csv$/);
-    const rows = readFileSync(await file.path(), 'utf8').split('\r\n').slice(1, -1);
+    const rows = readFileSync(await file.path(), 'utf8')
+      .split('\r\n')
+      .slice(1, -1);
     // The two sides of a transfer can be stored in the same millisecond, in either order.
     expect(rows.map((row) => row.slice('YYYY-MM-DD,'.length)).sort()).toEqual([
       'ATM,transfer in,400000,IDR,Cash,,,,yes',
@@ -178,10 +180,18 @@ test('accounts and categories change, and a viewer only reads', async ({ server,
   await expect(find(budi, 'button', /^(Tambah|Trip)/)).toBeHidden();
 });
 
-test('an entry made without a connection waits, and is recorded once', async ({ server, openApp, pageErrors }) => {
+test('an entry made without a connection waits, and is recorded once', async ({
+  server,
+  openApp,
+  pageErrors,
+}) => {
   pageErrors.allow(/ERR_INTERNET_DISCONNECTED/);
   await server.seed(ANI);
-  await seedSpace(await server.clientOf(ANI), { type: 'ledger', title: 'Shop', ops: cashBookOps(0) });
+  await seedSpace(await server.clientOf(ANI), {
+    type: 'ledger',
+    title: 'Shop',
+    ops: cashBookOps(0),
+  });
   const ani = await openApp(ANI);
   await openSpace(ani, 'Shop');
   await seeFigure(ani, 'Cash, Cash: Rp 0');

@@ -48,7 +48,9 @@ test('a cash book is set up, kept, exported and protected', async () => {
   await ani.press('Space menu');
   await ani.press('Export CSV');
   await ani.waitFor(() => ani.native(sharing).shared.length > 0);
-  expect(String(ani.native(sharing).shared[0]!.content)).toMatch(/^\ufeffdate,.*Café,Expense,20\.01,USD/s);
+  expect(String(ani.native(sharing).shared[0]!.content)).toMatch(
+    /^\ufeffdate,.*Café,Expense,20\.01,USD/s,
+  );
 
   const blocks = () => ani.calls('ExpoScreenCapture.preventScreenCapture').length;
   const before = blocks();

@@ -7,11 +7,11 @@ import { useLedger } from '#/spaces/ledger/ledgerContext';
 import { balanceGroups } from '#/spaces/ledger/overview/summaries';
 import { listAccounts, listCategories } from '#/spaces/ledger/records';
 import { AppText } from '#/ui/controls/AppText';
-import { Row } from '#/ui/layout/stacks';
 import { TextButton } from '#/ui/controls/TextButton';
 import { Muted } from '#/ui/controls/texts';
 import { ListRow } from '#/ui/layout/ListRow';
 import { RowGroup } from '#/ui/layout/RowGroup';
+import { Row } from '#/ui/layout/stacks';
 import { AccountRow } from './AccountRow';
 import { AccountSheet } from './AccountSheet';
 import { CategorySheet } from './CategorySheet';
@@ -118,7 +118,9 @@ function AddHeading({
   const { canWrite } = useLedger();
   return (
     <Row wrap style={{ justifyContent: 'space-between' }}>
-      <AppText heading={2} size="lead" weight="600">{title}</AppText>
+      <AppText heading={2} size="lead" weight="600">
+        {title}
+      </AppText>
       {canWrite && <TextButton icon="plus" label={addLabel} onPress={onAdd} />}
     </Row>
   );
