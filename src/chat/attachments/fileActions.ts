@@ -14,6 +14,7 @@ import {
 } from '#/media/files/attachments';
 import { isProtected } from '#/model/chats/protection';
 import type { MessageRow } from '#/model/records';
+import { appLife } from '#/platform/appLife';
 import { Alert } from '#/ui/overlays/dialogs';
 import { toast } from '#/ui/overlays/toast';
 
@@ -47,7 +48,10 @@ async function handOver(message: MessageRow, work: (id: string, name: string) =>
   const { mediaId } = message;
   if (!mediaId || handingOver.has(mediaId)) return;
   handingOver.add(mediaId);
+  // The other app may never report back, so leaving for it also ends the wait.
+  const stopWatching = appLife.onState(() => handingOver.delete(mediaId));
   await work(mediaId, nameOf(message)).catch(reportNotOpened);
+  stopWatching();
   handingOver.delete(mediaId);
 }
 

@@ -14,6 +14,7 @@ import {
   MAX_VOICE_SECONDS,
   type VoiceClip,
 } from '#/media/voice/voiceClip';
+import { pauseVoicePlayback } from '#/media/voice/voicePlayback';
 import { createVoiceRecorder } from '#/media/voice/voiceRecorder';
 import { announce } from '#/platform/announce';
 import { appLife } from '#/platform/appLife';
@@ -79,21 +80,19 @@ export function createVoiceMessage(props: () => Props, position: Pick<ListPositi
 
   async function startRecorder(): Promise<boolean> {
     await waitUntilActive();
+    pauseVoicePlayback();
     return !isInCall() && recorder.start();
   }
 
   async function start() {
-    if (!isInCall()) {
-      if (!(await askMicrophone())) return needSettings(t('mob.voice.deniedHelp'));
-      if ((await startRecorder()) || (await pause(RETRY_AFTER_MS).then(startRecorder))) {
-        // The recorder takes a while to start, and the user may have left meanwhile.
-        if (!isActive() || isInCall()) await recorder.cancel();
-        return;
-      }
-    }
-    if (isClosed) return;
-    if (isInCall()) Alert.alert(t('mob.voice.denied'), t('mob.voice.inCall'));
-    else reportNotStarted();
+    if (isInCall()) return Alert.alert(t('mob.voice.denied'), t('mob.voice.inCall'));
+    // A permission that can't be read counts as refused.
+    const isAllowed = await askMicrophone().catch(() => false);
+    if (!isAllowed) return needSettings(t('mob.voice.deniedHelp'));
+    const isStarted = (await startRecorder()) || (await pause(RETRY_AFTER_MS).then(startRecorder));
+    // Starting takes a while, in which the user may have left or a call may have begun.
+    if (isClosed || isInCall() || !isActive()) await recorder.cancel();
+    else if (!isStarted) reportNotStarted();
   }
 
   /** Stops a running recording. `use` gets its clip, unless the screen has closed meanwhile. */

@@ -33,6 +33,8 @@ export const NOT_PLAYED: PlaybackState = { phase: 'idle', playing: false, progre
 /** The player that was started last. Starting another pauses it, so two voices never overlap. */
 let audible: AudioPlayer | undefined;
 
+export const pauseVoicePlayback = () => audible?.pause();
+
 export function createVoicePlayback(mediaId: string, name: string): Playback {
   const state = createStore(NOT_PLAYED);
   const life = new AbortController();

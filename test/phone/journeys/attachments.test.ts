@@ -39,6 +39,10 @@ test('a photo and a video are reviewed, sent, viewed and saved', async () => {
     );
   await attach('Photos & videos');
   await ani.type(/caption/i, 'The harbour');
+  const caption = await ani.see(/caption/i);
+  ani.showKeyboard(300);
+  await ani.waitFor(() => caption.ancestors.some(({ style }) => Number(style.paddingBottom) > 250));
+  ani.hideKeyboard();
   await ani.press(/^Rotate/);
   await ani.press(/^Crop/);
   await ani.press(/^Done/);
