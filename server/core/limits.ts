@@ -23,6 +23,14 @@ export const serviceLimits = {
   spaceRecords: 100_000,
   /** Each operation, in UTF-16 units. */
   opLength: 100_000,
+  /** In one space, detached ones included. */
+  spaceModules: 20,
+  moduleEntries: 5000,
+  /** 0 is a server whose operator has disabled all modules. */
+  modulesOn: 1,
+  /** Deliveries listed for one webhook, and for how long. 0 hours switches the history off. */
+  webhookHistory: 50,
+  webhookHistoryHours: 24,
   emojiPerMessage: 12,
   avatarBytes: 2 * 1024 * 1024,
   uploadBytes: 25 * 1024 * 1024,

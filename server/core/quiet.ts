@@ -8,5 +8,4 @@ export const quietRoutes = [
   route('GET /v1/push/config', () => refuse('not_found', { message: 'no push here' })),
   route('GET /v1/history-transfers', () => ({ transfers: [] })),
   route('GET /v1/history-shares', () => ({ shares: [] })),
-  route('GET /v1/conversations/:chat/dashboards', () => ({ dashboards: [] })),
 ];

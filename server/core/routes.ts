@@ -60,8 +60,11 @@ export const route = (address: string, run: (call: Call) => Answer, options?: Ro
   toRoute(address, false, run, options);
 
 /** Answers without a sign-in. */
-export const openRoute = (address: string, run: (call: OpenCall) => Answer) =>
-  toRoute(address, true, run);
+export const openRoute = (
+  address: string,
+  run: (call: OpenCall) => Answer,
+  options?: RouteOptions,
+) => toRoute(address, true, run, options);
 
 export interface Found {
   route: Route;

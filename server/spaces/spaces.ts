@@ -8,8 +8,11 @@ import { type Call, route } from '../core/routes';
 import { spaceOfOwner, spaceToManage } from './access';
 import { linkRoutes } from './links';
 import { spaceMemberRoutes } from './members';
+import { moduleRoutes } from './modules/modules';
 import { updateRoster } from './roster';
 import type { Space } from './types';
+import { ledgerWebhookRoutes } from './webhooks/ledgerWebhook';
+import { moduleWebhookRoutes } from './webhooks/moduleWebhook';
 
 export const spaceRoutes = [
   route('POST /v1/spaces', create),
@@ -25,6 +28,9 @@ export const spaceRoutes = [
   }),
   ...spaceMemberRoutes,
   ...linkRoutes,
+  ...moduleRoutes,
+  ...moduleWebhookRoutes,
+  ...ledgerWebhookRoutes,
 ];
 
 function titleOf({ state, body }: Call): string {
@@ -40,7 +46,14 @@ function create(call: Call) {
   const type = oneOf(body, 'type', ['notes', 'ledger', 'draw', 'form']);
   const owned = [...state.chats.values()].filter((chat) => chat.space?.ownerId === me.id);
   if (owned.length >= state.limits.spaces) refuse('space_limit');
-  const space: Space = { type, ownerId: me.id, personal: new Map(), links: new Map(), noRoom: 0 };
+  const space: Space = {
+    type,
+    ownerId: me.id,
+    personal: new Map(),
+    links: new Map(),
+    noRoom: 0,
+    modules: new Map(),
+  };
   const chat = Object.assign(createChat(state, 'space', title), { space });
   updateRoster(state, chat);
   return { id: chat.id };

@@ -1,5 +1,8 @@
 /** What the server keeps about a space, beside the chat that carries its log and its members. */
 
+import type { Module } from './modules/types';
+import type { LedgerWebhook } from './webhooks/types';
+
 export type SpaceType = 'notes' | 'ledger' | 'draw' | 'form';
 export type GivenRole = 'admin' | 'editor' | 'viewer';
 export type LinkRole = 'editor' | 'viewer';
@@ -17,4 +20,6 @@ export interface Space {
   links: Map<string, LinkRole>;
   /** People of linked groups for whom there is no place. */
   noRoom: number;
+  modules: Map<string, Module>;
+  ledgerWebhook?: LedgerWebhook;
 }

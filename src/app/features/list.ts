@@ -11,6 +11,7 @@ import { chatSettings } from './chatSettings';
 import { clearing } from './clearing';
 import { contacts } from './contacts';
 import { conversation } from './conversation';
+import { groupDashboards } from './groupDashboards';
 import { groups } from './groups';
 import { inbox } from './inbox';
 import { integrations } from './integrations';
@@ -42,6 +43,7 @@ export const FEATURES: readonly Feature[] = [
   announcements,
   messageSearch,
   stars,
+  groupDashboards,
 
   // Sheets
   groups,

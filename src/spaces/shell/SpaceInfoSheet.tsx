@@ -15,13 +15,14 @@ import { Row } from '#/ui/layout/stacks';
 import { Sheet } from '#/ui/overlays/Sheet';
 import { SpaceAvatar } from '#/ui/pictures/SpaceAvatar';
 import { space } from '#/ui/theme/tokens';
+import { modulesKey } from './moduleSheets';
 import { viewerKey } from './SpaceHeader';
 
 export interface SpaceInfoSheetProps {
   chat: ChatRow;
   links: readonly SpaceLink[];
   /** Replaces this sheet with another. */
-  onOpen(sheet: 'members' | 'link' | 'rename'): void;
+  onOpen(sheet: 'members' | 'link' | 'rename' | 'modules'): void;
   onUnlink(groupId: string, title: string): void;
   onClose(): void;
 }
@@ -90,6 +91,7 @@ function Ways({ chat, onOpen }: SpaceInfoSheetProps) {
         value={formatNumber(chat.memberIds.length + 1)}
         onPress={() => onOpen('members')}
       />
+      <ListRow icon="grid" title={t(modulesKey(chat))} onPress={() => onOpen('modules')} />
       {canManage && (
         <ListRow icon="link" title={t('mob.space.links.toGroup')} onPress={() => onOpen('link')} />
       )}

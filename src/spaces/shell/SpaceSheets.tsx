@@ -11,12 +11,13 @@ import { afterSheet, MessageSheet, type SheetAction } from '#/ui/overlays/Messag
 import { alertFailure, askToUnlink, exitAction } from './confirmations';
 import { LinkToGroupSheet } from './links/LinkToGroupSheet';
 import { MembersSheet } from './members/MembersSheet';
+import { hasWebhook, LedgerWebhookSheet, modulesKey, SpaceModulesSheet } from './moduleSheets';
 import { RenameSheet } from './RenameSheet';
 import { SpaceInfoSheet } from './SpaceInfoSheet';
 import type { SpaceScreenProps } from './types';
 import type { Roster } from './useRoster';
 
-export type SheetName = 'menu' | 'info' | 'members' | 'rename' | 'link';
+export type SheetName = 'menu' | 'info' | 'members' | 'rename' | 'link' | 'modules' | 'webhook';
 
 /** Until the info sheet has faded out; a dialog that opens sooner can end up below it. */
 const AFTER_FADE_MS = 320;
@@ -29,7 +30,7 @@ export interface SpaceSheetsProps extends SpaceScreenProps {
 }
 
 export function SpaceSheets(props: SpaceSheetsProps) {
-  const { chat, actions, roster, sheet, onSheet } = props;
+  const { chat, meId, actions, roster, sheet, onSheet } = props;
   const onClose = () => onSheet(undefined);
 
   async function unlink(groupId: string, title: string) {
@@ -70,6 +71,12 @@ export function SpaceSheets(props: SpaceSheetsProps) {
           onClose={onClose}
         />
       )}
+      {sheet === 'modules' && (
+        <SpaceModulesSheet {...{ chat, meId, onClose }} members={roster.members ?? []} />
+      )}
+      {sheet === 'webhook' && hasWebhook(chat) && (
+        <LedgerWebhookSheet spaceId={chat.id} {...{ meId, onClose }} />
+      )}
       {sheet === 'rename' && (
         <RenameSheet name={chat.name} onSave={actions.rename} onClose={onClose} />
       )}
@@ -90,6 +97,8 @@ function SpaceMenu({ chat, actions, bodyItems = [], sheet, onSheet }: SpaceSheet
       entry(t('mob.space.rename'), 'edit', () => onSheet('rename')),
     entry(t('mob.space.members.title'), 'people', () => onSheet('members')),
     ...bodyItems.map(({ label, icon, onPress }) => entry(label, icon, onPress)),
+    hasWebhook(chat) && entry(t('shared.ledgerWebhook.title'), 'code', () => onSheet('webhook')),
+    entry(t(modulesKey(chat)), 'grid', () => onSheet('modules')),
     exitAction(chat, actions),
   ];
   return (

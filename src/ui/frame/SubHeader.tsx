@@ -10,6 +10,8 @@ import { space } from '#/ui/theme/tokens';
 
 export interface SubHeaderProps {
   title: string;
+  /** A muted line under the title. */
+  subtitle?: string;
   onBack(): void;
   backLabel?: string;
   /** The text of a button that replaces the back arrow. */
@@ -22,6 +24,7 @@ export interface SubHeaderProps {
 
 export function SubHeader({
   title,
+  subtitle,
   onBack,
   backLabel,
   cancel,
@@ -43,17 +46,23 @@ export function SubHeader({
           onPress={onBack}
         />
       )}
-      <AppText
-        heading={1}
-        aria-live={live ? 'polite' : undefined}
-        size="title"
-        weight="600"
-        tone={danger ? 'danger' : 'fg'}
-        numberOfLines={1}
-        style={styles.title}
-      >
-        {title}
-      </AppText>
+      <View style={styles.title}>
+        <AppText
+          heading={1}
+          aria-live={live ? 'polite' : undefined}
+          size="title"
+          weight="600"
+          tone={danger ? 'danger' : 'fg'}
+          numberOfLines={1}
+        >
+          {title}
+        </AppText>
+        {!!subtitle && (
+          <AppText size="meta" tone="fg-3" numberOfLines={1}>
+            {subtitle}
+          </AppText>
+        )}
+      </View>
       {right}
     </View>
   );

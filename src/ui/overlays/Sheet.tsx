@@ -29,6 +29,7 @@ export interface SheetProps {
   sticky?: boolean;
   /** On a sub-page: shows a back arrow, and the back button calls this instead of closing. */
   onBack?(): void;
+  backLabel?: string;
   /** A fixed height, so that a search field doesn't move as results change. Default: as needed. */
   height?: DimensionValue;
   /** The children scroll by themselves (a `FlatList`) and get no gutters. */
@@ -84,11 +85,13 @@ export function Sheet(props: SheetProps) {
   );
 }
 
-function Header({ title, onBack, right }: SheetProps) {
+function Header({ title, onBack, backLabel, right }: SheetProps) {
   const t = useT();
   return (
     <View style={styles.header}>
-      {onBack && <IconButton icon="back" label={t('mob.chat.back')} onPress={onBack} />}
+      {onBack && (
+        <IconButton icon="back" label={backLabel ?? t('mob.chat.back')} onPress={onBack} />
+      )}
       <View style={styles.title}>
         <SheetTitle inset={onBack ? space.xs : GUTTER - space.xs}>{title}</SheetTitle>
       </View>

@@ -20,6 +20,7 @@ import { SpaceAvatar } from '#/ui/pictures/SpaceAvatar';
 import { LinkedSpaceRow } from './LinkedSpaceRow';
 import { LinkTerms } from './LinkTerms';
 import { type GroupLinks, useGroupLinks } from './useGroupLinks';
+import { type GroupModules, useGroupModules } from './useGroupModules';
 
 export interface GroupSpacesSheetProps {
   group: ChatRow;
@@ -31,6 +32,7 @@ export interface GroupSpacesSheetProps {
 }
 
 type StepProps = GroupSpacesSheetProps & { links: GroupLinks };
+type ListProps = StepProps & { modules: GroupModules };
 
 const TITLES = {
   list: 'shared.space.link.title',
@@ -42,6 +44,8 @@ export function GroupSpacesSheet(props: GroupSpacesSheetProps) {
   const { group, actions, onClose } = props;
   const t = useT();
   const links = useGroupLinks(group, actions);
+  const modules = useGroupModules(props);
+  if (modules.cover) return modules.cover;
   const { step, goTo, name, busy, error } = links;
   const isList = step.name === 'list';
   const canManage = group.admins?.includes('me') && !group.frozen;
@@ -56,7 +60,7 @@ export function GroupSpacesSheet(props: GroupSpacesSheetProps) {
       footer={hasButton && <StepButton links={links} />}
     >
       <ErrorText>{error}</ErrorText>
-      {isList && <LinkedSpaces {...props} links={links} />}
+      {isList && <LinkedSpaces {...props} links={links} modules={modules} />}
       {step.name === 'pick' && <OwnSpaces {...props} links={links} />}
       {step.name === 'new' && (
         <>
@@ -108,7 +112,7 @@ function StepButton({ links }: Pick<StepProps, 'links'>) {
   );
 }
 
-function LinkedSpaces({ links: { linked, unlink, busy }, onOpen, onClose }: StepProps) {
+function LinkedSpaces({ links: { linked, unlink, busy }, modules, onOpen, onClose }: ListProps) {
   const t = useT();
   return (
     <>
@@ -120,6 +124,7 @@ function LinkedSpaces({ links: { linked, unlink, busy }, onOpen, onClose }: Step
           key={space.id}
           space={space}
           busy={busy}
+          modules={modules}
           onOpen={() => {
             onClose();
             onOpen(space.id);

@@ -1,0 +1,17 @@
+/** The ways from a space to its modules and to a cash book's webhook. Both load on first use. */
+import type { ChatRow } from '#/model/records';
+import { lazyScreen } from '#/ui/frame/lazyScreen';
+
+export const SpaceModulesSheet = lazyScreen(
+  async () => (await import('#/spaces/modules/SpaceModulesSheet')).SpaceModulesSheet,
+);
+export const LedgerWebhookSheet = lazyScreen(
+  async () =>
+    (await import('#/spaces/modules/webhooks/ledger/LedgerWebhookSheet')).LedgerWebhookSheet,
+);
+
+export const modulesKey = ({ role }: ChatRow) =>
+  role === 'owner' ? 'shared.modules.manage' : 'shared.modules.title';
+
+export const hasWebhook = ({ role, spaceType }: ChatRow) =>
+  role === 'owner' && spaceType === 'ledger';
