@@ -112,6 +112,7 @@ test('language and theme change at once and are kept', async ({ page, server }) 
   await page.goto('/');
   await signIn(page, ANI);
   await page.getByRole('tab', { name: 'Settings' }).click();
+  await page.getByRole('button', { name: /^Appearance/ }).click();
   await page.getByRole('radio', { name: 'Dark' }).click();
   const scheme = () => page.evaluate(() => document.documentElement.style.colorScheme);
   expect(await scheme()).toBe('dark');
@@ -157,9 +158,10 @@ test('a screen that fails to render is replaced by an error screen', async ({
   await server.seed(ANI);
   await page.goto('/');
   await signIn(page, ANI);
-  // No real browser reports a number as a language, so the settings screen throws.
+  // No real browser reports a number as a language, so the appearance page throws.
   await page.evaluate(() => Object.defineProperty(navigator, 'languages', { value: [1] }));
   await page.getByRole('tab', { name: 'Settings' }).click();
+  await page.getByRole('button', { name: /^Appearance/ }).click();
   await expect(page.getByRole('alert')).toContainText('This screen could not be shown');
   await checkScreen(page, 'error-screen');
   await page.getByRole('button', { name: 'Reload' }).click();

@@ -97,6 +97,8 @@ export interface Session {
   refreshToken: string;
   /** Still good until the access token that replaced it was used. */
   previousRefreshToken?: string;
+  /** Set when the session belongs to a program instead of a device. */
+  botToken?: AccessToken;
 }
 
 export interface AccessToken {

@@ -52,7 +52,7 @@ export const accountRoutes = [
   }),
   route('POST /v1/sessions/revoke-others', ({ state, me, session }) => {
     const others = [...state.sessions.values()].filter(
-      (one) => one.userId === me.id && one !== session,
+      (one) => one.userId === me.id && one !== session && !one.botToken,
     );
     for (const other of others) endSession(state, other);
     return { revoked: others.length };
@@ -107,7 +107,7 @@ function unlink({ me }: Call, kind: 'phone' | 'email', other: 'phone' | 'email')
 
 function listSessions({ state, me, session }: Call) {
   const sessions = [...state.sessions.values()]
-    .filter((one) => one.userId === me.id)
+    .filter((one) => one.userId === me.id && !one.botToken)
     .sort((a, b) => b.lastActive - a.lastActive)
     .map(({ id, label, lastActive }) => {
       return { id, device: label, current: id === session.id, lastActive: iso(lastActive) };

@@ -3,6 +3,8 @@ import { createHash } from 'node:crypto';
 import { accountRoutes } from '../account/account';
 import { authRoutes } from '../account/auth';
 import { avatarRoutes } from '../account/avatars';
+import { botTokenRoutes } from '../account/botTokens';
+import { exportRoutes } from '../account/dataExport';
 import { keyRoutes } from '../account/keys';
 import { peopleRoutes } from '../account/people';
 import { signedIn } from '../account/sessions';
@@ -35,6 +37,8 @@ const findRoute = createRouter([
   ...authRoutes,
   ...accountRoutes,
   ...avatarRoutes,
+  ...botTokenRoutes,
+  ...exportRoutes,
   ...callRoutes,
   ...conversationRoutes,
   ...memberRoutes,

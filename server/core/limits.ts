@@ -45,6 +45,7 @@ export const serviceLimits = {
   integrations: 10,
   outgoingHooks: 5,
   bots: 5,
+  botTokens: 10,
   matchPhones: 1000,
   reportsPerDay: 20,
   callsPerMinute: 20,

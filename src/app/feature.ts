@@ -9,7 +9,7 @@ import type { InboxScreenProps } from '#/inbox/types';
 import type { ReportTarget } from '#/model/marks/reports';
 import type { ChatRow } from '#/model/records';
 import type { ContactsScreenProps } from '#/people/types';
-import type { SettingsScreenProps } from '#/settings/SettingsScreen';
+import type { SettingsScreenProps } from '#/settings/types';
 import type { IconName } from '#/ui/controls/Icon';
 import type { TabId } from '#/ui/frame/TabBar';
 import type { SheetAction } from '#/ui/overlays/MessageSheet';

@@ -20,5 +20,9 @@ export const device: Device = {
   apiLevel: ExpoDevice.platformApiLevel,
   locales: () => getLocales().map(({ languageTag }) => languageTag),
   appVersion: config?.version ?? '',
-  build: { apiUrl: setting('apiUrl'), serverName: setting('serverName') },
+  build: {
+    apiUrl: setting('apiUrl'),
+    serverName: setting('serverName'),
+    downloadUrl: setting('downloadUrl'),
+  },
 };

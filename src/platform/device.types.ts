@@ -14,5 +14,5 @@ export interface Device {
   locales(): string[];
   appVersion: string;
   /** Settings of the build; empty when not set. */
-  build: { apiUrl: string; serverName: string };
+  build: { apiUrl: string; serverName: string; downloadUrl: string };
 }

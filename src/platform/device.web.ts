@@ -16,5 +16,5 @@ export const device: Device = {
   apiLevel: null,
   locales: () => [...(navigator?.languages ?? [])],
   appVersion: __APP_VERSION__,
-  build: { apiUrl: location?.origin ?? 'http://localhost', serverName: '' },
+  build: { apiUrl: location?.origin ?? 'http://localhost', serverName: '', downloadUrl: '' },
 };

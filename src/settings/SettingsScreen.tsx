@@ -1,93 +1,55 @@
-/** The settings tab: who is signed in, how the app looks and speaks, and the way out. */
-
+/** The settings tab: a menu of pages, or the one page that is open. */
 import { useState } from 'react';
 import { useT } from '#/i18n/t';
-import { forgetAppLock } from '#/lock/appLock';
-import { hasOtherSession } from '#/net/servers/serverMarks';
-import { AppText } from '#/ui/controls/AppText';
-import { Button } from '#/ui/controls/Button';
-import { Body } from '#/ui/frame/Body';
+import { auth } from '#/net/clients';
+import { settingsBack, useBackHolder } from '#/ui/frame/backHolder';
+import { RevealBody, useReveal } from '#/ui/frame/reveal';
 import { Screen } from '#/ui/frame/Screen';
-import { Card } from '#/ui/layout/Card';
-import { ListRow } from '#/ui/layout/ListRow';
-import { RowGroup } from '#/ui/layout/RowGroup';
-import { confirmAsk } from '#/ui/overlays/dialogs';
-import { LanguageSection } from './LanguageSection';
-import { type Profile, ProfileCard } from './ProfileCard';
-import { ServerSettings } from './servers/ServerSettings';
-import { useServerPicker } from './servers/serverPicker';
-import { ThemeSection } from './ThemeSection';
+import { createProfileEditor } from './account/profileEditor';
+import { useAccountUser } from './account/useAccountUser';
+import { SettingsMenu } from './menu/SettingsMenu';
+import { takeSettingsPage } from './pageRequests';
+import { offeredPages, PAGES, pageTitleKey } from './pages';
+import type { SettingsScreenProps } from './types';
 
-export interface SettingsScreenProps {
-  profile: Profile;
-  /** The phone number or e-mail address of the account; missing in the demo. */
-  phone?: string;
-  onLogout(): Promise<void>;
-  /** In the demo. */
-  onExitDemo?(): void;
+/** Long enough for the keyboard to open below a form that was just revealed. */
+const REVEAL_MS = 3000;
+
+function firstPage(isSignedIn: boolean) {
+  const wanted = takeSettingsPage();
+  return offeredPages(isSignedIn).find((page) => page === wanted);
 }
 
-export function SettingsScreen({ profile, phone, onLogout, onExitDemo }: SettingsScreenProps) {
+export function SettingsScreen(props: SettingsScreenProps) {
   const t = useT();
-  return (
-    <Screen title={t('mob.settings.title')}>
-      <Body gap="xl" contentContainerStyle={{ paddingTop: 0 }}>
-        <ProfileCard profile={profile} phone={phone} />
-        <ThemeSection />
-        <LanguageSection />
-        <Servers />
-        {phone !== undefined && <SignOut onLogout={onLogout} />}
-        {onExitDemo && <DemoNote onExitDemo={onExitDemo} />}
-      </Body>
-    </Screen>
-  );
-}
+  const isSignedIn = props.phone !== undefined;
+  const [page, setPage] = useState(() => firstPage(isSignedIn));
+  const [editor] = useState(() => createProfileEditor(auth));
+  const me = useAccountUser(isSignedIn);
+  const reveal = useReveal(REVEAL_MS);
 
-function Servers() {
-  const t = useT();
-  const isOffered = useServerPicker();
-  if (!isOffered) return null;
-  return (
-    <RowGroup bare title={t('mob.settings.server')}>
-      <ServerSettings />
-    </RowGroup>
-  );
-}
-
-function SignOut({ onLogout }: Pick<SettingsScreenProps, 'onLogout'>) {
-  const t = useT();
-  /** The server is told first, which takes a moment. */
-  const [isLeaving, setLeaving] = useState(false);
-  async function ask() {
-    const [title, body] = [t('mob.settings.logoutTitle'), t('mob.settings.logoutBody')];
-    if (!(await confirmAsk(title, body, t('mob.settings.logout'), { destructive: true }))) return;
-    // The lock still guards the accounts of other servers.
-    if (!hasOtherSession()) void forgetAppLock();
-    setLeaving(true);
-    await onLogout();
-    setLeaving(false);
+  function goBack() {
+    if (editor.state.get().field) editor.stopEditing();
+    else setPage(undefined);
+    return page !== undefined;
   }
-  return (
-    <RowGroup title={t('mob.settings.account')}>
-      <ListRow
-        icon="logout"
-        tone="danger"
-        title={t('mob.settings.logout')}
-        busy={isLeaving}
-        onPress={ask}
-      />
-    </RowGroup>
-  );
-}
+  useBackHolder(settingsBack, goBack);
 
-function DemoNote({ onExitDemo }: { onExitDemo(): void }) {
-  const t = useT();
+  const Page = page && PAGES[page].Page;
   return (
-    <Card>
-      <AppText tone="fg-2" cap="none">
-        {t('mob.settings.demoNote')}
-      </AppText>
-      <Button label={t('mob.settings.demoSignIn')} onPress={onExitDemo} />
-    </Card>
+    <Screen
+      title={t(page ? pageTitleKey(page) : 'mob.settings.title')}
+      onBack={page && goBack}
+      backLabel={t('mob.settings.back')}
+    >
+      {/* The key makes every page start at its top. */}
+      <RevealBody key={page} reveal={reveal} gap="xl">
+        {Page ? (
+          <Page {...props} me={me} editor={editor} reveal={reveal} />
+        ) : (
+          <SettingsMenu {...props} onOpen={setPage} />
+        )}
+      </RevealBody>
+    </Screen>
   );
 }

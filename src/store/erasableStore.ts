@@ -95,7 +95,8 @@ export function erasableStore(
       }),
 
     async wipe() {
-      const { overwrite } = await loadOptions();
+      // Options that can't be read must not prevent the wipe, so it assumes the thorough one.
+      const { overwrite } = await loadOptions().catch(() => ({ overwrite: true }));
       const lists = await Promise.all(
         [keyedChats, store.chatIds].map((read) => read().catch(() => [])),
       );

@@ -19,6 +19,7 @@ import { openLocalStore } from '#/store/openLocalStore';
 import type { LocalStore } from '#/store/types';
 import { createAccountKeys } from './accountKeys';
 import { engineInput } from './engineInput';
+import { eraseStored } from './eraseStored';
 import { type AccountEvents, createAccountEvents } from './events';
 import { followAppState } from './liveness';
 import { createNavigation, type Navigation } from './navigation';
@@ -93,7 +94,7 @@ export function startAccount(options: AccountOptions): Account {
       if (!local) return;
       try {
         await clearDeviceChats(account);
-        await local.wipe();
+        await eraseStored(local);
       } finally {
         // The old keys may be gone even when a later step failed.
         await keys.renew();
@@ -133,11 +134,15 @@ async function sealStoredRows(local: LocalStore) {
   }
 }
 
+/** Takes the messages that only this device keeps off the screen. */
 async function clearDeviceChats({ chats, engine }: Account) {
   const { forgetRemoved, clearLocal } = engine.snapshot();
-  await chatApi.clearMediaCache();
   for (const { id, removed, deviceOnly } of chats.get()) {
-    if (removed) await forgetRemoved(id);
-    else if (deviceOnly) await clearLocal(id);
+    try {
+      if (removed) await forgetRemoved(id);
+      else if (deviceOnly) await clearLocal(id);
+    } catch {
+      // The wipe deletes these rows too, and it must run even when the store can't be opened.
+    }
   }
 }

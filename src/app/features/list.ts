@@ -26,6 +26,7 @@ import { scheduling } from './scheduling';
 import { settings } from './settings';
 import { spaces } from './spaces';
 import { stars } from './stars';
+import { updates } from './updates';
 
 export const FEATURES: readonly Feature[] = [
   appearance,
@@ -50,6 +51,7 @@ export const FEATURES: readonly Feature[] = [
   clearing,
   integrations,
   invites,
+  updates,
   profiles,
   reports,
 

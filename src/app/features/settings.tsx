@@ -1,33 +1,78 @@
-/** The settings tab, and the clean-up after servers that the user removed there. */
-
-import { useAccount } from '#/app/account/useAccount';
+/** The settings tab, the alert about new sign-ins, and the clean-up after removed servers. */
+import type { Account } from '#/app/account/account';
+import { deleteAccount, signOut } from '#/app/account/leaving';
+import { accountState, useAccount } from '#/app/account/useAccount';
 import type { Feature } from '#/app/feature';
 import { mergeInputs } from '#/app/inputs';
 import { useEachFeature } from '#/app/panes/eachFeature';
-import { useStore } from '#/base/store';
+import { watchSignIns } from '#/app/shell/signInWatch';
+import { createStore, useStore } from '#/base/store';
+import { chatApi } from '#/net/clients';
+import { freshSignIns } from '#/net/notices/signInAlerts';
 import { purgeRemovedServers } from '#/net/servers/serverPurge';
-import type { SettingsScreenProps } from '#/settings/SettingsScreen';
+import { type SettingsPage, wantSettingsPage } from '#/settings/pageRequests';
+import { createPolicy } from '#/settings/privacy/policy';
+import type { SettingsScreenProps } from '#/settings/types';
 import { lazyScreen } from '#/ui/frame/lazyScreen';
+import { accountDefaults } from './chatSettings';
 
 const SettingsScreen = lazyScreen(
   async () => (await import('#/settings/SettingsScreen')).SettingsScreen,
 );
 
+/** Keys the screen, so that a new one can start on a requested page. */
+const generation = accountState(() => createStore(0));
+
+/** It outlives the screen, so that queued saves finish and the next visit shows it at once. */
+const policy = accountState((account) =>
+  createPolicy({
+    api: chatApi,
+    signal: account.signal,
+    onSaved: ({ storage: general = 'device', retention: generalRetention }) =>
+      accountDefaults.of(account).set({ general, generalRetention }),
+  }),
+);
+
+function openSettingsPage(account: Account, page: SettingsPage) {
+  const { navigation } = account;
+  navigation.close();
+  navigation.closeProfiles();
+  navigation.zoom();
+  wantSettingsPage(page);
+  generation.of(account).change((count) => count + 1);
+  navigation.toTab('settings');
+}
+
 function SettingsPane() {
-  const { session, userId } = useAccount();
+  const account = useAccount();
+  const { session, userId, local } = account;
   const { profile, contact } = useStore(session.state);
   const own: SettingsScreenProps = {
     profile,
+    onProfile: session.setProfile,
     phone: contact,
-    onLogout: session.signOut,
+    policy: policy.use(),
+    onLogout: () => signOut(account),
+    onDeleteAccount: (password) => deleteAccount(account, password),
     onExitDemo: userId ? undefined : session.leaveDemo,
+    onSealHistory: local?.sealExisting,
+    usage: local?.usage,
+    onWipe: local && account.wipeHistory,
   };
   const added = useEachFeature((feature) => feature.useSettingsInputs);
-  return <SettingsScreen {...mergeInputs<SettingsScreenProps>([own, ...added])} />;
+  const key = useStore(generation.use());
+  return <SettingsScreen key={key} {...mergeInputs<SettingsScreenProps>([own, ...added])} />;
 }
 
 export const settings: Feature = {
   startShell: () => void purgeRemovedServers(),
+  startAccount(account) {
+    const { userId, signal } = account;
+    if (!userId) return;
+    // The alert may still be on screen when its account has ended.
+    const openDevices = () => void (signal.aborted || openSettingsPage(account, 'security'));
+    account.onEnd(watchSignIns(() => freshSignIns(userId), openDevices));
+  },
   tab: {
     id: 'settings',
     Pane: SettingsPane,

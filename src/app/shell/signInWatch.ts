@@ -26,6 +26,7 @@ export function watchSignIns(
   async function check() {
     if (appLife.state() !== 'active' || Date.now() - checkedAt < GAP_MS) return;
     checkedAt = Date.now();
+    // A failed check is repeated when the user next returns to the app.
     const devices = await freshSignIns().catch(() => []);
     if (!isOn || devices.length === 0) return;
     Alert.alert(t('shared.alert.newSignInTitle'), signInText(devices), [

@@ -1,4 +1,4 @@
-/** Adds a server by its address, once it was seen that one of this system answers there. */
+/** Adds a server by its address, after checking that a Quelmor server answers there. */
 
 import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';

@@ -1,4 +1,4 @@
-/** Names the server that one is about to sign in to, and opens the list of them. */
+/** Shows on the sign-in screen which server is in use, and opens the list of servers. */
 
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';

@@ -1,4 +1,4 @@
-/** The list of servers. Its form for adding one takes its place in a sheet, else opens in one. */
+/** The list of servers. Inside a sheet the add form replaces it; elsewhere the form gets a sheet. */
 
 import { View } from 'react-native';
 import { SCOPE, type ServerEntry } from '#/base/serverList';

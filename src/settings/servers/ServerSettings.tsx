@@ -1,4 +1,4 @@
-/** The servers as a part of the settings. */
+/** The list of servers on the about page. */
 import { useState } from 'react';
 import { ServerListView } from './ServerListView';
 

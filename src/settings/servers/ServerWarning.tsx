@@ -1,4 +1,4 @@
-/** Says on an added server, before a secret is typed, that its safety depends on who runs it. */
+/** Before a code or password is typed, warns that an added server is only as safe as its operator. */
 
 import { StyleSheet, View } from 'react-native';
 import { SERVER } from '#/base/serverList';
@@ -11,7 +11,7 @@ import { useTheme } from '#/ui/theme/theme';
 import { space } from '#/ui/theme/tokens';
 
 export interface ServerWarningProps {
-  /** What is about to be typed; `link`: the code for another contact of the account. */
+  /** What the user is about to type. `link` is the code that adds a number or an address. */
   about: 'code' | 'password' | 'link';
 }
 

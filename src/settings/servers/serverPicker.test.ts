@@ -45,7 +45,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('an answer is followed at once and kept for the next start on this built-in server', async () => {
+test('an answer applies at once, and is cached for the same built-in server', async () => {
   fetch.mockResolvedValue(answer({ serverPicker: true }));
   const picker = make();
   const heard = vi.fn();
@@ -73,7 +73,7 @@ test.each([
   expect([picker.isOffered(), fetch.mock.calls.length]).toEqual([true, 1]);
 });
 
-test('silence is asked three times, and afresh when the user comes back', async () => {
+test('an unreachable server is tried three times, and again when the user comes back', async () => {
   fetch.mockImplementation(
     (_, init) =>
       new Promise((_resolve, reject) => {

@@ -1,6 +1,6 @@
 /**
  * Whether this app offers a choice of servers. The built-in server decides that, whichever server
- * is in use; its last answer holds at once at the next start. A check that fails changes nothing.
+ * is in use. Its last answer is cached for the next start, and a failed check changes nothing.
  */
 import { useEffect, useSyncExternalStore } from 'react';
 import { createListeners, type Off } from '#/base/listeners';
@@ -20,48 +20,54 @@ export interface ServerPickerOptions {
 }
 
 const NAME = 'qm-mobile-server-picker';
-const ANSWER_MS = 5000;
-/** Before the second and the third check. */
-const AGAIN_MS = [5000, 15_000];
+const TIMEOUT_MS = 5000;
+/** The waits before the second and the third attempt. */
+const RETRY_AFTER_MS = [5000, 15_000];
 
 export function createServerPicker({ builtInUrl, fetch, store, appLife }: ServerPickerOptions) {
   const address = `${builtInUrl.replace(/\/+$/, '')}/v1/mobile/features`;
   const { subscribe, notify } = createListeners();
-  let isOffered = readKept();
+  let isOffered = readCached();
   let running: Promise<boolean> | undefined;
 
-  /** With the address, so that another built-in server starts without a choice. */
-  function readKept(): boolean {
+  /** The entry includes the address, so that a build for another server doesn't inherit it. */
+  function readCached(): boolean {
     try {
       return store.getSync(NAME) === `on:${address}`;
     } catch {
+      // An unreadable cache counts as "off" until the server answers.
       return false;
     }
   }
 
-  function put(next: boolean) {
+  function setOffered(next: boolean) {
     if (next === isOffered) return;
     isOffered = next;
     notify();
-    store.set(NAME, `${next ? 'on' : 'off'}:${address}`).catch(() => {});
+    store.set(NAME, `${next ? 'on' : 'off'}:${address}`).catch(() => {
+      // It is only a cache: the next start asks the server again.
+    });
   }
 
-  /** True when another try may bring an answer. */
+  /** Resolves to true when the request failed and is worth retrying. */
   async function ask(): Promise<boolean> {
     const controller = new AbortController();
-    const limit = setTimeout(() => controller.abort(), ANSWER_MS);
+    const limit = setTimeout(() => controller.abort(), TIMEOUT_MS);
     try {
       const response = await fetch(address, {
         credentials: 'omit',
         cache: 'no-store',
         signal: controller.signal,
       });
+      // A redirect, as from a captive portal, is not the server's answer.
       if (response.url && response.url !== address) return false;
       if (!response.ok) return response.status >= 500;
+      // A body that isn't JSON changes nothing, and a retry wouldn't improve it.
       const answer = await response.json().catch(() => null);
-      if (typeof answer?.serverPicker === 'boolean') put(answer.serverPicker);
+      if (typeof answer?.serverPicker === 'boolean') setOffered(answer.serverPicker);
       return false;
     } catch {
+      // No connection, or no answer in time.
       return true;
     } finally {
       clearTimeout(limit);
@@ -75,16 +81,16 @@ export function createServerPicker({ builtInUrl, fetch, store, appLife }: Server
     return running;
   }
 
-  /** Checks now and at each return to the app, up to three times in a row. */
+  /** Checks now and on every return to the app, with up to three attempts each time. */
   function keepFresh(): Off {
     let series = 0;
     let timer: ReturnType<typeof setTimeout> | undefined;
 
     async function run(tries: number) {
       const own = series;
-      const isWorthIt = await check();
-      const waitMs = AGAIN_MS[tries];
-      if (!isWorthIt || own !== series || waitMs === undefined) return;
+      const shouldRetry = await check();
+      const waitMs = RETRY_AFTER_MS[tries];
+      if (!shouldRetry || own !== series || waitMs === undefined) return;
       if (appLife.state() === 'active') timer = setTimeout(run, waitMs, tries + 1);
     }
     function end() {

@@ -24,7 +24,7 @@ export interface Servers {
   /** The row that is being switched to or removed. */
   busyId?: string;
   error?: string;
-  /** Reads the list again, without an old error. */
+  /** Reads the list again and clears the error. */
   refresh(): void;
   use(row: ServerRow): Promise<void>;
   remove(row: ServerRow): Promise<void>;
@@ -67,6 +67,7 @@ export function useServers(): Servers {
   async function run(id: string, work: (id: string) => Promise<ServerErrorCode | undefined>) {
     setBusyId(id);
     setError(undefined);
+    // Only writing the list of servers can throw.
     const code = await work(id).catch((): ServerErrorCode => 'save');
     setBusyId(undefined);
     setRows(readRows());

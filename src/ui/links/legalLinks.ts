@@ -8,6 +8,8 @@ export interface LegalLinks {
   help: string;
 }
 
+export const CHANGELOG_URL = `${DEFAULT_API_URL}/changelog.html`;
+
 export function legalUrls(language: string): LegalLinks {
   const ending = language === 'id' ? '.html' : '-en.html';
   const page = (name: string) => `${DEFAULT_API_URL}/legal/${name}${ending}`;

@@ -27,6 +27,8 @@ export interface SheetProps {
   dirty?: boolean;
   /** Ignores swipes and taps beside it. The close button and the back button still work. */
   sticky?: boolean;
+  /** False hides the close button and ignores the back button. Combine it with `sticky`. */
+  closable?: boolean;
   /** On a sub-page: shows a back arrow, and the back button calls this instead of closing. */
   onBack?(): void;
   backLabel?: string;
@@ -52,6 +54,7 @@ const MAX_HEIGHT = '92%';
 
 export function Sheet(props: SheetProps) {
   const { title, onClose, visible = true, dirty = false, sticky, onBack, height } = props;
+  const { closable = true } = props;
   const t = useT();
   const { c } = useTheme();
   const { bottom } = useWindowInsets();
@@ -62,7 +65,7 @@ export function Sheet(props: SheetProps) {
       {...overWindow}
       aria-label={title}
       visible={visible}
-      onRequestClose={onBack ?? requestClose}
+      onRequestClose={closable ? (onBack ?? requestClose) : undefined}
     >
       {/* Callers reset their state as they close the sheet; it keeps its content while it fades. */}
       <WhileSeen seen={visible}>
@@ -71,6 +74,7 @@ export function Sheet(props: SheetProps) {
             <SheetPanel
               onClose={requestClose}
               closeLabel={closeLabel}
+              closable={closable}
               swipe={!sticky && !dirty}
               headerInset={space.xs}
               heading={<Header {...props} />}

@@ -63,6 +63,8 @@ export function sheetPanelStyle(
 export interface SheetPanelProps {
   onClose(): void;
   closeLabel: string;
+  /** False hides the close button. */
+  closable?: boolean;
   heading?: ReactNode;
   swipe?: boolean;
   style?: StyleProp<ViewStyle>;
@@ -74,6 +76,7 @@ export interface SheetPanelProps {
 export function SheetPanel({
   onClose,
   closeLabel,
+  closable = true,
   heading,
   swipe = true,
   style,
@@ -97,13 +100,15 @@ export function SheetPanel({
         </View>
         <View style={styles.headerRow}>
           <View style={styles.heading}>{heading}</View>
-          <IconButton
-            icon="close"
-            size={20}
-            label={closeLabel}
-            hitSlop={space.xs}
-            onPress={onClose}
-          />
+          {closable && (
+            <IconButton
+              icon="close"
+              size={20}
+              label={closeLabel}
+              hitSlop={space.xs}
+              onPress={onClose}
+            />
+          )}
         </View>
       </View>
       {children}

@@ -73,7 +73,7 @@ test('the menu, the keyboard and the back button work in a chat', async () => {
   ani.back();
   await ani.seeNo('Write a message');
   await ani.press('Settings');
-  await ani.see(/^Language/i);
+  await ani.see('Appearance & language');
 });
 
 test('a message written offline goes out after a restart', async () => {

@@ -1,4 +1,4 @@
-/** Light, dark, or as the device has it. */
+/** The theme: light, dark, or that of the device. */
 
 import { useT } from '#/i18n/t';
 import { Segmented } from '#/ui/choices/Segmented';

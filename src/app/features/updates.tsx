@@ -1,0 +1,22 @@
+/** The app's own update, offered whether or not somebody is signed in, but never during a call. */
+import { useEffect } from 'react';
+import { useAccount } from '#/app/account/useAccount';
+import type { Feature } from '#/app/feature';
+import { useStore } from '#/base/store';
+import { updates as store, useAutoUpdateCheck, useUpdate } from '#/settings/update/appUpdates';
+import { lazyScreen } from '#/ui/frame/lazyScreen';
+
+const UpdateSheet = lazyScreen(
+  async () => (await import('#/settings/update/UpdateSheet')).UpdateSheet,
+);
+
+function UpdateOffer({ inCall = false }: { inCall?: boolean }) {
+  const { sheet } = useUpdate();
+  useAutoUpdateCheck(!inCall);
+  useEffect(() => store?.holdUpdateInstall(inCall), [inCall]);
+  return store && sheet ? <UpdateSheet updates={store} /> : null;
+}
+
+const SignedInOffer = () => <UpdateOffer inCall={useStore(useAccount().inCall)} />;
+
+export const updates: Feature = { Overlay: SignedInOffer, SignedOutOverlay: UpdateOffer };

@@ -1,0 +1,3 @@
+import type { AppUpdate } from './appUpdate.types';
+
+export const appUpdate: AppUpdate | null = null;

@@ -1,0 +1,41 @@
+/** What the shell gives the settings screen, and what the screen gives its pages. */
+import type { ReactNode } from 'react';
+import type { AccountUser } from '#/net/types';
+import type { StoreUsage } from '#/store/types';
+import type { Reveal } from '#/ui/frame/reveal';
+import type { ProfileEditor } from './account/profileEditor';
+import type { Policy } from './privacy/policy';
+
+export interface Profile {
+  name: string;
+  /** Without its "@"; may be empty. */
+  username: string;
+  /** 0 to 359. */
+  hue: number;
+}
+
+export interface SettingsScreenProps {
+  profile: Profile;
+  onProfile(profile: Profile): void;
+  /** The phone number or e-mail address of the account; missing in the demo. */
+  phone?: string;
+  policy: Policy;
+  onLogout(): Promise<void>;
+  /** Rejects when the server refuses. After a success the screen is gone. */
+  onDeleteAccount(password: string): Promise<void>;
+  /** Only in the demo. */
+  onExitDemo?(): void;
+  /** These three need a local store. */
+  onSealHistory?(): Promise<void>;
+  usage?(): Promise<StoreUsage>;
+  onWipe?(): Promise<void>;
+  /** The backup card of the chats page. It calls `onRestored` when the stored history has changed. */
+  backup?(onRestored: () => void): ReactNode;
+}
+
+export interface PageProps extends SettingsScreenProps {
+  /** Missing until it has been read, and in the demo. */
+  me?: AccountUser;
+  editor: ProfileEditor;
+  reveal: Reveal;
+}

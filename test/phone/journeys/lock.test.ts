@@ -1,0 +1,134 @@
+import { expect, test } from 'vitest';
+import { localAuthentication } from '../native/localAuthentication';
+import { secureStore } from '../native/secureStore';
+import { createWorld, type SignedInPhone } from '../world';
+
+const PIN = '192837';
+const LOCK_SCREEN = /PIN|^Quelmor( is locked)?$|^\d$|digit|fingerprint/;
+
+async function enter(phone: SignedInPhone, pin: string) {
+  await phone.see('0 of 6 digits entered');
+  for (const digit of pin) await phone.press(digit);
+  await phone.seeNo('5 of 6 digits entered');
+}
+
+async function chooseNew(phone: SignedInPhone, pin: string) {
+  await phone.see('Create a PIN');
+  await enter(phone, pin);
+  await phone.see('Enter it again');
+  await enter(phone, pin);
+  await phone.seeNo('Enter it again');
+}
+
+/** Ends on the security page. The fingerprint is refused, so the PIN is the only way in. */
+async function turnLockOn(phone: SignedInPhone) {
+  phone.native(localAuthentication).passes = false;
+  await phone.press('Settings');
+  await phone.press('Security');
+  await phone.press('As soon as it is left');
+  await chooseNew(phone, PIN);
+  await phone.see('Change PIN');
+}
+
+async function leaveAndReturn(phone: SignedInPhone) {
+  phone.setAppState('background');
+  phone.setAppState('active');
+  await phone.see('Enter your PIN');
+}
+
+const besidesLockScreen = (phone: SignedInPhone) =>
+  phone.names().filter((name) => !LOCK_SCREEN.test(name));
+
+test('while locked, no chat, sheet or dialog can be seen, and nothing is marked as read', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  const budi = await world.addUser('Budi');
+  const { chatId } = await world.say(budi, ani, 'The key is under the mat');
+  await turnLockOn(ani);
+  expect(ani.calls('ExpoScreenCapture.preventScreenCapture')).not.toEqual([]);
+
+  ani.back();
+  await ani.press('Sign out');
+  await ani.see('Sign out?');
+  await leaveAndReturn(ani);
+  expect(besidesLockScreen(ani)).toEqual([]);
+  await enter(ani, PIN);
+  // A question that was asked before the lock no longer counts.
+  await ani.see('Sign out?');
+  await ani.press('Sign out');
+
+  await ani.press(/^Chats(,|$)/);
+  await ani.press(/^Budi, /);
+  await ani.longPress(/^The key is/);
+  await ani.see(/^Copy/);
+  await leaveAndReturn(ani);
+  await world.say(budi, ani, 'Did you find it?');
+  expect(besidesLockScreen(ani)).toEqual([]);
+  await ani.waitFor(() => ani.calls('ExpoLocalAuthentication.authenticateAsync').length === 2);
+  const chat = world.service.state.chats.get(chatId)!;
+  const hasRead = () => chat.members.get(ani.id)!.lastReadSeq === chat.messages.at(-1)!.seq;
+  expect(hasRead()).toBe(false);
+
+  ani.native(localAuthentication).passes = true;
+  await ani.press('Unlock with fingerprint or face');
+  await ani.see(/^Copy/);
+  await ani.waitFor(hasRead);
+});
+
+test('wrong PINs start a wait that survives a restart, and the screen lock replaces the PIN', async () => {
+  const ani = await createWorld().signUp('Ani');
+  await turnLockOn(ani);
+  await leaveAndReturn(ani);
+  for (const left of [4, 3, 2, 1]) {
+    await enter(ani, '000001');
+    await ani.see(`Wrong PIN. Tries left before you have to wait: ${left}.`);
+  }
+  await enter(ani, '000001');
+  await ani.see(/^Too many tries. Try again in 0:\d\d/);
+  const record = ani.native(secureStore).get('qm-applock-pin');
+
+  ani.restart();
+  await ani.see(/^Too many tries/);
+  expect(ani.native(secureStore).get('qm-applock-pin')).toBe(record);
+  expect((await ani.see('1', { role: 'button' })).props.accessibilityState).toMatchObject({
+    disabled: true,
+  });
+  await ani.waitFor(() => ani.calls('ExpoLocalAuthentication.authenticateAsync').length === 2);
+
+  // Leaving while the new PIN is chosen needs the device check again.
+  ani.native(localAuthentication).passes = true;
+  await ani.press('Forgot your PIN?');
+  await ani.see('Create a new PIN to open Quelmor.');
+  await leaveAndReturn(ani);
+  await ani.press('Forgot your PIN?');
+  await ani.see('Create a PIN');
+  await enter(ani, '123456');
+  await ani.see('That PIN is too easy to guess.');
+  await chooseNew(ani, '564738');
+  await ani.see('Contacts');
+});
+
+test('turning the lock off needs the PIN, and signing out removes it after the session', async () => {
+  const ani = await createWorld().signUp('Ani');
+  const entries = ani.native(secureStore);
+  await turnLockOn(ani);
+  await ani.press('Off');
+  await ani.see('Current PIN');
+  await enter(ani, PIN);
+  await ani.seeNo('Change PIN');
+  expect(entries.has('qm-applock-pin')).toBe(false);
+
+  await ani.press('After 1 minute');
+  await chooseNew(ani, PIN);
+  expect(entries.get('qm-applock')).toBe('60');
+  ani.back();
+  await ani.press('Sign out');
+  await ani.see('Sign out?');
+  const deletions = () =>
+    ani.calls('ExpoSecureStore.deleteValueWithKeyAsync').map(([name]) => name);
+  const before = deletions().length;
+  await ani.press('Sign out');
+  await ani.waitFor(() => !entries.has('qm-applock-pin'));
+  const order = deletions().slice(before);
+  expect(order.slice(0, order.indexOf('qm-applock'))).toContain('qm-session');
+});
