@@ -1,4 +1,7 @@
-/** Counts how many message bubbles React renders, through the hook that its developer tools use. */
+/**
+ * Counts the message bubbles that React renders again, through the hook that its developer tools
+ * use. Mounts are left out: the list mounts and unmounts rows at the far edge of its window.
+ */
 import type { Page } from '@playwright/test';
 
 interface Fiber {
@@ -11,7 +14,8 @@ type CountingWindow = Window & { renderedRows: string[] };
 
 /** Runs in the page before React loads. A bubble has rendered when its child has new props. */
 function installCounter() {
-  const lastOutput = new Map<string, unknown>();
+  let before = new Map<string, unknown>();
+  let now = before;
   const rendered: string[] = [];
   function visit(first: Fiber | null) {
     for (let fiber = first; fiber; fiber = fiber.sibling) {
@@ -21,8 +25,9 @@ function installCounter() {
         continue;
       }
       const output = fiber.child?.memoizedProps;
-      if (lastOutput.get(props.m.id) !== output) rendered.push(props.m.id);
-      lastOutput.set(props.m.id, output);
+      const { id } = props.m;
+      if (before.has(id) && before.get(id) !== output) rendered.push(id);
+      now.set(id, output);
     }
   }
   Object.assign(window, {
@@ -30,7 +35,11 @@ function installCounter() {
     __REACT_DEVTOOLS_GLOBAL_HOOK__: {
       supportsFiber: true,
       inject: () => 1,
-      onCommitFiberRoot: (_id: number, root: { current: Fiber }) => visit(root.current),
+      onCommitFiberRoot(_id: number, root: { current: Fiber }) {
+before = now;
+now = new Map();
+visit(root.current);
+},
     },
   });
 }
@@ -49,7 +58,7 @@ const takeRendered = (page: Page) =>
     return renderedRows.splice(0);
   });
 
-/** The number of different rows that `step` makes React render. */
+/** The number of different rows that `step` makes React render again. */
 export async function rowsRenderedBy(page: Page, step: () => Promise<unknown>): Promise<number> {
   await takeRendered(page);
   await step();

@@ -2,7 +2,7 @@
  * What the user waits for, in the built app: the chat list after opening, a conversation after a
  * tap, and scrolling.
  */
-import type { Page } from '@playwright/test';
+import { expect, type Page } from '@playwright/test';
 import { bubble, composer } from '../e2e/support/steps';
 import { longText } from './longTexts';
 import { type Bench, ratioOfFigures } from './measure';
@@ -127,9 +127,7 @@ async function openCounted() {
   await countRowRenders(page);
   await loadAll(page);
   await page.getByRole('button', { name: 'Scroll to latest message' }).click();
-  await bubble(page, longText(LENGTHS.Loaded)).waitFor();
-  // Dragging ends the wide rendering window that the jump to the first message started.
-  await page.getByRole('group').first().dispatchEvent('wheel');
+  await expect(page.getByRole('group').first()).toBeInViewport({ timeout: 30_000 });
   const idOf = (name: string) =>
     [...service.state.accounts.values()].find((one) => one.name === name)!.id;
   const act = (body: object) =>
@@ -146,7 +144,7 @@ const rowBench = (
   limit: number,
   count: (app: Counted) => Promise<number>,
 ): Bench => ({
-  name: `rows rendered by ${name}, with 1,000 messages loaded`,
+  name: `rows rendered again by ${name}, with 1,000 messages loaded`,
   limit,
   async ratio() {
     counted ??= openCounted();
@@ -190,7 +188,8 @@ export const benches: Bench[] = [
   rowBench('typing', 0, ({ page }) =>
     rowsRenderedBy(page, () => composer(page).pressSequentially('Hello there')),
   ),
-  rowBench('a new message', 3, ({ page, act }) =>
+  // The new row itself makes three.
+  rowBench('a new message', 2, ({ page, act }) =>
     rowsRenderedBy(page, async () => {
       await act({ do: 'say', messageId: NEW_ID, text: 'One more' });
       await bubble(page, 'One more').waitFor();
