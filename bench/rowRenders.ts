@@ -36,10 +36,10 @@ function installCounter() {
       supportsFiber: true,
       inject: () => 1,
       onCommitFiberRoot(_id: number, root: { current: Fiber }) {
-before = now;
-now = new Map();
-visit(root.current);
-},
+        before = now;
+        now = new Map();
+        visit(root.current);
+      },
     },
   });
 }
