@@ -10,6 +10,7 @@ import { checkScreen } from './support/screens';
 import { openSpace, spaceMenu } from './support/spaceSteps';
 import { chatRow } from './support/steps';
 
+/** High enough that a screenshot shows a whole form. */
 const TALL = { width: NARROW.width, height: 1600 };
 
 const button = (scope: Page | Locator, name: string | RegExp) =>

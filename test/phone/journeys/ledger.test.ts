@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { sharing } from '#test/phone/native/sharing';
-import { createWorld } from '#test/phone/world';
+import { sharing } from '../native/sharing';
+import { createWorld } from '../world';
 
 test('a cash book is set up, kept, exported and protected', async () => {
   const world = createWorld();

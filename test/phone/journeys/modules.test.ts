@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { seedLinkedGroup, seedOutlets } from '#test/moduleSeed';
+import { seedLinkedGroup, seedOutlets } from '../../moduleSeed';
 import { createWorld } from '../world';
 
 test('a shared dashboard draws every kind of block, and its owner edits it', async () => {

@@ -5,7 +5,7 @@ import { LIMITS } from '#/spaces/core/ops/limits';
 import { DateField } from '#/spaces/kit/DateField';
 import { FormSheet } from '#/spaces/ledger/form/FormSheet';
 import { errorText } from '#/spaces/ledger/form/formResult';
-import { useDraft, useOpenPicker } from '#/spaces/ledger/form/formState';
+import { useDraft } from '#/spaces/ledger/form/formState';
 import { useLedger } from '#/spaces/ledger/ledgerContext';
 import { AmountField } from '#/spaces/ledger/money/AmountField';
 import { activeAccounts } from '#/spaces/ledger/records';
@@ -13,6 +13,7 @@ import { AppText } from '#/ui/controls/AppText';
 import { ErrorText, Muted } from '#/ui/controls/texts';
 import { Field } from '#/ui/fields/Field';
 import { PickRow } from '#/ui/fields/PickRow';
+import { useOpenPicker } from '#/ui/state/useOpenPicker';
 import { buildSettleOps, debtText, settleFormOf } from './settleForm';
 
 export function SettleSheet({ debt, onClose }: { debt: Debt; onClose(): void }) {

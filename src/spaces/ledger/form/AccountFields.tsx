@@ -8,8 +8,9 @@ import { typedAmount } from '#/spaces/ledger/money/moneyText';
 import { kindText } from '#/spaces/ledger/records';
 import { Muted } from '#/ui/controls/texts';
 import { PickRow } from '#/ui/fields/PickRow';
+import type { Picker } from '#/ui/state/useOpenPicker';
 import { errorText } from './formResult';
-import type { Draft, Picker } from './formState';
+import type { Draft } from './formState';
 import type { TxnForm } from './txnForm';
 
 interface AccountFieldsProps {

@@ -8,8 +8,9 @@ import { categoryName, listCategories } from '#/spaces/ledger/records';
 import { IconButton } from '#/ui/controls/IconButton';
 import { Field } from '#/ui/fields/Field';
 import { PickRow } from '#/ui/fields/PickRow';
+import type { Picker } from '#/ui/state/useOpenPicker';
 import { buildUnless } from './formResult';
-import type { Draft, Picker } from './formState';
+import type { Draft } from './formState';
 import type { TxnForm } from './txnForm';
 
 const INCOME_KINDS: CategoryKind[] = ['income', 'capital', 'other'];

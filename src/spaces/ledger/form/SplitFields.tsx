@@ -10,8 +10,9 @@ import { Chip, ChipRow } from '#/ui/choices/Chip';
 import { Segmented } from '#/ui/choices/Segmented';
 import { ErrorText, Label, Muted } from '#/ui/controls/texts';
 import { PickRow } from '#/ui/fields/PickRow';
+import type { Picker } from '#/ui/state/useOpenPicker';
 import { errorText } from './formResult';
-import type { Draft, Picker } from './formState';
+import type { Draft } from './formState';
 import {
   type SplitForm,
   sharersOf,

@@ -10,12 +10,13 @@ import { activeAccounts } from '#/spaces/ledger/records';
 import { Segmented } from '#/ui/choices/Segmented';
 import { ErrorText } from '#/ui/controls/texts';
 import { Field } from '#/ui/fields/Field';
+import { useOpenPicker } from '#/ui/state/useOpenPicker';
 import { AccountFields } from './AccountFields';
 import { buildTxnOps, hasCounterparty } from './buildTxnOps';
 import { CategoryField } from './CategoryField';
 import { FormSheet } from './FormSheet';
 import { errorText } from './formResult';
-import { type Draft, useDraft, useOpenPicker } from './formState';
+import { type Draft, useDraft } from './formState';
 import { SplitFields } from './SplitFields';
 import { emptyForm, formOf, type TxnForm } from './txnForm';
 

@@ -24,14 +24,3 @@ export function useDraft<Form extends object>(start: () => Form, onSaved: () => 
 }
 
 export type Draft<Form extends object> = ReturnType<typeof useDraft<Form>>;
-
-/** Gives each list or calendar of a form its `open` and `onToggle`, so that only one is open. */
-export function useOpenPicker() {
-  const [openName, setOpenName] = useState<string>();
-  return (name: string) => ({
-    open: openName === name,
-    onToggle: () => setOpenName((old) => (old === name ? undefined : name)),
-  });
-}
-
-export type Picker = ReturnType<typeof useOpenPicker>;

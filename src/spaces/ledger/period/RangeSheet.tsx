@@ -4,7 +4,7 @@ import { useT } from '#/i18n/t';
 import type { YmdRange } from '#/spaces/core/values/dates';
 import { DateField } from '#/spaces/kit/DateField';
 import { FormSheet } from '#/spaces/ledger/form/FormSheet';
-import { useOpenPicker } from '#/spaces/ledger/form/formState';
+import { useOpenPicker } from '#/ui/state/useOpenPicker';
 
 interface RangeSheetProps {
   range: YmdRange;

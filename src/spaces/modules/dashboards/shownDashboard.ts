@@ -39,6 +39,11 @@ function arrange(module: SpaceModule, layout: Layout, wanted: DashboardFilters) 
   };
 }
 
+const allFields = (module: SpaceModule, calculations: DashboardLayout['calculations']) => [
+  ...fieldsOf(module),
+  ...dashboardCalculationFields(calculations ?? NONE),
+];
+
 function count(module: SpaceModule, layout: Layout, filters: DashboardFilters, today: string) {
   const calculations = layout?.calculations ?? NONE;
   const dateField = layout?.dateField;
@@ -46,14 +51,15 @@ function count(module: SpaceModule, layout: Layout, filters: DashboardFilters, t
   const filtered = dashboardFilteredEntries(all, filters, dateField, today);
   return {
     entries: calculateDashboardEntries(filtered, calculations),
-    fields: [...fieldsOf(module), ...dashboardCalculationFields(calculations)],
     undated: dateField ? all.filter((entry) => !dashboardEntryDate(entry, dateField)).length : 0,
   };
 }
 
 export function shownDashboard(module: SpaceModule, filters: DashboardFilters): DashboardData {
-  const arranged = arrange(module, module.dashboardLayout, filters);
-  return { ...arranged, ...count(module, module.dashboardLayout, arranged.filters, todayYmd()) };
+  const layout = module.dashboardLayout;
+  const arranged = arrange(module, layout, filters);
+  const counted = count(module, layout, arranged.filters, todayYmd());
+  return { ...arranged, ...counted, fields: allFields(module, layout?.calculations) };
 }
 
 /** Goes through the entries again only when the result can differ: not for a moved block or room. */
@@ -66,9 +72,12 @@ export function useShownDashboard(
   const { filters } = arranged;
   const { calculations, dateField } = layout ?? {};
   const today = todayYmd();
+  const formulas = JSON.stringify(calculations?.map(({ label: _label, ...formula }) => formula));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a formula's name changes no result.
   const counted = useMemo(
     () => count(module, { calculations, dateField }, filters, today),
-    [module, calculations, dateField, filters, today],
+    [module, formulas, dateField, filters, today],
   );
-  return useMemo(() => ({ ...arranged, ...counted }), [arranged, counted]);
+  const fields = useMemo(() => allFields(module, calculations), [module, calculations]);
+  return useMemo(() => ({ ...arranged, ...counted, fields }), [arranged, counted, fields]);
 }

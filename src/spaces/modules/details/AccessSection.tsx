@@ -1,13 +1,13 @@
 /** Who may open a module: one linked group, and each direct member of the space. */
 import { useT } from '#/i18n/t';
 import type { ModuleRole, SpaceModule } from '#/net/types';
-import { type PickerProps, useOpenPicker } from '#/spaces/modules/controls/useOpenPicker';
 import { SettingSwitchRow } from '#/ui/choices/SettingSwitchRow';
 import { Heading, Muted } from '#/ui/controls/texts';
 import { PickRow } from '#/ui/fields/PickRow';
 import { Section } from '#/ui/layout/Section';
 import { Stack } from '#/ui/layout/stacks';
 import { confirmAsk } from '#/ui/overlays/dialogs';
+import { type Picker, useOpenPicker } from '#/ui/state/useOpenPicker';
 import type { SectionProps } from './detailsState';
 
 function rolesOffered({ kind, review }: SpaceModule): ModuleRole[] {
@@ -18,7 +18,7 @@ function rolesOffered({ kind, review }: SpaceModule): ModuleRole[] {
 export function AccessSection(props: SectionProps) {
   const { module, api, members, meId, busy, change } = props;
   const t = useT();
-  const { picker } = useOpenPicker();
+  const picker = useOpenPicker();
   const roleName = (role: ModuleRole) => t(`shared.modules.${role}`);
   const options = rolesOffered(module).map((value) => ({ value, label: roleName(value) }));
   const direct = members.filter(({ source, userId }) => source === 'direct' && userId !== meId);
@@ -50,13 +50,7 @@ export function AccessSection(props: SectionProps) {
   );
 }
 
-function GroupAccess({
-  module,
-  api,
-  busy,
-  change,
-  picker,
-}: SectionProps & { picker: PickerProps }) {
+function GroupAccess({ module, api, busy, change, picker }: SectionProps & { picker: Picker }) {
   const t = useT();
   const groups = module.groupView?.groups ?? [];
   const groupId = module.groupView?.groupId ?? '';

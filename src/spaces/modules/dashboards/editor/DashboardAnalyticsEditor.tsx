@@ -8,7 +8,6 @@ import type {
   ModuleField,
 } from '#/net/types';
 import { ConfirmButton } from '#/spaces/modules/controls/ConfirmButton';
-import { type PickerProps, useOpenPicker } from '#/spaces/modules/controls/useOpenPicker';
 import { dashboardFieldDependencies } from '#/spaces/modules/dashboards/blocks';
 import { maxDashboardCalculations } from '#/spaces/modules/dashboards/figures/calculations';
 import { dashboardDateGroups } from '#/spaces/modules/dashboards/figures/timeline';
@@ -19,6 +18,7 @@ import { Field } from '#/ui/fields/Field';
 import { PickRow } from '#/ui/fields/PickRow';
 import { Section } from '#/ui/layout/Section';
 import { Divider, Stack } from '#/ui/layout/stacks';
+import { type Picker, useOpenPicker } from '#/ui/state/useOpenPicker';
 
 const OPERATIONS = ['subtract', 'add'] as const;
 
@@ -42,7 +42,7 @@ export function DashboardAnalyticsEditor(props: DashboardAnalyticsEditorProps) {
   const { layout, fields, blocks, onChange } = props;
   const { calculations = [], dateField } = layout;
   const t = useT();
-  const { picker } = useOpenPicker();
+  const picker = useOpenPicker();
   const numbers = fieldsOfKind(fields, 'number');
   const [first, second] = numbers;
   const used = dashboardFieldDependencies(blocks);
@@ -78,7 +78,7 @@ export function DashboardAnalyticsEditor(props: DashboardAnalyticsEditorProps) {
   );
 }
 
-function DateSource(props: DashboardAnalyticsEditorProps & { picker: PickerProps }) {
+function DateSource(props: DashboardAnalyticsEditorProps & { picker: Picker }) {
   const { layout, fields, onChange, picker } = props;
   const t = useT();
   const received = { value: '', label: t('shared.modules.receiveDate') };
@@ -113,7 +113,7 @@ interface FormulaProps {
   calculation: DashboardCalculation;
   numbers: ModuleField[];
   isUsed: boolean;
-  picker: PickerProps;
+  picker: Picker;
   onChange(part: Partial<DashboardCalculation>): void;
   onRemove(): void;
 }

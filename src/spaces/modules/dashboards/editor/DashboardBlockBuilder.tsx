@@ -3,7 +3,6 @@ import { useState } from 'react';
 import { newMessageId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import type { DashboardBlock, ModuleField } from '#/net/types';
-import { type PickerProps, useOpenPicker } from '#/spaces/modules/controls/useOpenPicker';
 import {
   type BlockDraft,
   dashboardBlockKinds,
@@ -26,6 +25,7 @@ import { ErrorText, Label, Muted } from '#/ui/controls/texts';
 import { Field } from '#/ui/fields/Field';
 import { PickRow } from '#/ui/fields/PickRow';
 import { Stack } from '#/ui/layout/stacks';
+import { type Picker, useOpenPicker } from '#/ui/state/useOpenPicker';
 
 export interface DashboardBlockBuilderProps {
   /** The module's fields, then the valid formula columns. */
@@ -38,7 +38,7 @@ export interface DashboardBlockBuilderProps {
 interface PartProps {
   draft: BlockDraft;
   fields: readonly ModuleField[];
-  picker: PickerProps;
+  picker: Picker;
   change(part: Partial<BlockDraft>): void;
 }
 
@@ -55,7 +55,7 @@ export function DashboardBlockBuilder({
 }: DashboardBlockBuilderProps) {
   const t = useT();
   const [draft, setDraft] = useState(() => draftOf(existing));
-  const { picker } = useOpenPicker();
+  const picker = useOpenPicker();
   const change = (part: Partial<BlockDraft>) => setDraft({ ...draft, ...part });
   const parts = { draft, fields, picker, change };
   const { kind } = draft;

@@ -14,9 +14,9 @@ import { shapePress } from './shapePress';
 import type { Picking } from './ValueList';
 
 const FADED = 0.23;
-const LABEL_SIZE = 10;
+const LABEL_SIZE = 11;
 /** Labels keep their size on the screen in a narrow drawing, as far as their cells allow. */
-const MAX_LABEL_SIZE = 14;
+const MAX_LABEL_SIZE = 16;
 
 export function VisualDrawing({ visual, picked, toggle }: Picking & { visual: DashboardVisual }) {
   const { c } = useTheme();
@@ -40,7 +40,7 @@ export function VisualDrawing({ visual, picked, toggle }: Picking & { visual: Da
             key={at}
             shape={shape}
             paint={paintOf(shape)}
-            fontSize={Math.min(MAX_LABEL_SIZE, Math.max(LABEL_SIZE, (LABEL_SIZE + 1) / scale))}
+            fontSize={Math.min(MAX_LABEL_SIZE, Math.max(LABEL_SIZE, LABEL_SIZE / scale))}
             seam={c.surface}
           />
         ))
@@ -73,7 +73,8 @@ function Shape({ shape, paint, fontSize, seam }: ShapeProps) {
       return (
         <Text
           x={shape.x}
-          y={shape.y}
+          // The baseline moves down as the text grows, so that it stays centred.
+          y={shape.y + (fontSize - LABEL_SIZE) / 3}
           textAnchor="middle"
           fontFamily="sans-serif"
           fontSize={fontSize}

@@ -2,7 +2,6 @@
 import { useEffect, useState } from 'react';
 import { useT } from '#/i18n/t';
 import type { LedgerWebhookSetup } from '#/net/types';
-import { useOpenPicker } from '#/spaces/modules/controls/useOpenPicker';
 import { MAX_PATH_LENGTH } from '#/spaces/modules/webhooks/payloadPaths';
 import { SampleField } from '#/spaces/modules/webhooks/SampleField';
 import { Heading, Muted } from '#/ui/controls/texts';
@@ -10,6 +9,7 @@ import { Notice } from '#/ui/feedback/Notice';
 import { Field } from '#/ui/fields/Field';
 import { PickRow } from '#/ui/fields/PickRow';
 import { Section } from '#/ui/layout/Section';
+import { useOpenPicker } from '#/ui/state/useOpenPicker';
 import {
   codeOf,
   destinationsOf,
@@ -53,7 +53,7 @@ export function SettingsTab(props: TabProps) {
 function Routing({ model, setup: { accounts }, onMapped }: TabProps & { onMapped(): void }) {
   const { draft, busy, change } = model;
   const t = useT();
-  const { picker } = useOpenPicker();
+  const picker = useOpenPicker();
   const none = { value: '', label: t('shared.ledgerWebhook.pickAccount') };
   const nameOf = (accountId: string) =>
     accounts.find(({ id }) => id === accountId)?.name ?? none.label;

@@ -1,7 +1,6 @@
 /** Maps the paths of a sample payload to a module's fields, and previews the result. */
 import { useT } from '#/i18n/t';
 import type { ModuleField, WebhookMapping } from '#/net/types';
-import { useOpenPicker } from '#/spaces/modules/controls/useOpenPicker';
 import { getModuleAnswer } from '#/spaces/modules/fields/moduleAnswers';
 import { DASH } from '#/spaces/modules/moduleFormats';
 import type { WebhookPayloadPath } from '#/spaces/modules/webhooks/payloadPaths';
@@ -11,6 +10,7 @@ import { Detail, ErrorText, Heading } from '#/ui/controls/texts';
 import { PickRow } from '#/ui/fields/PickRow';
 import { Card } from '#/ui/layout/Card';
 import { Stack } from '#/ui/layout/stacks';
+import { useOpenPicker } from '#/ui/state/useOpenPicker';
 import {
   type MappingPreview,
   type MappingSource,
@@ -29,7 +29,7 @@ export function ModuleWebhookMappingEditor(props: ModuleWebhookMappingEditorProp
   const t = useT();
   const editor = useModuleWebhookMapping(props);
   const { mapping, preview, busy } = editor;
-  const { picker } = useOpenPicker();
+  const picker = useOpenPicker();
   const disabled = props.disabled || busy;
   const paths = editor.paths ?? [];
   const none = { value: '', label: t('shared.modules.mappingChoose') };
