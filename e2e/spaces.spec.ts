@@ -6,7 +6,7 @@ import { expect, NARROW, test, WIDE } from './support/fixtures';
 import { ANI, BUDI, CITRA } from './support/people';
 import { checkScreen } from './support/screens';
 import { openSpace, spaceMenu, spacesTab } from './support/spaceSteps';
-import { bubble, chatRow, openChat } from './support/steps';
+import { bubble, chatRow, composer, openChat } from './support/steps';
 
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true });
@@ -212,6 +212,23 @@ test('a space is linked to a group from both sides', async ({ server, openApp })
   await press(page, 'Open the Space Recipes');
   await press(page, 'Back');
   await expect(chatRow(page, 'Recipes')).toHaveCount(1);
+
+  // The group's profile leads to the same sheet, and the space can end the link from its side.
+  await tab(page, /^Chats/);
+  await press(page, /^Family/);
+  await expect(composer(page)).toBeVisible();
+  await press(page, /^Family/);
+  await press(page, 'Linked Spaces');
+  await press(page, 'Link an existing Space');
+  await checkScreen(page, 'group-spaces-pick');
+  await press(page, /^Camping/);
+  await press(page, 'Link');
+  await press(page, 'Open the Space Camping');
+  await press(page, 'About the Space Camping');
+  await press(page, 'Unlink');
+  await expect(page.getByText('Unlink "Family"?')).toBeVisible();
+  await press(page, 'Unlink');
+  await expect(page.getByText('Owner · 1 member')).toBeVisible();
 });
 
 test('a message becomes a task, in one new space even after a refusal', async ({
@@ -256,4 +273,58 @@ test('a viewer reads and follows changes, but can change nothing', async ({ serv
   await expect(page.getByRole('checkbox', { name: 'Tent' })).toBeDisabled();
   await expect(page.locator('textarea:not([readonly])')).toHaveCount(0);
   await checkScreen(page, 'note-viewer');
+});
+
+test('the only edit of a visit is sent although the space closes at once', async ({
+  server,
+  openApp,
+}) => {
+  await server.seed(ANI);
+  await seedSpace(await server.clientOf(ANI), { type: 'notes', title: 'Trip', ops: packingList() });
+  const page = await openApp(ANI, { viewport: WIDE });
+  await openSpace(page, 'Trip');
+  await press(page, /^Route/);
+  await field(page, 'Write a note').fill('Leave at five');
+  await tab(page, /^Chats/);
+  await expect.poll(async () => JSON.stringify(await server.requests())).toContain('Leave at five');
+});
+
+test('refusals are dismissed, and the owner hands the space over and leaves', async ({
+  server,
+  openApp,
+}) => {
+  const [ani, budi] = await server.seed(ANI, BUDI);
+  const members = { [budi.id]: 'viewer' } as const;
+  const client = await server.clientOf(ANI);
+  await seedSpace(client, { type: 'notes', title: 'Trip', members, ops: packingList() });
+  const page = await openApp(ani);
+  await openSpace(page, 'Trip');
+  await press(page, /^Route/);
+  const path = '/v1/conversations/*/messages';
+  await server.fault({ method: 'POST', path, status: 409, code: 'space_records_full', times: 4 });
+  for (const name of ['Red', 'Green', 'Blue', 'Pink'])
+    await page.getByRole('radio', { name }).click();
+  await expect(page.getByText('+1 more refused')).toBeVisible();
+  await expect(heading(page, 'Not saved')).toBeVisible();
+  await checkScreen(page, 'space-refused');
+  for (let left = 4; left > 0; left--) await press(page, 'Dismiss');
+  await expect(heading(page, 'Saved')).toBeVisible();
+
+  await press(page, 'Members');
+  await press(page, 'Change role · Budi');
+  await page.getByRole('radio', { name: 'Editor' }).click();
+  await expect(page.getByRole('radio', { name: 'Editor' })).toBeHidden();
+  await expect(page.getByRole('dialog').getByText('Editor', { exact: true })).toBeVisible();
+  await press(page, 'Hand over the Space · Budi');
+  await press(page, 'Hand over the Space');
+  await expect(button(page, 'Leave Space')).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page.getByText('Admin · 2 members')).toBeVisible();
+  await press(page, 'Back to the notes');
+  await press(page, 'Back');
+  await chatRow(page, 'Trip').click({ button: 'right' });
+  await checkScreen(page, 'space-row-menu');
+  await press(page, 'Leave Space');
+  await press(page, 'Leave Space');
+  await expect(heading(page, 'No Spaces yet')).toBeVisible();
 });

@@ -1,5 +1,5 @@
 /** The open sheet about spaces, wired to the account. Loaded when one is first opened. */
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { whenListed } from '#/app/account/reveal';
 import { useAccount } from '#/app/account/useAccount';
 import { useStore } from '#/base/store';
@@ -10,6 +10,12 @@ import { NewSpaceSheet } from '#/spaces/shell/create/NewSpaceSheet';
 import { GroupSpacesSheet } from '#/spaces/shell/links/GroupSpacesSheet';
 import type { SpaceSheet } from './sheetState';
 import { taskMaker } from './spaceJobs';
+
+/** For a group that is gone. Otherwise its sheet would reappear when the user is added again. */
+function CloseAtOnce({ onClose }: { onClose(): void }) {
+  useEffect(onClose, [onClose]);
+  return null;
+}
 
 export function OpenSheet({ sheet, onClose }: { sheet: SpaceSheet; onClose(): void }) {
   const account = useAccount();
@@ -29,7 +35,7 @@ export function OpenSheet({ sheet, onClose }: { sheet: SpaceSheet; onClose(): vo
   const group = chats.find(
     ({ id, type, removed }) => id === sheet.groupId && type === 'group' && !removed,
   );
-  if (!group || !userId) return null;
+  if (!group || !userId) return <CloseAtOnce onClose={onClose} />;
   return (
     <GroupSpacesSheet
       key={group.id}

@@ -1,5 +1,5 @@
 /** The screen of the open space, wired to the account. Loaded when a space is first opened. */
-import { useCallback, useMemo } from 'react';
+import { useCallback, useEffect, useMemo } from 'react';
 import type { Account } from '#/app/account/account';
 import { useAccount, useLiveChats } from '#/app/account/useAccount';
 import { accountPeople, usePickablePeople } from '#/app/people/accountPeople';
@@ -8,7 +8,7 @@ import { useStore } from '#/base/store';
 import type { ChatRow } from '#/model/records';
 import { SpaceScreen } from '#/spaces/shell/SpaceScreen';
 import { spaceActionsOf } from './spaceActions';
-import { spaceOutbox, spaceRosters } from './spaceState';
+import { leftUnsent, spaceOutbox, spaceRosters } from './spaceState';
 
 /**
  * The engine's `send` never rejects; it leaves a failed row in the chat. The user doesn't see that
@@ -29,6 +29,8 @@ export function OpenSpace({ chat }: { chat: ChatRow }) {
   const { live } = useLiveChats();
   const { lookupKnown } = accountPeople.use();
   const chats = useStore(account.chats);
+  // An editor queues its last words while it unmounts, when the space can no longer send them.
+  useEffect(() => leftUnsent.of(account).notify, [account]);
   return (
     <SpaceScreen
       chat={chat}

@@ -4,7 +4,7 @@ import { onForeground } from '#/app/account/liveness';
 import { createSpaceFollower } from '#/spaces/notes/reminders/spaceFollower';
 import { taskReminders } from '#/spaces/notes/reminders/taskReminders';
 import { dropLostSpaces } from './lostSpaces';
-import { spaceOutbox } from './spaceState';
+import { leftUnsent, spaceOutbox } from './spaceState';
 
 export function followSpaces(account: Account): void {
   const { userId, chats, navigation, engine, events } = account;
@@ -37,6 +37,7 @@ export function followSpaces(account: Account): void {
     navigation.state.subscribe(update),
     engine.subscribe(retryWhenConnected),
     events.streamReady.subscribe(follower.retry),
+    leftUnsent.of(account).subscribe(follower.resend),
     onForeground(follower.retry),
     dropLostSpaces(account),
   );

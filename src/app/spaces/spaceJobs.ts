@@ -10,7 +10,7 @@ import { loadSpaceHeadless, sendOpToSpace } from '#/spaces/core/sync/spaceJobs';
 import type { SpaceOptions } from '#/spaces/core/sync/types';
 import { type MakeTask, NEW_SPACE } from '#/spaces/notes/tasks/taskDraft';
 import { toast } from '#/ui/overlays/toast';
-import { spaceOutbox } from './spaceState';
+import { leftUnsent, spaceOutbox } from './spaceState';
 
 const optionsFor = (
   account: Account,
@@ -36,9 +36,8 @@ export async function loadSpace(
   const { state, ready, offline } = await loadSpaceHeadless(
     optionsFor(account, id, spaceType, signal),
   );
-  // Offline, the cached log may be older than the revision that the caller would record.
-  if (!ready || offline || state.type !== 'notes') return undefined;
-  return planReminders(state, account.userId!, Date.now());
+  if (state.type !== 'notes' || !ready) return undefined;
+  return { plan: planReminders(state, account.userId!, Date.now()), offline };
 }
 
 /** Makes tasks for one opening of the sheet. A retry uses the space that the first try created. */
@@ -56,6 +55,7 @@ export function taskMaker(account: Account): MakeTask {
       await spaceOutbox.of(account)?.remove(id);
       throw new ApiError(403, error ?? 'forbidden', '');
     }
+    if (status === 'failed') leftUnsent.of(account).notify();
     const name = isNew
       ? myTasks
       : (account.chats.get().find((chat) => chat.id === chatId)?.name ?? '');

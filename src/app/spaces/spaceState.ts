@@ -1,11 +1,15 @@
 /** What the spaces of one account share. */
 import type { Account } from '#/app/account/account';
 import { accountState } from '#/app/account/useAccount';
+import { createListeners } from '#/base/listeners';
 import { createSpaceOutbox, forgetSpace } from '#/spaces/core/sync/spaceStorage';
 import { taskReminders } from '#/spaces/notes/reminders/taskReminders';
 import type { SpaceRosterCache } from '#/spaces/shell/types';
 
 export const spaceOutbox = accountState(({ local }) => local && createSpaceOutbox(local));
+
+/** Notified when a screen or a job has ended and may have left operations in the outbox. */
+export const leftUnsent = accountState(() => createListeners());
 
 export const spaceRosters = accountState((): SpaceRosterCache => new Map());
 

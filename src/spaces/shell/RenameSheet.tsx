@@ -18,7 +18,10 @@ export function RenameSheet({ name, onSave, onClose }: RenameSheetProps) {
   const [text, setText] = useState(name);
   const { run, busy, error, setError } = useAction();
   // Another member renamed the space meanwhile.
-  useEffect(() => setText(name), [name]);
+  useEffect(() => {
+    setText(name);
+    setError();
+  }, [name, setError]);
   const wanted = text.trim();
   const canSave = wanted !== '' && wanted !== name;
   const save = () =>

@@ -43,7 +43,7 @@ test('a space is made, and keeps a note that is left by the back button', async 
   await ani.see('Packing, By Friday, 1 of 1 done');
 });
 
-test('a task from a message asks for notifications, and its reminder ends with the space', async () => {
+test('a task from a message asks for notifications, and its reminder opens the space and ends with it', async () => {
   const world = createWorld();
   const ani = await world.signUp('Ani');
   const phone = ani.native(notifications);
@@ -57,9 +57,10 @@ test('a task from a message asks for notifications, and its reminder ends with t
   await ani.waitFor(() => phone.scheduled.size === 1);
   expect(JSON.stringify([...phone.scheduled.values()])).not.toContain('plants');
 
-  await ani.back();
-  await ani.press('Spaces');
-  await ani.press(/^My tasks, /);
+  const [request] = phone.scheduled.values();
+  ani.host().emit('ExpoNotificationsEmitter', 'onDidReceiveNotificationResponse', {
+    notification: { request },
+  });
   await ani.press('Tasks (1)');
   await ani.press('Water the plants, Tomorrow');
   await ani.see('Assigned to: Nobody');

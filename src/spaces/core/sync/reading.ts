@@ -8,8 +8,14 @@ import { flush } from './sending';
 const PAGE_SIZE = 100;
 
 /** Answers false when a stop or a hold ended the reading early. */
-async function readPages({ session, options, log, pacing }: Replica, run: Run): Promise<boolean> {
-  while (!isStopped(run) && !pacing.mustWait()) {
+async function readPages(replica: Replica, run: Run): Promise<boolean> {
+  const { session, options, log, pacing } = replica;
+  while (!isStopped(run)) {
+    if (pacing.mustWait()) {
+      // Without a timer nothing reads the rest later, so the caller must know that it may be stale.
+      replica.offline ||= !options.autoRetry;
+      break;
+    }
     const page = await session.spaceEntries(options.chatId, log.cursor, PAGE_SIZE, run.link.signal);
     if (isStopped(run)) break;
     log.take(page);
@@ -67,7 +73,6 @@ export async function refresh(replica: Replica, run: Run): Promise<void> {
   if (isStopped(run)) return;
   // The cache is shown even while the server must not be asked.
   if (!run.isRestored) return afterRestore(replica, run, () => refresh(replica, run));
-  if (replica.pacing.mustWait()) return;
   if (run.refreshing) run.readAgain = true;
   run.refreshing ??= Promise.resolve().then(() => sync(replica, run));
   return run.refreshing;

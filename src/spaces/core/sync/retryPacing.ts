@@ -17,6 +17,8 @@ export interface RetryPacing {
   /** Backs off when the error can pass by itself, or when forced. */
   failed(error: unknown, isForced?: boolean): void;
   succeeded(): void;
+  /** Ends this space's back-off early. A wait that the server asked for still holds. */
+  skipBackoff(): void;
   cancelRetry(): void;
 }
 
@@ -46,6 +48,9 @@ export function createRetryPacing(account: object, retry?: () => void): RetryPac
       failures = 0;
       notBefore = 0;
       timer?.cancel();
+    },
+    skipBackoff() {
+      notBefore = 0;
     },
     cancelRetry: () => timer?.cancel(),
   };

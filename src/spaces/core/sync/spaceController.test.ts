@@ -119,6 +119,24 @@ test('a failed send stays visible and is retried with growing waits', async () =
   expect([space.statuses(), log.length, space.getSnapshot().offline]).toEqual([[], 1, false]);
 });
 
+test("the user's retry skips the back-off, but not a wait that the server asked for", async () => {
+  const { open, upcoming, log } = setUp();
+  const space = open({ autoRetry: true });
+  upcoming.push(new NetworkError());
+  await space.send(titled('Offline'));
+  await space.refresh();
+  expect(log).toHaveLength(0);
+  await space.refreshNow();
+  expect(log).toHaveLength(1);
+
+  upcoming.push(new ApiError(429, 'rate_limited', '', 30));
+  await space.send(titled('Held'));
+  await space.refreshNow();
+  expect(log).toHaveLength(1);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(log).toHaveLength(2);
+});
+
 test('an edit made while the outbox is being read goes after the older ones in it', async () => {
   const { open, upcoming, options } = setUp();
   upcoming.push(new NetworkError());
@@ -133,6 +151,7 @@ test('a wait asked by the server holds every space of the account, and a job say
   upcoming.push(new ApiError(429, 'rate_limited', '', 30));
   await loadSpaceHeadless({ ...options, chatId: 'another' });
   expect(await sendOpToSpace(options, titled('Held'))).toMatchObject({ status: 'failed' });
+  expect(await loadSpaceHeadless(options)).toMatchObject({ offline: true });
   const space = open({ autoRetry: true });
   await space.refresh();
   await vi.advanceTimersByTimeAsync(29_999);

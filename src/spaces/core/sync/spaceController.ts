@@ -39,8 +39,8 @@ function viewOf({ options, log, pending, ready, offline }: Replica): SpaceView {
 }
 
 /** For refreshes that nobody waits for: their failure already shows in the view as `offline`. */
-export function refreshInBackground(controller: Pick<SpaceController, 'refresh'>): void {
-  controller.refresh().catch(() => undefined);
+export function refreshInBackground(start: () => Promise<void>): void {
+  start().catch(() => undefined);
 }
 
 export function createSpaceController<T extends SpaceType>(
@@ -49,7 +49,7 @@ export function createSpaceController<T extends SpaceType>(
   const { transport, type } = options;
   const session = 'spaceSession' in transport ? transport.spaceSession(options.meId) : transport;
   const view = createStore<SpaceView>(emptyView<SpaceType>(type));
-  const retry = options.autoRetry ? () => refreshInBackground(controller) : undefined;
+  const retry = options.autoRetry ? () => refreshInBackground(controller.refresh) : undefined;
   const replica: Replica = {
     options,
     session,
@@ -87,6 +87,10 @@ export function createSpaceController<T extends SpaceType>(
     subscribe: view.subscribe,
     restore: () => restore(replica, run),
     refresh: () => refresh(replica, run),
+    refreshNow() {
+      replica.pacing.skipBackoff();
+      return refresh(replica, run);
+    },
     send: (op, id) => send(replica, run, op, id),
     flush: () => flush(replica, run),
     dismiss: (id) => dismiss(replica, run, id),

@@ -36,7 +36,10 @@ export async function sendOpToSpace(options: SpaceOptions, op: SpaceOp): Promise
   }
 }
 
-/** Reads the space and sends what waits. `ready` is false when nothing could be loaded. */
+/**
+ * Reads the space and sends what waits. `ready` is false when nothing could be loaded, and
+ * `offline` is true when the view may be behind the server.
+ */
 export async function loadSpaceHeadless<T extends SpaceType>(
   options: SpaceOptions<T>,
 ): Promise<SpaceView<StateOf<T>>> {

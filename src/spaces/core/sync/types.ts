@@ -54,6 +54,8 @@ export interface SpaceController<S extends SpaceState = SpaceState> {
   restore(): Promise<void>;
   /** Reads the log to its end. Rejects only with a 401 or 404 of the server. */
   refresh(): Promise<void>;
+  /** A refresh that the user asked for, which doesn't wait for the back-off to end. */
+  refreshNow(): Promise<void>;
   /** An accepted operation has left `pending` and is returned as queued, with status "sending". */
   send(op: SpaceOp, id?: string): Promise<PendingOp>;
   flush(): Promise<void>;

@@ -19,6 +19,7 @@ export interface SpaceHandle<S extends SpaceState = SpaceState> extends SpaceVie
   canWrite: boolean;
   /** Rejects only when the operation is too large or the space is closed. */
   send(op: SpaceOp): Promise<PendingOp>;
+  /** This and `refresh` are for the user's own requests: they don't wait for the back-off. */
   retry(): void;
   refresh(): Promise<void>;
   dismiss(id: string): void;
@@ -44,6 +45,7 @@ function noSpace<T extends SpaceType>(type: T): Source<StateOf<T>> {
     subscribe: () => nothing,
     start: () => nothing,
     refresh: () => Promise.resolve(),
+    refreshNow: () => Promise.resolve(),
     send: () => Promise.reject(new Error('no space')),
     dismiss: nothing,
   };
@@ -75,13 +77,13 @@ export function useSpace<T extends SpaceType>(
   // A plain effect, so that an editor can still send its last words from a layout effect's cleanup.
   useEffect(() => source.start(), [source]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new revision asks for a new read
-  useEffect(() => refreshInBackground(source), [source, rev]);
+  useEffect(() => refreshInBackground(source.refresh), [source, rev]);
 
   const actions = useMemo(
     () => ({
       send: (op: SpaceOp) => source.send(op),
-      retry: () => refreshInBackground(source),
-      refresh: source.refresh,
+      retry: () => refreshInBackground(source.refreshNow),
+      refresh: source.refreshNow,
       dismiss: source.dismiss,
     }),
     [source],

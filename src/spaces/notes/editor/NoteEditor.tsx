@@ -183,25 +183,23 @@ function ConflictBanner({ noteId, meId, space, edits }: NoteEditorProps & { edit
   };
   return (
     <View style={styles.above}>
-      <Notice
-        role="alert"
-        tone="warn"
-        icon="people"
-        action={{ label: t('mob.space.ok'), onPress: dismiss }}
-      >
+      <Notice role="alert" tone="warn" icon="people">
         {t('mob.space.note.changedByOther')}
       </Notice>
-      {fields.some((field) => field in unsent) && (
-        <Row>
+      {/* One row, so that the text doesn't jump when the first button comes and goes with typing. */}
+      <Row wrap style={styles.answers}>
+        {fields.some((field) => field in unsent) && (
           <TextButton label={t('mob.space.note.useTheirs')} onPress={takeTheirs} />
-        </Row>
-      )}
+        )}
+        <TextButton label={t('mob.space.ok')} onPress={dismiss} />
+      </Row>
     </View>
   );
 }
 
 const styles = StyleSheet.create({
   above: { marginHorizontal: GUTTER, marginTop: spacing.sm },
+  answers: { justifyContent: 'flex-end' },
   title: { fontSize: fontSize.heading, lineHeight: 28, fontWeight: '700' },
   capitals: { textTransform: 'uppercase', letterSpacing: 0.4 },
 });

@@ -108,3 +108,12 @@ test('the save state counts only what belongs to this note, the worst first', ()
     'rejected',
   );
 });
+
+test('a typed line is not added to a note that another member has deleted', () => {
+  const { edits, log, sent, render } = open(updateNote(NOTE, {}));
+  edits.typeLine(edits.addLine(), 'Tent');
+  log.push(deleteEntity('note', NOTE));
+  render();
+  edits.flush();
+  expect(sent()).toMatchObject([{ t: 'del' }]);
+});

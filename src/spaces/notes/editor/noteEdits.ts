@@ -71,7 +71,8 @@ export function createNoteEdits({ noteId, state, put, onChange }: NoteEditsOptio
   }
 
   function sendLine(id: string, fields: Partial<Typed>) {
-    if (state().tombstones.has(id)) return;
+    // A line that was added to a deleted note would stay in the space, out of everybody's reach.
+    if (state().tombstones.has(id) || state().tombstones.has(noteId)) return;
     if (lineExists(id)) return void put(() => updateChecklistItem(id, fields));
     const { text = '', labels } = fields;
     if (!freshLines.has(id) || (!text.trim() && !labels?.length)) return;

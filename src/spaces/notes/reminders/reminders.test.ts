@@ -112,13 +112,14 @@ test('closed spaces are loaded only when they changed, were denied, or have some
     ({ id, rev, spaceType, type: 'space', live: true }) as ChatRow;
   const loaded: string[] = [];
   const unsent = new Set<string>();
+  let offline = false;
   const follower = createSpaceFollower({
     meId: 'ani',
     queue,
     withUnsent: async () => unsent,
     async load({ id, spaceType }) {
       loaded.push(id);
-      return spaceType === 'notes' ? [inHours('a', 1)] : undefined;
+      return spaceType === 'notes' ? { plan: [inHours('a', 1)], offline } : undefined;
     },
   });
   async function loadsAfter(step: () => void) {
@@ -138,9 +139,15 @@ test('closed spaces are loaded only when they changed, were denied, or have some
   phone.permission.mockResolvedValue('granted');
   expect(await loadsAfter(follower.retry)).toEqual(['s1', 's2']);
   unsent.add('cash');
-  expect(await loadsAfter(follower.retry)).toEqual(['cash']);
+  expect(await loadsAfter(follower.resend)).toEqual(['cash']);
   await settle(1250);
   expect(await loadsAfter(() => unsent.clear())).toEqual(['cash']);
   expect(await loadsAfter(() => follower.update([space('s2', 2), cash]))).toEqual(['s2']);
   expect(ids()).toEqual(['qm-task-s2-a']);
+
+  // What the device knows offline is scheduled, and the space is loaded again later.
+  offline = true;
+  expect(await loadsAfter(() => follower.update([space('s3', 1)]))).toEqual(['s3']);
+  expect(ids()).toEqual(['qm-task-s3-a']);
+  expect(await loadsAfter(follower.retry)).toEqual(['s3']);
 });

@@ -8,6 +8,12 @@ import { isLiveSpace } from '#/spaces/core/members/roles';
 import type { ReminderPlanEntry } from '#/spaces/core/notes/taskQueries';
 import type { TaskReminderQueue } from './reminderQueue';
 
+export interface LoadedPlan {
+  plan: ReminderPlanEntry[];
+  /** Made from the cache and the unsent operations only, so the space must be loaded again. */
+  offline: boolean;
+}
+
 export interface SpaceFollowerOptions {
   meId: string;
   queue: Pick<
@@ -15,7 +21,7 @@ export interface SpaceFollowerOptions {
     'syncSpaceReminders' | 'clearSpaceReminders' | 'pruneSpaceReminders'
   >;
   /** Reads the space and sends what waits. Gives a plan for a notes space that could be read. */
-  load(space: ChatRow, signal: AbortSignal): Promise<ReminderPlanEntry[] | undefined>;
+  load(space: ChatRow, signal: AbortSignal): Promise<LoadedPlan | undefined>;
   /** The ids of the spaces that have unsent operations. */
   withUnsent(): Promise<ReadonlySet<string>>;
 }
@@ -43,9 +49,10 @@ export function createSpaceFollower({ meId, queue, load, withUnsent }: SpaceFoll
   }
 
   async function visit(space: ChatRow, signal: AbortSignal) {
-    const plan = await load(space, signal);
-    if (!plan) return;
-    const result = await queue.syncSpaceReminders(space.id, plan, { signal, userId: meId });
+    const loaded = await load(space, signal);
+    if (!loaded) return;
+    const result = await queue.syncSpaceReminders(space.id, loaded.plan, { signal, userId: meId });
+    if (loaded.offline) return;
     if (result === 'applied' || result === 'denied') synced.set(space.id, space.rev);
     if (result === 'denied') denied.add(space.id);
   }
@@ -97,6 +104,8 @@ export function createSpaceFollower({ meId, queue, load, withUnsent }: SpaceFoll
       denied.clear();
       void pass();
     },
+    /** An operation was left in the outbox of a space that is not open. */
+    resend: () => void pass(),
     stop() {
       closedSpaces = [];
       stopPass();
