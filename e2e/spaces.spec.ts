@@ -328,3 +328,22 @@ test('refusals are dismissed, and the owner hands the space over and leaves', as
   await press(page, 'Leave Space');
   await expect(heading(page, 'No Spaces yet')).toBeVisible();
 });
+
+test('without their tab, spaces are listed among the chats', async ({ server, openApp }) => {
+  const [ani, budi] = await server.seed(ANI, BUDI);
+  await server.say(budi, ani, 'Hello');
+  await seedSpace(await server.clientOf(ANI), { type: 'notes', title: 'Trip' });
+  const page = await openApp(ani);
+  await tab(page, /^Settings/);
+  await press(page, /^Appearance & language/);
+  await page.getByRole('switch', { name: 'Show the Spaces tab' }).click();
+  await page.reload();
+  await expect(chatRow(page, 'Trip')).toBeVisible();
+  // Only the filter above the list still has this name.
+  await expect(spacesTab(page)).toHaveCount(1);
+  await spacesTab(page).click();
+  await expect(chatRow(page, 'Budi')).toBeHidden();
+  await checkScreen(page, 'spaces-among-chats');
+  await chatRow(page, 'Trip').click();
+  await expect(heading(page, 'No notes yet')).toBeVisible();
+});

@@ -25,7 +25,11 @@ export const notifications = standIn({
         cancelScheduledNotificationAsync: async (id: string) => void state.scheduled.delete(id),
       },
       ExpoNotificationPresenter: { getPresentedNotificationsAsync: async () => [] },
-      ExpoNotificationsEmitter: { getLastNotificationResponse: () => null },
+      ExpoNotificationsEmitter: {
+        // Without its name the library takes it for an older kind of module, and misses `emit`.
+        __expo_module_name__: 'ExpoNotificationsEmitter',
+        getLastNotificationResponse: () => null,
+      },
       ExpoPushTokenManager: { getDevicePushTokenAsync: async () => state.pushToken },
       ExpoBackgroundNotificationTasksModule: {},
       ExpoBadgeModule: {},
