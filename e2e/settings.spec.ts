@@ -220,3 +220,17 @@ test('the two-step password guards tokens and the deletion of the account', asyn
   await expect(chatsHeading(page)).toHaveCount(0);
   expect(server.service.state.accounts.has(ani.id)).toBe(false);
 });
+
+test('the demo offers only the pages that need no account', async ({ server, openApp }) => {
+  const page = await openApp();
+  await server.fault({ path: '/v1/auth/otp', code: 'auth_not_configured' });
+  await field(page, 'Phone number').fill(ANI.phone);
+  await page.keyboard.press('Enter');
+  await page.getByText(/^Try demo mode/).click();
+  await openPage(page, /^About/);
+  await button(page, 'Back to Settings').click();
+  await expect(button(page, /^Appearance/)).toBeVisible();
+  await expect(button(page, /^(Account|Privacy|Security|Sign out|Rani)/)).toHaveCount(0);
+  await button(page, 'Sign in').click();
+  await expect(field(page, 'Phone number')).toBeVisible();
+});

@@ -32,7 +32,8 @@ export function UpdateSheet({ updates }: { updates: UpdateStore }) {
   return (
     <Sheet
       title={t('mob.update.title')}
-      sticky={busy}
+      // A stray tap would stop the download, or postpone the offer for a day.
+      sticky
       closeLabel={t(busy ? 'mob.update.cancel' : 'mob.update.later')}
       onClose={updates.postponeUpdate}
       footer={!busy && <Button label={t(label)} onPress={onPress} />}

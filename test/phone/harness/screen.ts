@@ -78,6 +78,8 @@ export function createScreen(allViews: () => View[], faults: Faults) {
     waitFor,
     /** Whether the label or text is on the screen right now. */
     has: (name: Name, options?: FindOptions) => named(views(), name, options).length > 0,
+    /** Like `has`, but also finds what is mounted behind another screen or the app lock. */
+    hasMounted: (name: Name) => named(allViews(), name).length > 0,
     see: (name: Name, options?: FindOptions) =>
       waitFor(() => named(views(), name, options).at(-1), `"${name}"`),
     async seeNo(name: Name, options?: FindOptions) {

@@ -63,6 +63,8 @@ test('while locked, no chat, sheet or dialog can be seen, and nothing is marked 
   await ani.see(/^Copy/);
   await leaveAndReturn(ani);
   await world.say(budi, ani, 'Did you find it?');
+  // The message reaches the phone, in the chat that is open behind the lock.
+  await ani.waitFor(() => ani.hasMounted(/^Did you find it/));
   expect(besidesLockScreen(ani)).toEqual([]);
   await ani.waitFor(() => ani.calls('ExpoLocalAuthentication.authenticateAsync').length === 2);
   const chat = world.service.state.chats.get(chatId)!;

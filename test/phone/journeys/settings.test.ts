@@ -45,6 +45,19 @@ test('every page of the settings opens', async () => {
   await ani.see('Revoke: Office');
 });
 
+test('turning on per-chat keys seals the history that is already stored', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  await ani.request('PUT /v1/me/privacy', { storage: 'device' });
+  await world.say(await world.addUser('Budi'), ani, 'Earlier');
+  await ani.press(/^Budi, Earlier/);
+  await ani.see(/^Earlier/);
+  ani.back();
+  await openPage(ani, 'Security');
+  await ani.press('Destroy the conversation key');
+  await ani.waitFor(() => [...ani.native(secureStore).keys()].some((name) => /^qm-ck-/.test(name)));
+});
+
 test('the history can be wiped after the database has lost its key', async () => {
   const world = createWorld();
   const ani = await world.signUp('Ani');
