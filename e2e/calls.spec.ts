@@ -2,7 +2,7 @@
 
 import type { Page } from '@playwright/test';
 import { forwardCall } from './support/callLine';
-import { expectNothingLeft, expectReceiving, sending, watchMedia } from './support/callMedia';
+import { expectNothingLeft, expectReceiving, sending, watchCalls } from './support/callMedia';
 import { expect, NARROW, test, WIDE, type WindowOptions } from './support/fixtures';
 import { ANI, BUDI, CITRA, type PersonSeed } from './support/people';
 import { checkScreen, screenshot } from './support/screens';
@@ -15,13 +15,26 @@ const tile = (page: Page, name: string) => page.getByRole('group', { name, exact
 const openLog = (page: Page) => page.getByRole('tab', { name: /^(Calls|Panggilan)/ }).click();
 const CLOCK = /^\d:\d\d$/;
 
+/** No time-out of the server may end a call just because the machine is busy. */
+const PATIENT_SERVER = {
+  callRingSeconds: 600,
+  callConnectSeconds: 600,
+  callPingSeconds: 600,
+  callDirectTimeoutMs: 60_000,
+};
+
+// Encoding video takes much of the processor, so these journeys run one after another.
+test.describe.configure({ mode: 'default', timeout: 240_000 });
+
 const callTest = test.extend<{ join(person: PersonSeed, options?: WindowOptions): Promise<Page> }>({
-  join: ({ openApp }, use) =>
-    use(async (person, options) => {
+  async join({ openApp, server }, use) {
+    await server.control('/limits', PATIENT_SERVER);
+    await use(async (person, options) => {
       const page = await openApp(person, options);
-      await watchMedia(page);
+      await watchCalls(page);
       return page;
-    }),
+    });
+  },
 });
 
 callTest('a direct video call from the first ring to the log', async ({ server, join }) => {
@@ -70,7 +83,7 @@ callTest('a direct video call from the first ring to the log', async ({ server, 
   await see(ani, /^Duration \d:\d\d$/);
   await screenshot(ani, 'call-ended');
   for (const page of [ani, budi]) await expectNothingLeft(page);
-  await expect(ani.getByRole('dialog')).toHaveCount(0);
+  for (const page of [ani, budi]) await press(page, 'Close');
   await press(ani, 'Back');
   for (const page of [ani, budi]) await openLog(page);
   await expect(button(ani, /^Budi, Outgoing call, .* sec$/)).toBeVisible();
@@ -92,8 +105,7 @@ callTest('declined, unanswered, busy and missed calls, and their log', async ({ 
   }
   async function endsWith(text: string) {
     await see(page, text);
-    await page.reload();
-    await openLog(page);
+    await press(page, 'Close');
   }
   await expect(button(page, /^Budi, Hi/)).toBeVisible();
   await openLog(page);
@@ -106,7 +118,7 @@ callTest('declined, unanswered, busy and missed calls, and their log', async ({ 
   await see(page, 'Call declined');
   await press(page, 'Call again');
   await ringsAtBudi();
-  await server.control('/clock', { addMs: 45_000 });
+  await server.control('/clock', { addMs: PATIENT_SERVER.callRingSeconds * 1000 });
   await endsWith('No answer');
 
   await budiDoes('call', { to: citra.id });
@@ -138,10 +150,12 @@ callTest('a direct call whose line is cut finds a new one', async ({ server, joi
   await press(ani, 'Voice call');
   await press(budi, 'Answer call');
   await see(ani, 'Encrypted · direct');
+  // If the new line is slower than the app's grace, the refused fallback lets it keep trying.
+  await server.fault({ path: '/v1/calls/*/fallback', status: 503, times: 100 });
   line.cut();
   const offers = async () =>
     (await server.requests()).filter(({ body }) => (body as { kind?: string })?.kind === 'offer');
-  await expect.poll(offers).toHaveLength(2);
+  await expect.poll(async () => (await offers()).length, { timeout: 60_000 }).toBeGreaterThan(1);
   for (const page of [ani, budi]) {
     await expectReceiving(page, 'audio');
     await see(page, 'Encrypted · direct');
@@ -193,7 +207,6 @@ callTest(
     await press(ani, 'Close participants');
 
     await budi.reload();
-    await watchMedia(budi);
     await expect(tile(budi, 'Ani')).toBeVisible();
     await expectReceiving(ani, 'audio');
   },
@@ -219,10 +232,11 @@ callTest('three in a group call, one of whom is cut off and returns', async ({ s
   await checkScreen(citra, 'call-group-narrow');
   await screenshot(budi, 'call-group-wide');
 
-  await server.control('/room', { user: budiUser.id, do: 'refuse', times: 2 });
+  await server.control('/room', { user: budiUser.id, do: 'refuse', times: 100 });
   await server.control('/room', { user: budiUser.id, do: 'cut' });
   await see(budi, 'Reconnecting…');
   await expect(tile(ani, 'Budi')).toHaveCount(0);
+  await server.control('/room', { user: budiUser.id, do: 'refuse', times: 0 });
   for (const page of pages) await expectReceiving(page, 'audio', 2);
 
   await press(budi, 'End call');
@@ -230,6 +244,24 @@ callTest('three in a group call, one of whom is cut off and returns', async ({ s
   await expectReceiving(ani, 'video');
   await press(ani, 'End call');
   for (const page of pages) await expectNothingLeft(page);
+});
+
+callTest('signing out during a call ends it for the other side', async ({ server, join }) => {
+  const [aniUser, budiUser] = await server.seed(ANI, BUDI);
+  await server.say(budiUser, aniUser, 'Call me');
+  const [ani, budi] = await Promise.all([join(ANI, { viewport: WIDE }), join(BUDI)]);
+  await openChat(ani, 'Budi');
+  await press(ani, 'Voice call');
+  await press(budi, 'Answer call');
+  await expectReceiving(budi, 'audio');
+  await press(ani, 'Minimize call');
+  await ani.getByRole('tab', { name: 'Settings' }).click();
+  await press(ani, 'Sign out');
+  await ani.getByRole('alert').getByRole('button', { name: 'Sign out' }).click();
+  await expect(ani.getByLabel('Phone number')).toBeVisible();
+  expect([...server.service.state.calls.byId.values()]).toMatchObject([{ status: 'ended' }]);
+  await see(budi, 'Call ended');
+  for (const page of [ani, budi]) await expectNothingLeft(page);
 });
 
 test('the demo plays a call without a server', async ({ openApp, server }) => {

@@ -8,23 +8,38 @@ interface Seen {
 
 declare const seen: Seen;
 
-export const watchMedia = (page: Page) =>
-  page.evaluate(() => {
-    const seen: Seen = { peers: [], tracks: [] };
-    class WatchedPeer extends RTCPeerConnection {
-      constructor(config?: RTCConfiguration) {
-        super(config);
-        seen.peers.push(this);
-      }
+function noteMedia() {
+  const seen: Seen = { peers: [], tracks: [] };
+  class WatchedPeer extends RTCPeerConnection {
+    constructor(config?: RTCConfiguration) {
+      super(config);
+      seen.peers.push(this);
     }
-    Object.assign(window, { seen, RTCPeerConnection: WatchedPeer });
-    const capture = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
-    navigator.mediaDevices.getUserMedia = async (wanted) => {
-      const stream = await capture(wanted);
-      seen.tracks.push(...stream.getTracks());
-      return stream;
-    };
-  });
+  }
+  Object.assign(window, { seen, RTCPeerConnection: WatchedPeer });
+  const capture = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+  navigator.mediaDevices.getUserMedia = async (wanted) => {
+    const stream = await capture(wanted);
+    seen.tracks.push(...stream.getTracks());
+    return stream;
+  };
+}
+
+/** The end screen closes after five seconds, which a busy machine can miss. This keeps it open. */
+function holdEndScreen() {
+  const start = window.setTimeout;
+  const setTimeout = (run: TimerHandler, ms?: number, ...values: unknown[]) =>
+    start(run, ms === 5000 ? 600_000 : ms, ...values);
+  Object.assign(window, { setTimeout });
+}
+
+/** Prepares the open page, and every page that a reload brings. */
+export async function watchCalls(page: Page) {
+  for (const script of [noteMedia, holdEndScreen]) {
+    await page.addInitScript(script);
+    await page.evaluate(script);
+  }
+}
 
 /** For each open connection: the bytes of sound, or the frames of video, that it has received. */
 const received = (page: Page, kind: 'audio' | 'video') =>

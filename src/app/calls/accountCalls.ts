@@ -71,6 +71,13 @@ function createCalls(account: Account) {
     });
   }
 
+  /** Otherwise the other side would talk to nobody until the server's time-out. */
+  async function leaveCall(): Promise<void> {
+    const leaving = shown.get()?.call.leave();
+    current.close();
+    await leaving;
+  }
+
   account.onEnd(
     whileKey(current.state, (call) => call && callKey(call.request), run),
     current.start(),
@@ -79,6 +86,7 @@ function createCalls(account: Account) {
       shown.get()?.call.refresh();
     }),
     onForeground(current.kick),
+    account.session.beforeSignOut(leaveCall),
   );
 
   /** A second call would cut off the one that runs, so that one comes back into view instead. */

@@ -75,6 +75,7 @@ export function createSession(options: SessionOptions) {
   });
   /** Unlike `userId`, it is kept from the session's end until the new user is reported. */
   let knownUserId: string | undefined;
+  const leaveSteps = new Set(options.leaveServer);
 
   /** Rises once per sign-out, or a second event would restart a sign-in that has begun. */
   const nextRun = () => state.get().signInRun + (state.get().userId ? 1 : 0);
@@ -148,10 +149,15 @@ export function createSession(options: SessionOptions) {
     },
     /** Never waits long for the server: the sign-in ends on this device in any case. */
     async signOut(): Promise<void> {
-      const leave = () => Promise.allSettled(options.leaveServer.map((step) => step()));
+      const leave = () => Promise.allSettled([...leaveSteps].map((step) => step()));
       await within(leave, LEAVE_MS);
       // Fails only when another account took its place meanwhile.
       await auth.logout().catch(() => {});
+    },
+    /** Adds a step that `signOut` waits for while the sign-in still holds. */
+    beforeSignOut(step: () => Promise<unknown>): Off {
+      leaveSteps.add(step);
+      return () => void leaveSteps.delete(step);
     },
     setProfile: (profile: OwnProfile) => patch(state, { profile }),
     startDemo: () => patch(state, { isDemo: true, phase: 'ready' }),

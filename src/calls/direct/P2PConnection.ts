@@ -276,6 +276,8 @@ export class P2PConnection {
 
   private onLost(peer: RTCPeerConnection): void {
     this.set({ status: 'reconnecting' });
+    // The slow poll of a connected call would use up half of the grace before it saw a new offer.
+    this.signalling.tick();
     if (!this.lostSince) {
       this.lostSince = Date.now();
       this.grace = setTimeout(() => this.endGrace(), RECONNECT_GRACE_MS);

@@ -46,6 +46,8 @@ export class RoomVisit {
   private hasJoined = false;
   /** False until the devices follow `prefs`, so that a join never shows the user as muted. */
   private areDevicesSet = false;
+  /** What the current join has asked of the devices so far. */
+  private applied: MediaPrefs = { mic: false, cam: false };
   private isRecovering = false;
   private isSwitchingCamera = false;
 
@@ -92,7 +94,11 @@ export class RoomVisit {
   async toggleMic(): Promise<void> {
     const { prefs } = this.options;
     prefs.mic = !(this.local()?.micOn ?? prefs.mic);
-    if (this.areDevicesSet) await this.switchDevice(this.room.setMicrophone(prefs.mic), 'noMic');
+    // Muting can't wait for the join, which may be busy with the camera for seconds.
+    const isDue = this.areDevicesSet || (!prefs.mic && this.room.isConnected());
+    if (!isDue) return;
+    this.applied.mic = prefs.mic;
+    await this.switchDevice(this.room.setMicrophone(prefs.mic), 'noMic');
   }
 
   async toggleCam(): Promise<void> {
@@ -147,8 +153,6 @@ export class RoomVisit {
     this.report({ status: 'connected', frontCamera: true });
     this.refresh();
     await this.applyPrefs();
-    // A device that started while we were leaving is stopped by leaving once more.
-    if (this.isStopped()) return this.leave();
     this.areDevicesSet = this.room.isConnected();
     this.refresh();
   }
@@ -157,6 +161,7 @@ export class RoomVisit {
   private async applyPrefs(): Promise<void> {
     const { prefs } = this.options;
     const applied = { mic: false, cam: false };
+    this.applied = applied;
     while (!this.isStopped() && (applied.mic !== prefs.mic || applied.cam !== prefs.cam)) {
       const device = applied.mic !== prefs.mic ? 'mic' : 'cam';
       const on = prefs[device];

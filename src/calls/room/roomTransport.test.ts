@@ -76,6 +76,18 @@ test('muting during a recovery holds, and five failed attempts give up', async (
   expect(media()).toMatchObject({ reconnecting: false, disconnected: true });
 });
 
+test('muting takes effect while the join waits for the camera, and can be undone', async () => {
+  const { transport, room } = join();
+  await transport.toggleCam();
+  room.setCamera = () => new Promise((resolve) => setTimeout(resolve, 5000));
+  await pass(0);
+  await transport.toggleMic();
+  expect(room.micOn).toBe(false);
+  await transport.toggleMic();
+  await pass(5000);
+  expect(room.micOn).toBe(true);
+});
+
 test('being replaced by another device starts no recovery', async () => {
   const { room, media } = join();
   await pass(0);

@@ -31,8 +31,14 @@ export function createRoomTransport({ api, devUser, prefs, resume }: RoomOptions
       void visit.start();
       return stop;
     },
-    toggleMic: async () => visit?.toggleMic(),
-    toggleCam: async () => visit?.toggleCam(),
+    async toggleMic() {
+      if (visit) await visit.toggleMic();
+      else prefs.mic = !prefs.mic;
+    },
+    async toggleCam() {
+      if (visit) await visit.toggleCam();
+      else prefs.cam = !prefs.cam;
+    },
     flipCamera: async () => visit?.flipCamera(),
     refreshCamera: async () => visit?.refreshCamera(),
     reloadMedia: async () => visit?.reloadMedia(),

@@ -3,8 +3,9 @@ import { type Off, offAll } from '#/base/listeners';
 import { createSerial } from '#/base/serial';
 import { whileKey } from '#/base/store';
 import { callAudioConfig, routeIsSpeaker, speakerOutput } from '#/calls/rules/devices';
-import { audioSession, callAudio } from '#/platform/calls/callAudio';
+import { audioSession } from '#/platform/calls/callAudio';
 import { type CallContext, during, every } from './callContext';
+import type { CallView } from './callView';
 
 const ROUTE_CHECK_MS = 3000;
 
@@ -14,10 +15,14 @@ const inTurn = createSerial();
 /** When the session fails, the call goes on with the system's default route. */
 const enqueue = (step: () => Promise<void>) => inTurn(step).catch(() => undefined);
 
+/** An outgoing call has it from the start, so that the ringback tone uses the call's output. */
+const needsAudioSession = ({ isMediaWanted, phase, isDemo }: CallView) =>
+  isMediaWanted || (phase === 'calling' && !isDemo);
+
 function holdAudioSession({ now, update }: CallContext): Off {
   const config = callAudioConfig(now().isVideo);
   void enqueue(() => audioSession.start(config)).then(() => update({ isAudioReady: true }));
-  return () => void enqueue(() => audioSession.stop().finally(callAudio.resetSpeakerphone));
+  return () => void enqueue(() => audioSession.stop());
 }
 
 const select = (output: string): Promise<boolean> =>
@@ -55,11 +60,7 @@ export function createAudioRoute(call: CallContext) {
   return {
     start: (): Off =>
       offAll(
-        during(
-          call,
-          (view) => view.isMediaWanted,
-          () => holdAudioSession(call),
-        ),
+        during(call, needsAudioSession, () => holdAudioSession(call)),
         whileKey(
           call.view,
           (view) =>

@@ -2,7 +2,7 @@
 import { type Off, offAll } from '#/base/listeners';
 import { type Store, whileKey } from '#/base/store';
 import type { CallSession } from '#/calls/session/callSession';
-import type { MediaPrefs, MediaTransport } from '#/calls/types';
+import type { MediaTransport } from '#/calls/types';
 import type { CallEnd, CallView, OwnState } from './callView';
 
 /** How a call reaches the app around it. */
@@ -21,7 +21,6 @@ export interface CallContext {
   finish(end?: CallEnd): void;
   session: CallSession;
   transport(): MediaTransport;
-  prefs: MediaPrefs;
   host: CallHost;
   isStopped(): boolean;
 }

@@ -4,15 +4,15 @@ import type { CallContext } from './callContext';
 import { showCallService } from './deviceDuties';
 
 export function createControls(call: CallContext, onMicTouched: () => void) {
-  const { session, prefs, now, update } = call;
+  const { session, now, update } = call;
   let hasAccepted = false;
   let isAskingForCamera = false;
+  let ending: Promise<void> | undefined;
 
-  /** Without a local participant the choice is kept for the media that is about to connect. */
+  /** A transport that has not connected yet keeps the choice in `prefs`, which the view reads. */
   function toggle(device: 'mic' | 'cam'): void {
     const transport = call.transport();
-    if (now().local) void (device === 'mic' ? transport.toggleMic() : transport.toggleCam());
-    else prefs[device] = !prefs[device];
+    void (device === 'mic' ? transport.toggleMic() : transport.toggleCam());
     update({});
   }
 
@@ -40,15 +40,22 @@ export function createControls(call: CallContext, onMicTouched: () => void) {
     toggle('cam');
   }
 
+  function hangUp({ isFromBar = false } = {}): void {
+    ending = session.end();
+    call.finish({ isFromBar });
+  }
+
   return {
     accept,
     decline() {
       void session.decline();
       call.host.close();
     },
-    hangUp({ isFromBar = false } = {}) {
-      void session.end();
-      call.finish({ isFromBar });
+    hangUp,
+    /** Hangs up and waits until the server knows. A call on another device goes on. */
+    async leave(): Promise<void> {
+      if (now().isUnderWay) hangUp();
+      await ending;
     },
     toggleMic() {
       onMicTouched();

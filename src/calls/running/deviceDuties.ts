@@ -11,10 +11,10 @@ import type { CallView } from './callView';
 
 const CAMERA_REFRESH_MS = 500;
 
-function ringKind({ phase, record, session }: CallView): 'in' | 'out' | undefined {
+function ringKind({ phase, record, session, isAudioReady }: CallView): 'in' | 'out' | undefined {
   if (phase === 'incoming') return 'in';
   const ringsThere = record?.delivered && !isAcceptedHere(session) && !session.endedReason;
-  return phase === 'calling' && ringsThere ? 'out' : undefined;
+  return phase === 'calling' && ringsThere && isAudioReady ? 'out' : undefined;
 }
 
 function ring(kind: string): Off {

@@ -74,6 +74,22 @@ test('hanging up before the start has answered still ends the call, even after t
   expect(server.end).toHaveBeenCalledExactlyOnceWith('me', 'k1');
 });
 
+test('leaving waits until the server knows, even for a call that is still being placed', async () => {
+  server.start.mockImplementation(
+    () => new Promise((resolve) => setTimeout(resolve, 2000, ringing())),
+  );
+  await start();
+  const endsSent = call.leave().then(() => server.end.mock.calls.length);
+  await pass(2000);
+  expect(await endsSent).toBe(1);
+});
+
+test('leaving does not end a call that another device answered', async () => {
+  await start(INCOMING);
+  await call.leave();
+  expect([status(), server.end.mock.calls]).toEqual(['Answered on another device', []]);
+});
+
 const inGroup = (state: 'accepted' | 'missed' | 'invited') =>
   callRecord({ group: true, participants: [{ id: 'me', state, identity: '' }] });
 

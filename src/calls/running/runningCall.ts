@@ -68,7 +68,7 @@ export function startRunningCall(options: RunningCallOptions) {
     deriveView(call, own.get(), session.state.get(), transport().media.get(), prefs);
   const view = createStore(now());
   const context: CallContext = {
-    ...{ view, now, session, transport, prefs, host },
+    ...{ view, now, session, transport, host },
     update: (change) => patch(own, change),
     finish(end = {}) {
       if (own.get().phase !== 'ended') patch(own, { phase: 'ended', end });

@@ -65,6 +65,7 @@ export function createCallSession(options: SessionOptions) {
   const state = createStore(firstState(call));
   let newest: { id: string; version: number } | undefined;
   let isEndRequested = false;
+  let placing: Promise<void> | undefined;
   let poll: ReturnType<typeof startRecordPoll> | undefined;
 
   function update(part: Partial<SessionState>): void {
@@ -157,7 +158,7 @@ export function createCallSession(options: SessionOptions) {
     state,
     /** A start that is in flight outlives the returned stop, so that an early hang-up still arrives. */
     start(): Off {
-      if (state.get().mode === 'pending') void place();
+      if (state.get().mode === 'pending') placing = place();
       return whileKey(
         state,
         ({ mode, status, endedReason }) => (mode === 'server' && !endedReason ? status : undefined),
@@ -166,9 +167,10 @@ export function createCallSession(options: SessionOptions) {
     },
     accept,
     decline: () => act((callId) => api.decline(devUser, callId)),
-    end() {
+    /** Resolves once the server has been told, which may have to wait for the start's answer. */
+    async end(): Promise<void> {
       isEndRequested = true;
-      return act((callId) => api.end(devUser, callId));
+      await Promise.all([placing, act((callId) => api.end(devUser, callId))]);
     },
     endFailed: () => act((callId) => api.end(devUser, callId, false, true)),
     async invite(userId: string): Promise<CallRecord> {

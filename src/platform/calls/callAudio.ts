@@ -1,4 +1,5 @@
 /** The phone's audio routes, ringtones and ongoing-call service. */
+import { type AudioPlayer, createAudioPlayer } from 'expo-audio';
 import InCallManager from 'react-native-incall-manager';
 import {
   AndroidCategory,
@@ -60,16 +61,33 @@ async function showService(title: string, body: string, video: boolean): Promise
   });
 }
 
+let ringback: AudioPlayer | undefined;
+
+/**
+ * The ringtone library's own ringback turns the loudspeaker on and leaves the phone in its call
+ * mode for good, and so does its `setSpeakerphoneOn`. Only the audio session may change either.
+ */
+function startRingback(): void {
+  ringback = createAudioPlayer(require('../../../assets/ringback.wav'));
+  ringback.loop = true;
+  ringback.play();
+}
+
+function stopRingback(): void {
+  ringback?.pause();
+  ringback?.release();
+  ringback = undefined;
+}
+
 export const callAudio: CallAudio = {
   startRinging: () =>
     enqueue(() => InCallManager.startRingtone('_DEFAULT_', RING_VIBRATION, 'default', -1)),
-  startRingback: () => enqueue(() => InCallManager.startRingback('_DTMF_')),
+  startRingback: () => enqueue(startRingback),
   stopRinging: () =>
     enqueue(() => {
       InCallManager.stopRingtone();
-      InCallManager.stopRingback();
+      stopRingback();
     }),
   startCallService: (title, body, video) => enqueue(() => showService(title, body, video)),
   stopCallService: () => enqueue(() => notifyKit.stopForegroundService()),
-  resetSpeakerphone: () => enqueue(() => InCallManager.setSpeakerphoneOn(false)),
 };

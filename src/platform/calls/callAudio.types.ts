@@ -10,6 +10,7 @@ export interface AudioConfig {
 /** Owns the audio mode and the output while a call runs. Its operations can fail. */
 export interface CallAudioSession {
   start(config: AudioConfig): Promise<void>;
+  /** Restores the audio mode and the loudspeaker as `start` found them. */
   stop(): Promise<void>;
   outputs(): Promise<string[]>;
   select(output: string): Promise<void>;
@@ -23,7 +24,6 @@ export interface CallAudio {
   /** Keeps the process, the microphone and (with `video`) the camera alive in the background. */
   startCallService(title: string, body: string, video: boolean): void;
   stopCallService(): void;
-  resetSpeakerphone(): void;
   /** Rounds the corners of video surfaces. Absent where that isn't possible or not needed. */
   roundVideoViews?(radius: number): void;
   /** Reports that another call took the microphone. Absent where the system doesn't tell. */

@@ -38,5 +38,4 @@ export const callAudio: CallAudio = {
   stopRinging,
   startCallService: () => {},
   stopCallService: () => {},
-  resetSpeakerphone: () => {},
 };

@@ -24,3 +24,5 @@ Object.assign(globalThis, { URL, URLSearchParams });
 
 // The room client would write addresses and identities into the system's log.
 setLogLevel('silent');
+// WebRTC turns its debug log on while it loads, and exports no switch.
+require('@livekit/react-native-webrtc/src/Logger').default.enable('');

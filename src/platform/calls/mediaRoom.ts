@@ -2,6 +2,7 @@
 import type { Participant } from 'livekit-client';
 import { ConnectionState, DisconnectReason, Room, RoomEvent, Track, VideoQuality } from './callKit';
 import type { CreateRoom, LocalCamera, MediaParticipant, RoomEvents } from './mediaRoom.types';
+import { type RoomCapture, startRoomCapture } from './roomCapture';
 import type { TrackHandle } from './webrtc.types';
 
 const CHANGES = [
@@ -21,6 +22,8 @@ const CHANGES = [
   RoomEvent.ActiveSpeakersChanged,
   RoomEvent.ConnectionQualityChanged,
 ] as const;
+
+const OUTSIDE = [ConnectionState.Disconnected, ConnectionState.Connecting];
 
 const QUALITIES = { low: VideoQuality.LOW, medium: VideoQuality.MEDIUM, high: VideoQuality.HIGH };
 
@@ -74,11 +77,20 @@ export const createRoom: CreateRoom = ({ adaptiveStream, separateConnections }, 
     singlePeerConnection: !separateConnections,
   });
   listen(room, events);
+  let capture: RoomCapture | undefined;
   const remotes = () => [...room.remoteParticipants.values()];
   return {
-    connect: (url, token) => room.connect(url, token),
-    disconnect: () => room.disconnect(),
-    isConnected: () => room.state === ConnectionState.Connected,
+    connect(url, token) {
+      capture ??= startRoomCapture();
+      return room.connect(url, token);
+    },
+    async disconnect() {
+      const ended = capture;
+      capture = undefined;
+      ended?.stop();
+      await room.disconnect().finally(ended?.release);
+    },
+    isConnected: () => !OUTSIDE.includes(room.state),
     participants: () => [room.localParticipant, ...remotes()].map(describe),
     remoteCameras: () =>
       remotes().flatMap((participant) => {

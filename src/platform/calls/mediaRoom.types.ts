@@ -43,6 +43,7 @@ export interface MediaRoom {
   connect(url: string, token: string): Promise<void>;
   /** Leaves the room and stops capturing. The room can be connected again. */
   disconnect(): Promise<void>;
+  /** Stays true while the room restores its connection by itself. */
   isConnected(): boolean;
   /** The local participant first. */
   participants(): MediaParticipant[];

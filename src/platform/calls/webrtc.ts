@@ -16,8 +16,8 @@ export const webrtc: WebRtc = {
     if (sender.track !== track) throw new Error('the sender did not take the track');
   },
   stopTrack(track) {
-    if (track.readyState === 'ended') return;
     track.stop();
+    // Also when the system has ended the track: only this frees its native capturer.
     (track as unknown as rtc.MediaStreamTrack).release();
   },
 };

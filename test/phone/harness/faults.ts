@@ -17,6 +17,8 @@ const FEATURE_TESTS = [
   /(reading|setting) '(loglevel.*|cookie)'/, // the logger of the call library looks for browser storage
   /at (localstorage|Function\.(load|save)) \(/, // and so does WebRTC's
 ];
+/** The room client adds its listener twice when it restarts a camera, and WebRTC ignores that. */
+const HARMLESS_WARNING = /has been added already[\s\S]*\.setMediaStreamTrack /;
 const STACK_LINES = 6;
 
 export interface Faults {
@@ -28,7 +30,9 @@ export interface Faults {
 
 export function watchFaults(): Faults {
   const reported = new Set<string>();
-  const report = (text: string) => void reported.add(text.split('\n', STACK_LINES).join('\n'));
+  function report(text: string): void {
+    if (!HARMLESS_WARNING.test(text)) reported.add(text.split('\n', STACK_LINES).join('\n'));
+  }
   return {
     report,
     stop: watchCaughtErrors(report),

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { audio } from '../native/audio';
 import { calls } from '../native/calls';
 import { createWorld } from '../world';
 
@@ -65,6 +66,7 @@ test('a server without a media room ends a call that needs one', async () => {
   await ani.waitFor(() => world.service.state.calls.byId.size > 0);
   const { call } = await budi.request('GET /v1/calls/active');
   await ani.see('Ringing…');
+  await ani.waitFor(() => ani.native(audio).played.length > 0);
   await budi.request(`POST /v1/calls/${call.id}/accept`);
   await ani.see('Calls are not available on this server');
   expect(ani.has('Call again')).toBe(false);

@@ -74,7 +74,6 @@ export const system = standIn({
         Networking: {},
         SoundManager: {},
         Vibration: {},
-        WebSocketModule: {},
       },
       views: {
         AndroidTextInput: {
