@@ -3,6 +3,7 @@ import { expect, NARROW, test, WIDE } from './support/fixtures';
 import { button, downloadBy, makePhoto } from './support/mediaSteps';
 import { ANI, BUDI, CODE } from './support/people';
 import { checkScreen } from './support/screens';
+import { openPage } from './support/settingsSteps';
 import { bubble, chatsHeading, openChat } from './support/steps';
 
 const PASSWORD = 'correct horse';
@@ -10,13 +11,6 @@ const PASSWORD = 'correct horse';
 const radio = (page: Page, name: string | RegExp) => page.getByRole('radio', { name, exact: true });
 const field = (page: Page, name: string) => page.getByLabel(name, { exact: true });
 const confirm = (page: Page, label: string) => button(page.getByRole('alert'), label).click();
-
-async function openPage(page: Page, title: RegExp) {
-  await page.getByRole('tab', { name: /^(Settings|Pengaturan)$/ }).click();
-  const back = button(page, /^(Back to Settings|Kembali ke Pengaturan)$/);
-  if (await back.isVisible()) await back.click();
-  await button(page, title).click();
-}
 
 test('name, username, bio, photo and a linked e-mail address', async ({ server, openApp }) => {
   const [ani] = await server.seed(ANI, { ...BUDI, username: 'budi_s' });

@@ -5,6 +5,7 @@
 import type { CallsState } from './calls/types';
 import type { Clock } from './core/clock';
 import type { Limits } from './core/limits';
+import type { HistoryState } from './history/types';
 import type { IntegrationsState } from './integrations/types';
 import type { Space } from './spaces/types';
 
@@ -294,6 +295,7 @@ export interface State {
   announcements: Announcement[];
   reports: { userId: string; at: number; body: unknown }[];
   calls: CallsState;
+  history: HistoryState;
   integrations: IntegrationsState;
   streams: Set<EventStream>;
   /** Called for every event with its recipients. Simulated users listen here. */

@@ -40,3 +40,11 @@ export async function turnOnEncryption(page: Page) {
   await answer(page, 'Turn on end-to-end encryption?', 'Turn on');
   await expect(page.getByRole('button', { name: /^View .*safety number/ })).toBeVisible();
 }
+
+/** Opens a page of the app's settings, in either language. */
+export async function openPage(page: Page, title: RegExp) {
+  await page.getByRole('tab', { name: /^(Settings|Pengaturan)$/ }).click();
+  const back = page.getByRole('button', { name: /^(Back to Settings|Kembali ke Pengaturan)$/ });
+  if (await back.isVisible()) await back.click();
+  await page.getByRole('button', { name: title }).click();
+}

@@ -14,6 +14,8 @@ import { inviteRoutes } from '../chats/invites';
 import { memberRoutes } from '../chats/members';
 import { ownChoiceRoutes } from '../chats/ownChoices';
 import { settingsRoutes } from '../chats/settings';
+import { shareRoutes } from '../history/shares';
+import { transferRoutes } from '../history/transfers';
 import { botRoutes } from '../integrations/bots';
 import { incomingHookRoutes } from '../integrations/incoming';
 import { outgoingHookRoutes } from '../integrations/outgoing';
@@ -46,6 +48,8 @@ const findRoute = createRouter([
   ...settingsRoutes,
   ...messageRoutes,
   ...deviceHistoryRoutes,
+  ...transferRoutes,
+  ...shareRoutes,
   ...keyRoutes,
   ...mediaRoutes,
   ...pollRoutes,

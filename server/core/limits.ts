@@ -61,6 +61,12 @@ export const serviceLimits = {
   callRelayOnly: 0,
   /** 0 is a server without a media room. */
   callRooms: 1,
+  historyPartBytes: 4 * 1024 * 1024,
+  /** Parts of one transfer. */
+  historyParts: 256,
+  historyTransfersPerDay: 10,
+  historyShareBytes: 1024 * 1024,
+  historySharesPerDay: 20,
   searchHits: 40,
   pageSize: 200,
 };

@@ -30,6 +30,7 @@ export function createState(options: StateOptions = {}): State {
     announcements: [],
     reports: [],
     calls: { byId: new Map(), logs: new Map() },
+    history: { transfers: new Map(), shares: new Map() },
     integrations: { incoming: new Map(), bots: new Map(), outgoing: new Map() },
     streams: new Set(),
   };

@@ -9,3 +9,4 @@ export const AGREEMENT_LABEL = utf8('qm-x3dh-v1');
 export const ROOT_LABEL = utf8('qm-ratchet-rk');
 export const MESSAGE_LABEL = utf8('qm-ratchet-mk');
 export const FILE_LABEL = utf8('qm-file-v1');
+export const BACKUP_LABEL = utf8('quelmor-backup-v1');

@@ -16,6 +16,29 @@ async function make(path: string, fill: (file: File) => Promise<unknown>): Promi
 
 export const cacheFiles: CacheFiles = {
   write: (path, bytes) => make(path, () => files.write(path, bytes)),
+  writeInPieces: (path, fill) =>
+    make(path, async (file) => {
+      file.create({ overwrite: true });
+      const handle = file.open(FileMode.WriteOnly);
+      try {
+        await fill((bytes) => handle.writeBytes(bytes));
+      } finally {
+        handle.close();
+      }
+    }),
+  async readInPieces(uri, consume) {
+    const handle = new File(uri).open(FileMode.ReadOnly);
+    try {
+      let unread = handle.size ?? 0;
+      return await consume(async (length) => {
+        const bytes = unread > 0 ? handle.readBytes(Math.min(length, unread)) : new Uint8Array(0);
+        unread -= bytes.length;
+        return bytes;
+      });
+    } finally {
+      handle.close();
+    }
+  },
   copy: (uri, path) => make(path, (file) => new File(uri).copy(file, { overwrite: true })),
   move: (uri, path) => make(path, (file) => new File(uri).move(file, { overwrite: true })),
   download: ({ uri, headers }, path, signal) =>

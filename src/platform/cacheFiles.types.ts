@@ -19,6 +19,16 @@ export interface RemoteSource {
 /** Every operation that makes a file creates missing folders and replaces an existing file. */
 export interface CacheFiles {
   write(path: string, bytes: Uint8Array): Promise<LocalFile>;
+  /** For files too large for memory. When `fill` fails, the caller removes the unfinished file. */
+  writeInPieces(
+    path: string,
+    fill: (append: (bytes: Uint8Array) => void) => Promise<void>,
+  ): Promise<LocalFile>;
+  /** `read` gives the next `length` bytes, or fewer at the end of the file. */
+  readInPieces<Result>(
+    uri: string,
+    consume: (read: (length: number) => Promise<Uint8Array>) => Promise<Result>,
+  ): Promise<Result>;
   copy(uri: string, path: string): Promise<LocalFile>;
   move(uri: string, path: string): Promise<LocalFile>;
   download(source: RemoteSource, path: string, signal?: AbortSignal): Promise<LocalFile>;

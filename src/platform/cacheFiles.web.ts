@@ -42,6 +42,21 @@ export const adoptBlob = (folder: string, blob: Blob): LocalFile =>
 
 export const cacheFiles: CacheFiles = {
   write: async (path, bytes) => putBlob(path, new Blob([bytes as BlobPart])),
+  async writeInPieces(path, fill) {
+    // The browser can move blobs to disk, which it can't do with arrays.
+    const pieces: Blob[] = [];
+    await fill((bytes) => void pieces.push(new Blob([bytes as BlobPart])));
+    return putBlob(path, new Blob(pieces));
+  },
+  async readInPieces(uri, consume) {
+    const blob = blobAt(uri);
+    let offset = 0;
+    return consume(async (length) => {
+      const piece = blob.slice(offset, offset + length);
+      offset += piece.size;
+      return new Uint8Array(await piece.arrayBuffer());
+    });
+  },
   copy: async (uri, path) => putBlob(path, blobAt(uri)),
   async move(uri, path) {
     const blob = blobAt(uri);

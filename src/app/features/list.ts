@@ -6,12 +6,14 @@ import type { Feature } from '#/app/feature';
 import { announcements } from './announcements';
 import { appearance } from './appearance';
 import { appLock } from './appLock';
+import { backups } from './backups';
 import { calls } from './calls';
 import { chatSettings } from './chatSettings';
 import { clearing } from './clearing';
 import { contacts } from './contacts';
 import { conversation } from './conversation';
 import { groupDashboards } from './groupDashboards';
+import { groupHistory } from './groupHistory';
 import { groups } from './groups';
 import { inbox } from './inbox';
 import { integrations } from './integrations';
@@ -40,6 +42,7 @@ export const FEATURES: readonly Feature[] = [
   settings,
   conversation,
   chatSettings,
+  groupHistory,
   scheduling,
   announcements,
   messageSearch,
@@ -53,6 +56,7 @@ export const FEATURES: readonly Feature[] = [
   invites,
   updates,
   profiles,
+  backups,
   reports,
 
   // Above the sheets

@@ -1,7 +1,7 @@
 /** Creating, joining and leaving chats, and managing their members. A pass shows each result. */
 import { isAbortError } from '#/base/errors';
 import { activeApi, requestThenPass } from '#/engine/accountWork';
-import { inSharedHistory, sharedHistoryMeta } from '#/engine/history/sharedHistory';
+import { dropSharedHistory } from '#/engine/history/sharedHistory';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import type { Engine } from '#/engine/types';
 import { t } from '#/i18n/t';
@@ -30,7 +30,7 @@ function dropPending(engine: Engine, chatId: string) {
   const { schedule, reactions } = engine.queues;
   // Failures are ignored: the user has left either way, and the leftovers can't be sent any more.
   void Promise.allSettled([
-    local && inSharedHistory(() => local.setMeta(sharedHistoryMeta(chatId), null)),
+    local && dropSharedHistory(local, chatId),
     schedule?.dropChat(chatId).then(() => engine.parts.scheduling.refresh()),
     reactions?.dropChat(chatId),
   ]);

@@ -3,7 +3,7 @@
  * group that the user was removed from can keep its row with the exit notice.
  */
 
-import { sharedHistoryMeta } from '#/engine/history/sharedHistory';
+import { dropSharedHistory } from '#/engine/history/sharedHistory';
 import type { AccountWork } from '#/engine/queues.types';
 import { withRow } from '#/engine/rows';
 import { setRemoved } from '#/engine/sync/removedGroups';
@@ -51,7 +51,8 @@ export async function forgetChat(
 ): Promise<void> {
   const { store } = work;
   if (store) {
-    const keys = [sharedHistoryMeta, fetchedKey, pendingPlaceholdersKey];
+    await dropSharedHistory(store, chatId);
+    const keys = [fetchedKey, pendingPlaceholdersKey];
     await withRows(chatId, () =>
       store.clear(chatId, Object.fromEntries(keys.map((key) => [key(chatId), null]))),
     );

@@ -5,7 +5,7 @@
 import { isAbortError } from '#/base/errors';
 import { dropHistoryState } from '#/engine/engineState';
 import { changeLoaded } from '#/engine/history/historyPaging';
-import { sharedHistoryMeta } from '#/engine/history/sharedHistory';
+import { dropSharedHistory } from '#/engine/history/sharedHistory';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import type { AccountWork } from '#/engine/queues.types';
 import { lastSeqOf } from '#/engine/sending/ownRows';
@@ -75,10 +75,10 @@ async function clearStored(engine: Engine, work: AccountWork, chatId: string, fr
       await readClearedThrough(store, chatId),
     );
     work.check();
+    await dropSharedHistory(store, chatId);
     await store.clear(chatId, {
       [fetchedKey(chatId)]: String(through),
       [clearedThroughKey(chatId)]: String(through),
-      [sharedHistoryMeta(chatId)]: null,
     });
     return { through, newest };
   });

@@ -8,32 +8,35 @@ import type { LocalStore } from '#/store/types';
 
 type Meta = Pick<LocalStore, 'getMeta' | 'setMeta'>;
 
-export interface SharedLine {
+export interface HistoryLine {
   seq: number;
   senderId: string;
   name: string;
   /** ISO 8601. */
   createdAt: string;
+  text: string;
+  /** The name of the attached file, which is itself never shared. */
+  file?: string;
 }
 
-export interface SharedHistoryBlock<Line extends SharedLine = SharedLine> {
+export interface SharedHistoryBlock {
   /** The id of the member who shared it. */
   from: string;
   at: string;
-  msgs: Line[];
+  msgs: HistoryLine[];
 }
 
 export const sharedHistoryMeta = (chatId: string) => `shared:${chatId}`;
 
 /** Every change to the blocks of any chat must run through this queue. */
-export const inSharedHistory = createSerial();
+const inSharedHistory = createSerial();
 
 const isBlock = (value: unknown): value is SharedHistoryBlock => {
   const block = value as Partial<SharedHistoryBlock> | null;
   return typeof block?.from === 'string' && Array.isArray(block.msgs);
 };
 
-export async function readSharedBlocks(store: Meta, chatId: string): Promise<SharedHistoryBlock[]> {
+async function readSharedBlocks(store: Meta, chatId: string): Promise<SharedHistoryBlock[]> {
   const text = await store.getMeta(sharedHistoryMeta(chatId));
   try {
     const blocks: unknown = JSON.parse(text ?? '[]');
@@ -44,16 +47,24 @@ export async function readSharedBlocks(store: Meta, chatId: string): Promise<Sha
   }
 }
 
-export const writeSharedBlocks = (store: Meta, chatId: string, blocks: SharedHistoryBlock[]) =>
+const writeSharedBlocks = (store: Meta, chatId: string, blocks: SharedHistoryBlock[]) =>
   store.setMeta(sharedHistoryMeta(chatId), blocks.length > 0 ? JSON.stringify(blocks) : null);
+
+/** Neither cleared nor past the retention time. When `now` is 0, only the clear point applies. */
+export function stillAllowed(
+  { seq, createdAt }: Pick<HistoryLine, 'seq' | 'createdAt'>,
+  chat: Conversation,
+  now: number,
+): boolean {
+  const keptMs = (chat.settings?.effective.retention ?? 0) * 1000;
+  return seq > (chat.clearedSeq ?? 0) && (keptMs <= 0 || Date.parse(createdAt) >= now - keptMs);
+}
 
 /** Returns the blocks, after deleting lines that were cleared or exceed the retention time. */
 export const readGroupHistory = (store: Meta, chat: Conversation, now: number) =>
   inSharedHistory(async () => {
     const blocks = await readSharedBlocks(store, chat.id);
-    const keptMs = (chat.settings?.effective.retention ?? 0) * 1000;
-    const isKept = ({ seq, createdAt }: SharedLine) =>
-      seq > (chat.clearedSeq ?? 0) && (keptMs <= 0 || Date.parse(createdAt) >= now - keptMs);
+    const isKept = (line: HistoryLine) => stillAllowed(line, chat, now);
     const left = blocks
       .map((block) => ({ ...block, msgs: block.msgs.filter(isKept) }))
       .filter(({ msgs }) => msgs.length > 0);
@@ -61,3 +72,20 @@ export const readGroupHistory = (store: Meta, chat: Conversation, now: number) =
     if (count(left) !== count(blocks)) await writeSharedBlocks(store, chat.id, left);
     return left;
   });
+
+const replaceBlock = (store: Meta, chatId: string, from: string, added: SharedHistoryBlock[]) =>
+  inSharedHistory(async () => {
+    const others = (await readSharedBlocks(store, chatId)).filter((block) => block.from !== from);
+    await writeSharedBlocks(store, chatId, [...others, ...added]);
+  });
+
+/** Replaces an earlier block of the same member. */
+export const keepGroupHistory = (store: Meta, chatId: string, block: SharedHistoryBlock) =>
+  replaceBlock(store, chatId, block.from, [block]);
+
+export const removeGroupHistory = (store: Meta, chatId: string, from: string) =>
+  replaceBlock(store, chatId, from, []);
+
+/** Deletes all blocks of a chat. Outside the queue, a prune under way would write them back. */
+export const dropSharedHistory = (store: Meta, chatId: string) =>
+  inSharedHistory(() => writeSharedBlocks(store, chatId, []));

@@ -4,19 +4,8 @@
  */
 
 import { createListeners, type Off } from '#/base/listeners';
+import { perOwner } from '#/base/perOwner';
 import { deliveryRetryDelay, serverRetryAt } from '#/base/retry';
-
-/** One record per owner, held no longer than the owner. */
-function perOwner<T>(make: () => T): (owner: object) => T {
-  const records = new WeakMap<object, T>();
-  return (owner) => {
-    const known = records.get(owner);
-    if (known !== undefined) return known;
-    const made = make();
-    records.set(owner, made);
-    return made;
-  };
-}
 
 /** The earliest time at which the owner may call the server again; changed in place. */
 export interface RetryHold {

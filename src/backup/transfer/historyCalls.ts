@@ -1,0 +1,24 @@
+/** Small steps on the transfer requests that both the sending and the receiving side use. */
+import { randomHex } from '#/base/ids';
+import { t } from '#/i18n/t';
+import type { ChatApi, HistorySession, HistoryTransfer } from '#/net/types';
+
+/** The chat client, or its history calls that are already bound to an account. */
+export type HistoryClient = Pick<ChatApi, 'historySession'> | HistorySession;
+
+export const historyCalls = (client: HistoryClient, userId: string): HistorySession =>
+  'historySession' in client ? client.historySession(userId) : client;
+
+export const newHistoryRequestId = () => randomHex(16);
+
+/** The request of another device that nobody has answered yet. */
+export const historyOffer = (transfers: readonly HistoryTransfer[]) =>
+  transfers.find(({ state, mine }) => state === 'asked' && !mine);
+
+export const askingDevice = ({ device }: HistoryTransfer) =>
+  device || t('shared.historySend.unknownDevice');
+
+export const endRequest = (calls: HistorySession, id: string): Promise<unknown> =>
+  calls.historyEnd(id).catch(() => {
+    // The server ends unfinished requests by itself after a while.
+  });
