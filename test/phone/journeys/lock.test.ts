@@ -134,3 +134,32 @@ test('turning the lock off needs the PIN, and signing out removes it after the s
   const order = deletions().slice(before);
   expect(order.slice(0, order.indexOf('qm-applock'))).toContain('qm-session');
 });
+
+test('a lost or blocked PIN is replaced only after the screen lock of the phone', async () => {
+  const ani = await createWorld().signUp('Ani');
+  const entries = ani.native(secureStore);
+  const phoneLock = ani.native(localAuthentication);
+  await turnLockOn(ani);
+  await ani.press('Change PIN');
+  await enter(ani, PIN);
+  await chooseNew(ani, '564738');
+  await leaveAndReturn(ani);
+  await enter(ani, '564738');
+  await ani.see('Change PIN');
+
+  const record = JSON.parse(entries.get('qm-applock-pin')!);
+  entries.set('qm-applock-pin', JSON.stringify({ ...record, fails: 10 }));
+  await leaveAndReturn(ani);
+  await ani.see(/^PIN blocked/);
+  expect(ani.has('Unlock with fingerprint or face')).toBe(false);
+
+  entries.delete('qm-applock-pin');
+  phoneLock.isEnrolled = false;
+  ani.restart();
+  await ani.see(/^Could not continue/);
+  Object.assign(phoneLock, { isEnrolled: true, passes: true });
+  await ani.press('Unlock');
+  await ani.press('Turn off the app lock');
+  await ani.see('Contacts');
+  expect(entries.has('qm-applock')).toBe(false);
+});
