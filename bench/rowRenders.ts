@@ -1,6 +1,6 @@
 /**
- * Counts the message bubbles that React renders again, through the hook that its developer tools
- * use. Mounts are left out: the list mounts and unmounts rows at the far edge of its window.
+ * Counts the message bubbles that React mounts or renders again, through the hook that its
+ * developer tools use.
  */
 import type { Page } from '@playwright/test';
 
@@ -26,7 +26,7 @@ function installCounter() {
       }
       const output = fiber.child?.memoizedProps;
       const { id } = props.m;
-      if (before.has(id) && before.get(id) !== output) rendered.push(id);
+      if (before.get(id) !== output) rendered.push(id);
       now.set(id, output);
     }
   }
@@ -58,7 +58,7 @@ const takeRendered = (page: Page) =>
     return renderedRows.splice(0);
   });
 
-/** The number of different rows that `step` makes React render again. */
+/** The number of different rows that `step` makes React render. */
 export async function rowsRenderedBy(page: Page, step: () => Promise<unknown>): Promise<number> {
   await takeRendered(page);
   await step();

@@ -144,7 +144,7 @@ const rowBench = (
   limit: number,
   count: (app: Counted) => Promise<number>,
 ): Bench => ({
-  name: `rows rendered again by ${name}, with 1,000 messages loaded`,
+  name: `rows rendered by ${name}, with 1,000 messages loaded`,
   limit,
   async ratio() {
     counted ??= openCounted();
@@ -188,8 +188,7 @@ export const benches: Bench[] = [
   rowBench('typing', 0, ({ page }) =>
     rowsRenderedBy(page, () => composer(page).pressSequentially('Hello there')),
   ),
-  // The new row itself makes three.
-  rowBench('a new message', 2, ({ page, act }) =>
+  rowBench('a new message', 3, ({ page, act }) =>
     rowsRenderedBy(page, async () => {
       await act({ do: 'say', messageId: NEW_ID, text: 'One more' });
       await bubble(page, 'One more').waitFor();

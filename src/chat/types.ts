@@ -63,7 +63,7 @@ export interface ChatScreenProps {
   onRetry?(message: MessageRow): void;
   onCancelUpload?(message: MessageRow): void;
   forwardTo?: readonly ChatRow[];
-  /** Fails with the message "text_only" when the target accepts no files. */
+  /** Fails with "text_only" when the target accepts no files, or "refused" after its own notice. */
   onForward?(message: MessageRow, chatId: string): Promise<void>;
   onReport?(target: ReportTarget): void;
   isStarred?(chatId: string, messageId: string): boolean;

@@ -1,6 +1,6 @@
 /**
- * What the open conversation can do. A chat that the server knows goes through the engine; one of
- * the demo changes only in the list. What a chat does not allow is left out.
+ * What the open conversation can do. A live chat goes through the engine; a demo chat changes
+ * only in the list. What a chat does not allow is left out.
  */
 
 import type { Account } from '#/app/account/account';
@@ -17,6 +17,7 @@ import { chatApi } from '#/net/clients';
 import { Alert } from '#/ui/overlays/dialogs';
 import { createChatRemoval } from './chatRemoval';
 import { reactInDemo, sendInDemo } from './demoMessages';
+import { sayFailed } from './failures';
 import { forwardMessage } from './forward';
 
 const PAGE = 50;
@@ -69,8 +70,8 @@ export function createConversation(account: Account, chatId: string) {
     try {
       await live.removeLocal(chatId, id);
       events.messageRemoved.notify(chatId, id);
-    } catch {
-      // The message stays on screen, which shows the user that it wasn't removed.
+    } catch (error) {
+      sayFailed(error, t('mob.rowMenu.failedBody'));
     }
   }
 

@@ -51,4 +51,6 @@ test('a file without a name goes out anew; where no file can go, the caller lear
     forwarded: true,
   });
   await expect(forward(file, 'demo')).rejects.toThrow('text_only');
+  sendFile.mockReturnValueOnce(false);
+  await expect(forward(file, 'live')).rejects.toThrow('refused');
 });

@@ -1,4 +1,4 @@
-/** Sends a copy of a message to another chat. Its file goes out anew, so that the copy stands alone. */
+/** Sends a copy of a message to another chat. Its file is uploaded again, so the copy outlives the original. */
 
 import type { Store } from '#/base/store';
 import type { ChatOperations } from '#/engine/liveChats.types';
@@ -15,7 +15,10 @@ export interface ForwardOptions {
   media: CopySource;
 }
 
-/** Ends when the copy is on its way; fails with "text_only" where the target takes no files. */
+/**
+ * Resolves when the copy is on its way. Fails with "text_only" when the target takes no files, and
+ * with "refused" when the engine refused the file and has told the user why.
+ */
 export async function forwardMessage(
   { chats, operations, media }: ForwardOptions,
   message: MessageRow,
@@ -35,5 +38,6 @@ export async function forwardMessage(
   const { uri } = await localCopy(plan.mediaId, name, undefined, media);
   const type = forwardType(name);
   const file = outgoingFile({ uri, name, type, hasPreview: type.startsWith('image/') });
-  operations.sendFile(chatId, file, plan.caption, { forwarded: true });
+  const isAccepted = operations.sendFile(chatId, file, plan.caption, { forwarded: true });
+  if (!isAccepted) throw new Error('refused');
 }

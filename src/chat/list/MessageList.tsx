@@ -33,6 +33,7 @@ import { listTouch } from './listTouch';
 import { MessageItem, type RowAbilities } from './MessageItem';
 import { listKeys } from './messageKeys';
 import { FirstPageFooter, OlderFooter } from './OlderFooter';
+import { useRowLayout } from './useRowLayout';
 import { useUnreadDivider } from './useUnreadDivider';
 
 export interface MessageListProps {
@@ -84,6 +85,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
   const divider = useUnreadDivider(chat, isLoaded);
   const pollOf = useBubblePolls(props.pollApi, chat);
   const older = useOlder(props, rows.length);
+  const rowLayout = useRowLayout(position.measured);
   const picked = useChatState((now) => now.picked);
   const flashedId = useChatState((now) => now.flashedId);
   const isFarJump = useChatState((now) => now.isFarJump);
@@ -129,6 +131,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
         data={rows}
         renderItem={renderItem}
         keyExtractor={rowKey}
+        {...rowLayout}
         inverted
         style={styles.fill}
         contentContainerStyle={styles.content}

@@ -44,6 +44,8 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
   /** An animated scroll to the newest message is running; the list doesn't count as away. */
   let isGliding = false;
   let scrollAgain = () => {};
+  /** The row of the latest jump, until it is measured or the user moves the list. */
+  let awaitedId: string | undefined;
   /** Counts the user's jumps, so that a delayed jump can tell that a newer one replaced it. */
   let jumpCount = 0;
   const timers = createTimers();
@@ -82,6 +84,7 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
       const now = indexOf(messageId);
       if (now >= 0) list?.scrollToIndex({ index: now, viewPosition, animated: false });
     };
+    awaitedId = messageId;
     scrollAgain();
     timers.start('settle', SETTLE_MS, () => {
       scrollAgain();
@@ -103,6 +106,7 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
   }
 
   function touched() {
+    awaitedId = undefined;
     unfollow();
     endGlide();
   }
@@ -159,6 +163,12 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
     /** The row has not been measured yet: scrolls to its estimated offset, then tries again. */
     missed(index: number, averageLength: number) {
       list?.scrollToOffset({ offset: index * averageLength, animated: false });
+      timers.start('measure', MEASURE_MS, () => scrollAgain());
+    },
+    /** A jump that went to an estimated offset is repeated once its row has been rendered. */
+    measured(messageId: string) {
+      if (messageId !== awaitedId) return;
+      awaitedId = undefined;
       timers.start('measure', MEASURE_MS, () => scrollAgain());
     },
     touched,

@@ -37,6 +37,7 @@ test('messages are sent one after the other, so that they arrive in their order'
 
 test.each([
   [new Error('text_only'), 'Only text messages can be forwarded to this conversation'],
+  [new Error('refused'), undefined],
   [new TypeError(), expect.stringContaining('could not be forwarded')],
 ])('a failure stops the remaining messages: %s', async (error, text) => {
   const onForward = vi.fn(async () => {});

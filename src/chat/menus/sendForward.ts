@@ -27,8 +27,9 @@ export async function sendForward(
   try {
     for (const message of messages) await onForward?.(message, target.id);
   } catch (error) {
-    const isTextOnly = error instanceof Error && error.message === 'text_only';
-    fail(isTextOnly ? 'web.misc.forwardTextOnly' : 'mob.chat.forwardFailed');
+    const reason = error instanceof Error ? error.message : undefined;
+    if (reason === 'text_only') fail('web.misc.forwardTextOnly');
+    else if (reason !== 'refused') fail('mob.chat.forwardFailed');
     return;
   }
   const { name } = target;
