@@ -9,6 +9,7 @@ import { spaceOfOwner, spaceToManage } from './access';
 import { linkRoutes } from './links';
 import { spaceMemberRoutes } from './members';
 import { moduleRoutes } from './modules/modules';
+import { publicFormRoutes } from './publicForms';
 import { updateRoster } from './roster';
 import type { Space } from './types';
 import { ledgerWebhookRoutes } from './webhooks/ledgerWebhook';
@@ -28,6 +29,7 @@ export const spaceRoutes = [
   }),
   ...spaceMemberRoutes,
   ...linkRoutes,
+  ...publicFormRoutes,
   ...moduleRoutes,
   ...moduleWebhookRoutes,
   ...ledgerWebhookRoutes,
@@ -52,6 +54,7 @@ function create(call: Call) {
     personal: new Map(),
     links: new Map(),
     noRoom: 0,
+    publicForms: new Map(),
     modules: new Map(),
   };
   const chat = Object.assign(createChat(state, 'space', title), { space });

@@ -11,6 +11,16 @@ export type LinkRole = 'editor' | 'viewer';
 export type PersonalSetting =
   { source: 'direct' | 'override'; role: GivenRole } | { source: 'excluded'; role?: undefined };
 
+/** The public link of a form, with a copy of its questions and the answers given through it. */
+export interface PublicForm {
+  formId: string;
+  token: string;
+  makerId: string;
+  closed: boolean;
+  content: { title: string; description?: string; fields: Record<string, unknown>[] };
+  responses: { id: string; createdAt: string; answers: Record<string, unknown> }[];
+}
+
 /** The chat's members are worked out from this by `updateRoster`. */
 export interface Space {
   type: SpaceType;
@@ -20,6 +30,8 @@ export interface Space {
   links: Map<string, LinkRole>;
   /** People of linked groups for whom there is no place. */
   noRoom: number;
+  /** By form id. */
+  publicForms: Map<string, PublicForm>;
   modules: Map<string, Module>;
   ledgerWebhook?: LedgerWebhook;
 }

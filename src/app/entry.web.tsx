@@ -1,6 +1,6 @@
 /** The browser's way in: the same root, once the entries that modules read while loading are at hand. */
 import { createRoot } from 'react-dom/client';
-import { getLocale, subscribeLocale } from '#/i18n/locale';
+import { getLocale, startLocale, subscribeLocale } from '#/i18n/locale';
 import { preloadPlatform } from '#/platform/preload';
 import { OtherWindow } from './start/OtherWindow';
 
@@ -28,10 +28,23 @@ async function showGallery() {
   );
 }
 
+const publicFormToken = () => /^#\/f\/(.+)$/.exec(location.hash)?.[1];
+
+/** The page behind a form's public link. The app doesn't start there, so it needs no account. */
+async function showPublicForm(token: string) {
+  const { PublicFormPage } = await import('#/spaces/forms/publicLink/PublicFormPage.web');
+  document.documentElement.lang = startLocale(null, navigator.languages);
+  createRoot(document.getElementById('root')!).render(<PublicFormPage token={token} />);
+}
+
 async function startInDevelopment() {
   const fontScale = Number(new URLSearchParams(location.search).get('fontScale'));
   if (fontScale > 0) (await import('../../dev/largeText')).imitateFontScale(fontScale);
   await (location.hash === '#gallery' ? showGallery() : start());
 }
 
-void (__DEV__ ? startInDevelopment() : start());
+const token = publicFormToken();
+// A link that is pasted over this page's address changes only the fragment and loads nothing.
+addEventListener('hashchange', () => publicFormToken() !== token && location.reload());
+if (token) void showPublicForm(token);
+else void (__DEV__ ? startInDevelopment() : start());

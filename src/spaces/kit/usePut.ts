@@ -7,18 +7,22 @@ import { failureText } from './failureText';
 /** False when the builder threw; nothing was sent then. */
 export type Put = (build: () => BuiltOp) => boolean;
 
-/** `put` keeps its identity. `error` stays until the caller clears it. */
-export function usePut({ send }: Pick<SpaceHandle, 'send'>) {
+/**
+ * `put` keeps its identity. `error` stays until the caller clears it. `rejectionText` describes an
+ * operation that fails after it was built.
+ */
+export function usePut({ send }: Pick<SpaceHandle, 'send'>, rejectionText = failureText) {
   const [error, setError] = useState<string>();
-  const latest = useRef(send);
-  latest.current = send;
+  const latest = useRef({ send, rejectionText });
+  latest.current = { send, rejectionText };
   const put = useCallback<Put>((build) => {
-    const fail = (reason: unknown) => setError(failureText(reason));
     try {
-      latest.current(build().op).catch(fail);
+      latest.current
+        .send(build().op)
+        .catch((reason) => setError(latest.current.rejectionText(reason)));
       return true;
     } catch (reason) {
-      fail(reason);
+      setError(failureText(reason));
       return false;
     }
   }, []);

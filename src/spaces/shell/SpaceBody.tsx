@@ -4,11 +4,11 @@ import type { SpaceType } from '#/model/records';
 import type { SpaceBodyProps } from '#/spaces/kit/types';
 import { lazyScreen } from '#/ui/frame/lazyScreen';
 
-const BODIES: { [T in SpaceType]?: ComponentType<SpaceBodyProps<T>> } = {
+const BODIES: { [T in SpaceType]: ComponentType<SpaceBodyProps<T>> } = {
   notes: lazyScreen(async () => (await import('#/spaces/notes/NotesSpace')).NotesSpace),
   ledger: lazyScreen(async () => (await import('#/spaces/ledger/LedgerSpace')).LedgerSpace),
-  // draw
-  // form
+  draw: lazyScreen(async () => (await import('#/spaces/draws/DrawSpace')).DrawSpace),
+  form: lazyScreen(async () => (await import('#/spaces/forms/FormSpace')).FormSpace),
 };
 
 /** A type that this version doesn't know gets no body, only the header and its menu. */

@@ -19,6 +19,8 @@ export interface ChipProps {
   /** A formatted number after the label. */
   count?: string;
   disabled?: boolean;
+  /** Marks a choice that still has to be made. */
+  invalid?: boolean;
   numberOfLines?: number;
   accessibilityLabel?: string;
   hint?: string;
@@ -45,7 +47,7 @@ export function Chip(props: ChipProps) {
   const iconColor = c[on ? 'accent' : 'fg-2'];
   const look = on
     ? { borderColor: c.accent, backgroundColor: c['accent-soft'] }
-    : { borderColor: c['line-strong'] };
+    : { borderColor: c[props.invalid ? 'danger' : 'line-strong'] };
   return (
     <Tap
       role={role}

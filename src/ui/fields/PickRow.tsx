@@ -13,6 +13,10 @@ import { radius, space } from '#/ui/theme/tokens';
 
 export interface PickRowProps<V> {
   label: string;
+  /** Leaves the label to screen readers. */
+  hideLabel?: boolean;
+  /** Shown while nothing is selected. */
+  placeholder?: string;
   /** Defaults to the label of the selected option. */
   valueLabel?: string;
   options?: readonly Option<V>[];
@@ -24,6 +28,8 @@ export interface PickRowProps<V> {
   /** Shown after the options: a free-entry field, an add button, a calendar. */
   extra?: ReactNode;
   error?: string;
+  /** Marks the field when the error text stands elsewhere. */
+  invalid?: boolean;
   disabled?: boolean;
   style?: StyleProp<ViewStyle>;
 }
@@ -31,8 +37,9 @@ export interface PickRowProps<V> {
 export function PickRow<V>(props: PickRowProps<V>) {
   const { label, options = [], value, onPick, open, onToggle, extra, error, disabled } = props;
   const { c } = useTheme();
-  const valueLabel = props.valueLabel ?? options.find((one) => one.value === value)?.label ?? '';
-  const edge = c[error ? 'danger' : open ? 'accent' : 'field-line'];
+  const selected = props.valueLabel ?? options.find((one) => one.value === value)?.label;
+  const valueLabel = selected ?? props.placeholder ?? '';
+  const edge = c[error || props.invalid ? 'danger' : open ? 'accent' : 'field-line'];
   const toggle = () => {
     Keyboard.dismiss();
     onToggle();
@@ -43,7 +50,7 @@ export function PickRow<V>(props: PickRowProps<V>) {
   };
   return (
     <View style={[styles.block, props.style]}>
-      <Label>{label}</Label>
+      {!props.hideLabel && <Label>{label}</Label>}
       <Tap
         role="button"
         aria-label={`${label}: ${valueLabel}`}
@@ -58,7 +65,7 @@ export function PickRow<V>(props: PickRowProps<V>) {
           disabled && styles.dimmed,
         ]}
       >
-        <AppText size="input" numberOfLines={1} style={styles.fill}>
+        <AppText size="input" tone={selected ? 'fg' : 'fg-3'} numberOfLines={1} style={styles.fill}>
           {valueLabel}
         </AppText>
         <Icon name={open ? 'chevronUp' : 'chevronDown'} size={18} />

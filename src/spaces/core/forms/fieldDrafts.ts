@@ -59,10 +59,12 @@ function takeOptions(field: FormField, draft: FieldDraft): boolean {
   return isWhole(options.length, 2, LIMITS.formOptions) && !isTooLong;
 }
 
-const readLimit = (text: string) => (text.trim() ? Number(text.replace(',', '.')) : undefined);
+/** Undefined for a blank text, NaN for an unreadable one. A decimal comma counts as a point. */
+export const readTypedNumber = (text: string) =>
+  text.trim() ? Number(text.replace(',', '.')) : undefined;
 
 function takeLimits(field: FormField, draft: FieldDraft): boolean {
-  const [min, max] = [readLimit(draft.min), readLimit(draft.max)];
+  const [min, max] = [readTypedNumber(draft.min), readTypedNumber(draft.max)];
   if (field.kind === 'rating') {
     const isValid = limitsFit(field, undefined, max);
     if (isValid && max !== undefined) field.max = max;

@@ -1,0 +1,62 @@
+/**
+ * What someone has entered into a form so far, and the answers and problems that follow from it.
+ * Entries are kept in a Map, because a question may be named `__proto__`.
+ */
+import { answerOf, fits, validateAnswers, visibleFields } from '#/spaces/core/forms/answers';
+import { readTypedNumber } from '#/spaces/core/forms/fieldDrafts';
+import type { Answer, Answers, FormField } from '#/spaces/core/types';
+import { hasOptions } from '#/spaces/core/values/kinds';
+import { type AnswerProblem, answerProblem } from './answerProblems';
+
+export interface Entry {
+  /** For a number, the text as typed. For a question with options, only listed options. */
+  value?: Answer;
+  /** The text beside "Other" as typed; undefined while "Other" isn't chosen. */
+  other?: string;
+}
+
+export type Entries = ReadonlyMap<string, Entry>;
+
+function entryFor({ kind, options = [] }: FormField, answer: Answer | undefined): Entry {
+  if (answer === undefined) return {};
+  if (kind === 'number') return { value: String(answer) };
+  if (!hasOptions(kind)) return { value: answer };
+  const given = [answer].flat().map(String);
+  const listed = given.filter((text) => options.includes(text));
+  const other = given.find((text) => !options.includes(text));
+  return { value: kind === 'multi' ? listed : listed[0], other };
+}
+
+export const entriesOf = (fields: readonly FormField[], answers: Answers = {}): Entries =>
+  new Map(fields.map((field) => [field.id, entryFor(field, answerOf(answers, field.id))]));
+
+/** An unreadable number becomes NaN, which no question accepts, so it can't be dropped unnoticed. */
+function answerFor({ kind }: FormField, { value, other }: Entry): Answer | undefined {
+  if (kind === 'number') return readTypedNumber(String(value ?? ''));
+  if (kind === 'phone') return String(value ?? '').trim() || undefined;
+  if (kind !== 'multi') return (other?.trim() ?? value) || undefined;
+  const picks = new Set([...(Array.isArray(value) ? value : []), other?.trim() ?? '']);
+  picks.delete('');
+  return picks.size > 0 ? [...picks] : undefined;
+}
+
+export function readSheet(fields: FormField[], entries: Entries) {
+  const given = Object.fromEntries(
+    fields.map((field) => [field.id, answerFor(field, entries.get(field.id) ?? {})]),
+  );
+  const visible = visibleFields({ fields }, given);
+  const problems = new Map<string, AnswerProblem>();
+  for (const field of visible) {
+    const answer = answerOf(given, field.id);
+    if (!fits(field, answer)) problems.set(field.id, answerProblem(field, answer));
+  }
+  return {
+    visible,
+    /** By question id, in the form's order. */
+    problems,
+    /** What to send; null while there is a problem. */
+    answers: validateAnswers({ fields }, given),
+    /** Equal for two sheets that hold the same answers, hidden ones included. */
+    fingerprint: JSON.stringify(given),
+  };
+}

@@ -1,0 +1,74 @@
+/** The limits of a question: a length, a range of values, a number of choices or of stars. */
+import { StyleSheet } from 'react-native';
+import { useT } from '#/i18n/t';
+import type { FieldDraft } from '#/spaces/core/forms/fieldDrafts';
+import { RATING_SCALE } from '#/spaces/core/ops/limits';
+import type { FieldKind } from '#/spaces/core/values/kinds';
+import { Checkbox } from '#/ui/choices/Checkbox';
+import { Field } from '#/ui/fields/Field';
+import { Row } from '#/ui/layout/stacks';
+import { ChipChoice } from './ChipChoice';
+
+const LIMIT_LENGTH = 16;
+
+const LENGTH_KEYS = { min: 'mob.form.minLen', max: 'mob.form.maxLen' };
+const LABEL_KEYS: Partial<Record<FieldKind, typeof LENGTH_KEYS>> = {
+  text: LENGTH_KEYS,
+  longtext: LENGTH_KEYS,
+  number: { min: 'mob.form.minVal', max: 'mob.form.maxVal' },
+  multi: { min: 'mob.form.minPick', max: 'mob.form.maxPick' },
+};
+
+const STAR_COUNTS = Array.from({ length: RATING_SCALE.max - RATING_SCALE.min + 1 }, (_, index) =>
+  String(RATING_SCALE.min + index),
+);
+
+export interface LimitsProps {
+  draft: FieldDraft;
+  onChange(change: Partial<FieldDraft>): void;
+}
+
+export function Limits({ draft, onChange }: LimitsProps) {
+  const t = useT();
+  if (draft.kind === 'rating') {
+    return (
+      <ChipChoice
+        label={t('mob.form.ratingMax')}
+        options={STAR_COUNTS.map((value) => ({ value, label: value }))}
+        value={draft.max.trim() || String(RATING_SCALE.default)}
+        onChange={(max) => onChange({ max })}
+      />
+    );
+  }
+  const keys = LABEL_KEYS[draft.kind];
+  if (!keys) return null;
+  return (
+    <>
+      <Row style={styles.pair}>
+        {(['min', 'max'] as const).map((end) => (
+          <Field
+            key={end}
+            label={t(keys[end])}
+            value={draft[end]}
+            onChangeText={(text) => onChange({ [end]: text })}
+            maxLength={LIMIT_LENGTH}
+            keyboardType="numeric"
+            style={styles.half}
+          />
+        ))}
+      </Row>
+      {draft.kind === 'number' && (
+        <Checkbox
+          label={t('mob.form.integer')}
+          checked={draft.integer}
+          onChange={(integer) => onChange({ integer })}
+        />
+      )}
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  pair: { alignItems: 'flex-end' },
+  half: { flex: 1 },
+});

@@ -1,0 +1,80 @@
+/** A form's public link and its answers. The server keeps both; each opening loads them again. */
+import { t } from '#/i18n/t';
+import { chatApi } from '#/net/clients';
+import type { PublicForm, PublicFormResponse } from '#/net/records';
+import type { Form } from '#/spaces/core/types';
+import { formContent } from '#/spaces/forms/formContent';
+import { useAction } from '#/ui/state/useAction';
+import { useLoad } from '#/ui/state/useLoad';
+
+export interface LoadedLink {
+  /** Undefined when the form has no link. */
+  link?: PublicForm;
+  responses: PublicFormResponse[];
+}
+
+export interface PublicFormState {
+  /** Undefined until the first load succeeds. */
+  loaded?: LoadedLink;
+  /** The last load failed. */
+  failed: boolean;
+  /** Of the three changes below, which run one at a time and resolve to whether they succeeded. */
+  busy: boolean;
+  error?: string;
+  reload(): Promise<void>;
+  /** Like `reload`, but gives what it read, and rejects when that fails. */
+  readAgain(): Promise<LoadedLink>;
+  publish(): Promise<boolean>;
+  setClosed(closed: boolean): Promise<boolean>;
+  revoke(): Promise<boolean>;
+}
+
+const findLink = async (spaceId: string, formId: string) =>
+  (await chatApi.publicForms(spaceId)).find((link) => link.formId === formId);
+
+async function withResponses(link: PublicForm | undefined): Promise<LoadedLink> {
+  return { link, responses: link?.responses ? await chatApi.publicFormResponses(link.token) : [] };
+}
+
+/** Only the form's maker and the space's owner may manage the link; for others nothing loads. */
+export function usePublicForm(spaceId: string, form: Form, mayManage: boolean): PublicFormState {
+  const read = async () => withResponses(await findLink(spaceId, form.id));
+  const {
+    value: loaded,
+    failed,
+    reload,
+    set,
+  } = useLoad(mayManage ? read : undefined, [spaceId, form.id]);
+  const { run, busy, error } = useAction();
+  const change = (task: () => Promise<void>) =>
+    run(task, { errorText: () => t('mob.form.public.failed') });
+  return {
+    loaded,
+    failed,
+    busy,
+    error,
+    reload,
+    async readAgain() {
+      const fresh = await read();
+      set(fresh);
+      return fresh;
+    },
+    publish: () =>
+      change(async () => {
+        // Publishing again gives the existing link, which may have answers already.
+        set(await withResponses(await chatApi.publishForm(spaceId, form.id, formContent(form))));
+      }),
+    setClosed: (closed) =>
+      change(async () => {
+        if (loaded?.link)
+          await chatApi.setPublicFormClosed(loaded.link.token, closed).finally(reload);
+      }),
+    revoke: () =>
+      change(async () => {
+        // Looked up again: another device, or a request whose answer was lost, may have changed it.
+        const link = await findLink(spaceId, form.id);
+        if (link) await chatApi.revokePublicForm(link.token);
+        set({ responses: [] });
+      }),
+  };
+}

@@ -1,0 +1,18 @@
+/** What the detail screen of a form gets, and passes on to its sections. */
+import type { Form, FormState } from '#/spaces/core/types';
+import type { Put } from '#/spaces/kit/usePut';
+
+export interface FormDetailProps {
+  chatId: string;
+  form: Form;
+  /** Includes the user's unconfirmed operations. */
+  state: FormState;
+  meId: string;
+  canWrite: boolean;
+  /** The user owns the space. */
+  isOwner: boolean;
+  nameOf(userId: string): string;
+  send: Put;
+  error?: string;
+  onBack(): void;
+}
