@@ -137,11 +137,13 @@ test('each animation lands on the winner, and a new style replays the same place
   await playUntil(async () => (await winners(page)).length === 1);
   await radio(page, 'Knockout').click();
   const notStruck = () =>
-    stage.locator('[dir=auto]').evaluateAll((texts) =>
-      texts
-        .filter((one) => getComputedStyle(one).textDecorationLine !== 'line-through')
-        .map((one) => one.textContent),
-    );
+    stage
+      .locator('[dir=auto]')
+      .evaluateAll((texts) =>
+        texts
+          .filter((one) => getComputedStyle(one).textDecorationLine !== 'line-through')
+          .map((one) => one.textContent),
+      );
   await playUntil(async () => (await notStruck()).length === 1);
   expect(`Winner 2: ${await notStruck()}`).toBe(lastFirst[1]);
   await screenshot(page, 'draw-knockout');
@@ -149,6 +151,7 @@ test('each animation lands on the winner, and a new style replays the same place
   expect(await winners(page)).toEqual(lastFirst.slice(0, 2));
   await page.clock.runFor(500);
   await expect(stage).toBeInViewport({ ratio: 0.95 });
+  await expect(button(page, 'Skip')).toBeInViewport();
   await screenshot(page, 'draw-last-place');
   await press(page, 'Skip');
   await expect(text(page, VERIFIED)).toBeVisible();

@@ -137,7 +137,10 @@ test('every kind of question is answered on the public page', async ({ server, o
   const [ani] = await server.seed(ANI);
   const [client, form] = [await server.clientOf(ANI), createForm(everyKindForm)];
   const id = await seedSpace(client, { type: 'form', title: 'Club', ops: [form] });
-  const { token } = await client.get(`POST /v1/spaces/${id}/forms/${form.id}/public`, everyKindForm);
+  const { token } = await client.get(
+    `POST /v1/spaces/${id}/forms/${form.id}/public`,
+    everyKindForm,
+  );
   const page = await openApp(undefined, { viewport: NARROW, language: 'id', theme: 'dark' });
   await page.goto(`/#/f/${token}`);
   await field(page, 'Email').fill('dedi@');

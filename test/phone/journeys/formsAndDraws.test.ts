@@ -13,7 +13,11 @@ test('a form is answered, and another is built, published and exported', async (
   const { id } = await budi.request('POST /v1/spaces', { type: 'form', title: 'Club' });
   await budi.request(`POST /v1/spaces/${id}/members`, { userIds: [ani.id], role: 'editor' });
   const body = JSON.stringify({ v: 1, t: 'put', e: 'form', id: 'form-0001', f: everyKindForm });
-  await budi.request(`POST /v1/conversations/${id}/messages`, { id: messageId(), kind: 'op', body });
+  await budi.request(`POST /v1/conversations/${id}/messages`, {
+    id: messageId(),
+    kind: 'op',
+    body,
+  });
   await ani.press('Spaces');
   await ani.press(/^Club, /);
   await ani.press('Conference. Open');

@@ -63,7 +63,7 @@ export function Reveal(props: RevealProps) {
   const order = winners.map((name, index) => ({ name, place: index + 1 })).reverse();
   const current = order[step];
   useEffect(() => {
-    if (step > 0) scroller.ask('stage');
+    if (step > 0) scroller.ask('stage', 'skip');
   }, [step, scroller]);
   const Animation = ANIMATIONS[anim];
   return (
@@ -92,7 +92,9 @@ export function Reveal(props: RevealProps) {
         </RevealBlock>
       )}
       <AnimPicker value={anim} onChange={onAnim} />
-      <TextButton label={t('mob.draw.skip')} onPress={onDone} style={styles.skip} />
+      <RevealBlock reveal={scroller} id="skip">
+        <TextButton label={t('mob.draw.skip')} onPress={onDone} style={styles.skip} />
+      </RevealBlock>
     </Stack>
   );
 }

@@ -7,6 +7,7 @@ import { useScrollToBlock } from '#/spaces/forms/FormBody';
 import { Button } from '#/ui/controls/Button';
 import { ErrorText } from '#/ui/controls/texts';
 import { Stack } from '#/ui/layout/stacks';
+import { useOpenPicker } from '#/ui/state/useOpenPicker';
 import { space } from '#/ui/theme/tokens';
 import { entriesOf, readSheet } from './answerSheet';
 import { Question } from './Question';
@@ -40,7 +41,7 @@ export function Fill(props: FillProps) {
   const t = useT();
   const { visible, problems, answers, entries, setEntries } = useSheet(props);
   const [hasTried, setTried] = useState(false);
-  const [openId, setOpenId] = useState<string>();
+  const picker = useOpenPicker();
   const [blocks] = useState(() => new Map<string | undefined, View | null>());
   const scrollTo = useScrollToBlock();
 
@@ -65,8 +66,7 @@ export function Fill(props: FillProps) {
             entry={entries.get(field.id) ?? {}}
             problem={hasTried ? problems.get(field.id) : undefined}
             onChange={(entry) => setEntries((now) => new Map(now).set(field.id, entry))}
-            open={openId === field.id}
-            onToggle={() => setOpenId(openId === field.id ? undefined : field.id)}
+            {...picker(field.id)}
           />
         </View>
       ))}
