@@ -148,6 +148,18 @@ test('a group gets roles, encryption, a new key, a new member and is cleared', a
     await expect(notice).toBeHidden();
   });
 
+  await test.step('a second key change is announced too', async () => {
+    await reinstall(budi);
+    await press(budi, /^Arisan/);
+    await sendText(budi, 'Another new phone');
+    await expect(ani.getByText(/security key has changed/)).toBeVisible();
+    await safetyNumberWith(ani, 'Budi');
+    await press(ani, 'Accept new key');
+    await expect(ani.getByText(/^A security key in this conversation changed/)).toBeHidden();
+    await closeSheet(ani);
+    await expect(bubble(ani, 'Another new phone')).toBeVisible();
+  });
+
   await test.step('joining by the QR code of an invite link', async () => {
     await openSettings(budi);
     await press(budi, 'Group invite link');

@@ -22,6 +22,11 @@ export function dismissE2eeNotice(notices: E2eeNotices, chatId: string): E2eeNot
   return new Map(notices).set(chatId, { ...notice, dismissed: true });
 }
 
+/** Unlike a dismissed notice, a removed one shows again at the next failure. */
+export function removeE2eeNotice(notices: E2eeNotices, chatId: string): E2eeNotices {
+  return new Map([...notices].filter(([id]) => id !== chatId));
+}
+
 export function e2eeNoticeShown(notices: E2eeNotices, chatId: string): E2eeNotice['kind'] | null {
   const notice = notices.get(chatId);
   return notice && !notice.dismissed ? notice.kind : null;

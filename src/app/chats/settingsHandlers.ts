@@ -5,7 +5,7 @@ import type {
   EncryptionHandlers,
   MemberHandlers,
 } from '#/chatSettings/types';
-import { dismissE2eeNotice } from '#/crypto/notices';
+import { removeE2eeNotice } from '#/crypto/notices';
 import type { ChatRow } from '#/model/records';
 import { createChatRemoval } from './chatRemoval';
 
@@ -65,7 +65,8 @@ function encryptionHandlers(account: Account, { id, memberIds }: ChatRow): Encry
     enable: () => engine.snapshot().enableE2EE(id),
     async accept(changed) {
       await engine.snapshot().acceptKeys(changed);
-      notices.change((now) => dismissE2eeNotice(now, id));
+      // A dismissed notice would hide the next key change, and why sending fails after it.
+      notices.change((now) => removeE2eeNotice(now, id));
     },
     async safety(userId = memberIds[0]) {
       const keys = e2ee.get();

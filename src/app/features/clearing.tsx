@@ -21,6 +21,8 @@ function openClear(account: Account, chat: ChatRow): (() => void) | undefined {
   const { clearLocal, clearAll } = account.engine.snapshot();
   const clearWith = (clear: typeof clearAll, doneKey: string) => async (chatId: string) => {
     await clear(chatId);
+    // A stopped engine resolves without having cleared anything.
+    if (account.signal.aborted) return;
     account.events.chatEmptied.notify(chatId);
     toast(t(doneKey));
   };

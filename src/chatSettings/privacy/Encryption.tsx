@@ -119,7 +119,7 @@ function MemberSafety({ memberId, ...props }: Props & { memberId: string }) {
   const label = t(isChecking ? 'mob.sheet.checking' : 'mob.sheet.viewSafety');
   return (
     <RevealBlock reveal={props.view.reveal} id={memberId}>
-      <Row>
+      <Row wrap gap="xxs">
         <AppText weight="600" numberOfLines={1} style={styles.name}>
           {name}
         </AppText>
@@ -139,6 +139,7 @@ function MemberSafety({ memberId, ...props }: Props & { memberId: string }) {
 }
 
 const styles = StyleSheet.create({
-  name: { flex: 1 },
-  link: { maxWidth: '70%', marginRight: -space.md },
+  // The button moves below a long name: the user must be able to read whose number this is.
+  name: { flexGrow: 1, flexShrink: 1 },
+  link: { marginLeft: 'auto', marginRight: -space.md, maxWidth: '100%' },
 });

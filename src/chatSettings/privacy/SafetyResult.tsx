@@ -1,6 +1,6 @@
 /** The outcome of a safety check: the number to compare, and a changed key to accept. */
 import { useState } from 'react';
-import { StyleSheet } from 'react-native';
+import { StyleSheet, useWindowDimensions } from 'react-native';
 import { isAbortError } from '#/base/errors';
 import type { ChangedKey, SafetyCheck } from '#/crypto/types';
 import { useT } from '#/i18n/t';
@@ -19,11 +19,18 @@ export interface SafetyResultProps {
   onAccept(changed: ChangedKey[]): Promise<void>;
 }
 
-/** Three lines of four groups look the same on every device, which makes comparing easier. */
-const inLines = (number: string) => number.replace(/((?:\d{5} ){3}\d{5}) /g, '$1\n');
+/** The window width that a line of four groups needs at the normal text size. */
+const FOUR_GROUPS_WIDTH = 310;
+
+/** Lines of equal length are easier to compare than lines that wrap wherever they happen to. */
+function inLines(number: string, groupsPerLine: number): string {
+  let blanks = 0;
+  return number.replace(/ /g, () => (++blanks % groupsPerLine === 0 ? '\n' : ' '));
+}
 
 export function SafetyResult({ view, compact, onAccept }: SafetyResultProps) {
   const t = useT();
+  const { width, fontScale } = useWindowDimensions();
   if (view.state === 'unavailable') return <ErrorText>{t('mob.sheet.safetyUnverified')}</ErrorText>;
   const { ownDevices: own, peerDevices: peer } = view;
   return (
@@ -31,7 +38,7 @@ export function SafetyResult({ view, compact, onAccept }: SafetyResultProps) {
       {view.state === 'changed' && <ErrorText>{t('shared.safety.changed')}</ErrorText>}
       <Card nested>
         <AppText selectable size={compact ? 'small' : 'body'} weight="600" style={styles.number}>
-          {inLines(view.number)}
+          {inLines(view.number, width >= FOUR_GROUPS_WIDTH * fontScale ? 4 : 2)}
         </AppText>
       </Card>
       {view.state === 'changed' ? (

@@ -76,6 +76,8 @@ async function shownHits(hits: readonly ServerHit[], { goneHere, readPin }: Sear
   const readChat = async (id: string) => {
     const [gone, pin] = await Promise.all([
       orElse<ReadonlySet<string>>(new Set(), () => goneHere(id)),
+      // The pin and the stored messages share one database. While it can't be read, the server's
+      // hits are all that is left, so the chat counts as not encrypted.
       orElse<number | null | undefined>(undefined, () => readPin(id)),
     ]);
     chats.set(id, { gone, pin: pin ?? Number.POSITIVE_INFINITY });
