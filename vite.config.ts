@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { createRequire } from 'node:module';
 import react from '@vitejs/plugin-react';
 import { defineConfig } from 'vite';
@@ -7,9 +8,15 @@ import { extensions, folderAliases } from './vite.resolve';
 const port = Number(process.env.PORT ?? 5173);
 const { version } = createRequire(import.meta.url)('./package.json') as { version: string };
 
+/** Vite is also started without the set-up script, by the journeys and the benchmarks. */
+const drawingPage = {
+  name: 'drawing-page',
+  buildStart: () => void execFileSync(process.execPath, ['scripts/make-drawing-page.mjs']),
+};
+
 /** The app in the browser and the local server, on one address of this machine only. */
 export default defineConfig(({ mode }) => ({
-  plugins: [react(), localServer()],
+  plugins: [react(), localServer(), drawingPage],
   // One cache per address, so that two servers can run side by side.
   cacheDir: `node_modules/.vite/${port}`,
   define: {

@@ -53,6 +53,7 @@ function* sources(folder) {
 }
 
 function folderProblem(file, to) {
+  if (file.startsWith('platform/') && to.startsWith('../assets/')) return null;
   if (to.startsWith('..')) return isTest(file) || isEntry(file) ? null : `leaves src (${to})`;
   if (to.startsWith('platform/')) return null;
   if (file.startsWith('platform/')) return `the platform imports the app (${to})`;

@@ -1,6 +1,7 @@
 /**
- * Prepares a fresh clone: installs packages when the lock file has changed, and with --browser also
- * Chromium and an emoji font. It uses only Node built-ins, because no package is installed yet.
+ * Prepares a fresh clone: installs packages when the lock file has changed, makes the drawing page,
+ * and with --browser installs Chromium and an emoji font. It uses only Node built-ins, because no
+ * package is installed yet.
  */
 import { execFileSync, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
@@ -15,6 +16,8 @@ if (installed !== lock) {
   mkdirSync('node_modules', { recursive: true });
   writeFileSync(stamp, lock);
 }
+
+await import('./make-drawing-page.mjs');
 
 const has = (command, args) => spawnSync(command, args, { stdio: 'ignore' }).status === 0;
 

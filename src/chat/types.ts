@@ -98,6 +98,8 @@ export interface MessageCallbacks {
   openImage(message: MessageRow): void;
   /** A file, a video, or a picture that can't be shown. */
   openFile(message: MessageRow): void;
+  /** Opens a table or code block of the text, given by its index. */
+  openPart(message: MessageRow, block: number): void;
   /** A row grew by this many pixels while the user is reading it. */
   grow(pixels: number): void;
   quote(replied: MessageRow): void;

@@ -13,6 +13,7 @@ import {
   shareAttachment,
 } from '#/media/files/attachments';
 import { isProtected } from '#/model/chats/protection';
+import { previewKind } from '#/model/files/previewText';
 import type { MessageRow } from '#/model/records';
 import { appLife } from '#/platform/appLife';
 import { Alert } from '#/ui/overlays/dialogs';
@@ -35,6 +36,8 @@ const reportNotOpened = (error: unknown) =>
 export function openFile(view: Pick<ChatView, 'props' | 'openSheet'>, message: MessageRow): void {
   if (!message.mediaId) return;
   if (message.kind === 'video') view.openSheet({ kind: 'viewer', messageId: message.id });
+  else if (previewKind(message.fileName))
+    view.openSheet({ kind: 'filePreview', messageId: message.id });
   else if (isProtected(view.props().chat))
     Alert.alert(t('shared.protect.title'), t('shared.protect.fileRefused'));
   else void openElsewhere(message);

@@ -83,6 +83,7 @@ function bubbleProps({ row, chat, can, act, isStarred, poll }: MessageItemProps)
     onCancelUpload: can.canRetry ? () => act.cancelUpload(m) : undefined,
     onOpenImage: () => act.openImage(m),
     onOpenFile: () => act.openFile(m),
+    onOpenPart: (block) => act.openPart(m, block),
     onGrow: act.grow,
     onQuote: isQuoted ? () => act.quote(replied!) : undefined,
     onRevealReply: isHidden ? () => act.revealReply(replyTo!) : undefined,

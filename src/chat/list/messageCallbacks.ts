@@ -29,6 +29,7 @@ export function createMessageCallbacks(view: View): MessageCallbacks {
     cancelUpload: (message) => props().onCancelUpload?.(message),
     openImage: ({ id }) => openSheet({ kind: 'viewer', messageId: id }),
     openFile: (message) => openFile(view, message),
+    openPart: ({ id }, block) => openSheet({ kind: 'blockPreview', messageId: id, block }),
     grow: position.grow,
     quote: (replied) => position.jumpTo(replied.id),
     revealReply: (messageId) => void reveal(messageId),

@@ -7,6 +7,8 @@ import { ChatMenuHost, ForwardHost, MessageMenuHost } from '#/chat/menus/menuHos
 import { lazyScreen } from '#/ui/frame/lazyScreen';
 import type { SheetHostProps, SheetKind } from './chatSheet';
 
+const previewHosts = () => import('#/chat/attachments/previewHosts');
+
 /** Hosts that most conversations never open are loaded through `lazyScreen`. */
 const HOSTS: { [Kind in SheetKind]?: ComponentType<SheetHostProps<Kind>> } = {
   attach: AttachHost,
@@ -14,6 +16,8 @@ const HOSTS: { [Kind in SheetKind]?: ComponentType<SheetHostProps<Kind>> } = {
   chatMenu: ChatMenuHost,
   forward: ForwardHost,
   viewer: lazyScreen(async () => (await import('#/chat/attachments/ViewerHost')).ViewerHost),
+  filePreview: lazyScreen(async () => (await previewHosts()).FilePreviewHost),
+  blockPreview: lazyScreen(async () => (await previewHosts()).BlockPreviewHost),
   gallery: lazyScreen(async () => (await import('#/chat/gallery/GalleryHost')).GalleryHost),
   settings: lazyScreen(async () => (await import('./SettingsHost')).SettingsHost),
   messageInfo: lazyScreen(async () => (await import('./MessageInfoSheet')).MessageInfoSheet),

@@ -12,7 +12,8 @@ export interface PreviewSource {
   text?: string;
   rows?: string[][];
   mediaId?: string;
-  size?: number;
+  /** The file's size as text. */
+  size?: string;
 }
 
 export const SNIPPET_LINES = 8;

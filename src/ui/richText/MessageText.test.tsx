@@ -26,7 +26,7 @@ test.each<[string, string, string[], string[]]>([
   ['short code', code(lines(8)), [lines(8), 'Copy code'], ['Open']],
   ['long code', code(lines(9)), [lines(8), 'Open'], [lines(9)]],
   ['data, which always opens', code('{\n1\n}', 'json'), ['{\n1\n}', 'Open'], []],
-  ['a diagram nobody can draw', code('a', 'mermaid'), ['a'], ['Show diagram', 'Open']],
+  ['a diagram as its source', code('a', 'mermaid'), ['a', 'Show diagram'], ['Open']],
   ['a list by its first number', '3. three\n7. seven', ['3.', '4.'], ['7.']],
   ['18 lines', lines(18), [], ['Read more']],
   ['19 lines', lines(19), ['Read more'], []],

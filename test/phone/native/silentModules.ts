@@ -4,7 +4,6 @@ import { standIn } from '../harness/standIn';
 export const silentModules = standIn({
   install: () => ({
     expo: {
-      ExpoAsset: {},
       ExpoHaptics: {},
       ExpoIntentLauncher: {},
       ExpoKeepAwake: {},

@@ -26,6 +26,8 @@ const INTEGER = /^-?\d+$/;
 /** More digits than a number holds: an account or card number. */
 const LONG_INTEGER = /^-?(\d{16,100})$/;
 const SIGNIFICANT_DIGITS = 15;
+const ISO_DATE = /^(\d{4}-\d\d-\d\d)?T?(\d\d:\d\d:\d\d(?:\.\d{3})?)?\d*Z?$/;
+const DAY_MS = 86_400_000;
 
 /** The text of a cell that holds no number. */
 export function storedText(
@@ -37,9 +39,30 @@ export function storedText(
     const isComputed = type === 'str' && hasValue;
     return formula && !isComputed ? `=${formula}` : '';
   }
-  if (type === 's') return book.strings.texts[Number(value)] ?? '';
+  if (type === 's') return unescaped(book.strings.texts[Number(value)] ?? '');
   if (type === 'b') return value === '1' ? 'TRUE' : 'FALSE';
-  return value;
+  return unescaped(value);
+}
+
+/** Office programs write the characters that XML can't hold as "_x000D_". */
+export function unescaped(text: string): string {
+  if (!text.includes('_x')) return text;
+  return text.replace(/_x000D_(?=\n)|_x([\dA-F]{4})_/g, (_, hex = '0') => {
+    const code = Number.parseInt(hex, 16);
+    if (code === 10 || code === 13) return '\n';
+    return code < 32 && code !== 9 ? '' : String.fromCharCode(code);
+  });
+}
+
+/** The serial number of a date that a file of the strict form stores as ISO 8601 text. */
+export function isoSerial(value: string, { is1904 }: WorkbookContext): number | undefined {
+  const [, day, time] = ISO_DATE.exec(value) ?? [];
+  if (!day && !time) return undefined;
+  const dayMs = day ? Date.parse(`${day}T00:00:00Z`) - Date.UTC(1899, 11, 30) : 0;
+  const timeMs = time ? Date.parse(`1970-01-01T${time}Z`) : 0;
+  const serial = (dayMs + timeMs) / DAY_MS - (day && is1904 ? 1462 : 0);
+  // Serials don't count the days before March 1900 correctly, so those stay as written.
+  return dayMs >= (day ? 61 * DAY_MS : 0) && serial >= 0 ? serial : undefined;
 }
 
 export function numberText(

@@ -10,7 +10,7 @@ import { formatColor } from '#/preview/readers/formats/numberFormat';
 import { MAX_CELL_TEXT } from '#/preview/readers/office/limits';
 import { linkOf } from '#/preview/readers/office/relations';
 import { clip, numberOf } from '#/preview/readers/office/values';
-import { numberText, storedText } from './cellText';
+import { isoSerial, numberText, storedText } from './cellText';
 import { openCell, type SheetState, shownColumns, sideEntry } from './sheetState';
 import { MAX_SHEET_TEXT } from './workbook';
 
@@ -23,7 +23,9 @@ export function endCell(state: SheetState): void {
   state.cell = openCell(cell.column);
   if (state.row.isHidden || cell.column < 0 || state.hiddenColumns.has(cell.column)) return;
   const format = book.styles.cells[cell.style];
-  const number = cell.type === 'n' ? numberOf(cell.value) : undefined;
+  const isIsoDate = cell.type === 'd' && format?.shape.date;
+  const serial = isIsoDate ? isoSerial(cell.value, book) : undefined;
+  const number = cell.type === 'n' ? numberOf(cell.value) : serial;
   const whole =
     number === undefined
       ? storedText(cell, book)

@@ -212,3 +212,19 @@ test('the first rule wins each field, and a stop holds off all but graded rules'
     icon: { char: '▼' },
   });
 });
+
+test("escaped characters, ISO dates and a rule's number format show as in an office program", () => {
+  const styles = `<numFmt numFmtId="200" formatCode="dd/mm/yyyy hh:mm"/>
+    <cellXfs><xf/><xf numFmtId="200"/></cellXfs>
+    <dxfs><dxf><numFmt numFmtId="2" formatCode="0.00"/></dxf></dxfs>`;
+  const cells = `<c t="str"><v>a_x000D_\nb_x005F_x0041_</v></c>
+    <c t="d" s="1"><v>2024-03-05T14:30:00</v></c><c t="d" s="1"><v>soon</v></c>
+    ${cell('D1', 10)}${cell('E1', 20)}`;
+  const rule = `<conditionalFormatting sqref="D1:E1">
+    <cfRule type="cellIs" operator="lessThan" dxfId="0"><formula>15</formula></cfRule>
+    </conditionalFormatting>`;
+  const { rows } = sheetOf(`<sheetData><row>${cells}</row></sheetData>${rule}`, {
+    'xl/styles.xml': styles,
+  });
+  expect(rows).toEqual([['a\nb_x0041_', '05/03/2024 14:30', 'soon', '10.00', '20']]);
+});

@@ -2,12 +2,14 @@
 
 import { type CellStyle, cellLinks, cellStyles, sortValues } from '#/model/tables/tableCells';
 import type { ParsedLink } from '#/model/text/links';
+import { numberText } from './cellText';
 import type { RuleHost } from './rules/applyRules';
 import { type SheetState, shownColumns, sideEntry } from './sheetState';
+import type { RuleLook } from './styles/readStyles';
 
 export interface SheetGrid extends RuleHost {
   /** With `isUnder`, the fields that the cell already has stay. */
-  paint(row: number, column: number, look: CellStyle, isUnder?: boolean): void;
+  paint(row: number, column: number, look: RuleLook, isUnder?: boolean): void;
   link(row: number, column: number, link: ParsedLink): void;
 }
 
@@ -34,10 +36,12 @@ export function sheetGrid(state: SheetState): SheetGrid {
         if (row >= r1 && row <= r2) for (const column of inside) visit(row, column);
       }
     },
-    paint(sheetRow, sheetColumn, look, isUnder = false) {
+    paint(sheetRow, sheetColumn, { shape, ...look }, isUnder = false) {
       const row = rows.get(sheetRow);
       const column = columns.get(sheetColumn);
       if (!row || column === undefined) return;
+      const number = shape && sortValues.get(row)?.[column];
+      if (typeof number === 'number') row[column] = numberText(number, String(number), shape, state.book);
       const styles = sideEntry(cellStyles, row);
       styles[column] = isUnder ? laidUnder(look, styles[column]) : { ...styles[column], ...look };
     },

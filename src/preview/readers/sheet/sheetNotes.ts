@@ -1,6 +1,7 @@
 /** Reads the comments on a sheet's cells. */
 import { type OfficePackage, read } from '#/preview/readers/office/officePackage';
 import { appendClipped, clip } from '#/preview/readers/office/values';
+import { unescaped } from './cellText';
 import type { SheetNote } from './workbook';
 
 const MAX_PARTS = 4;
@@ -29,7 +30,7 @@ export function sheetNotes(office: OfficePackage, parts: readonly string[]): She
       close(name) {
         isInText = false;
         if (name !== 'comment') return;
-        if (note?.text.trim()) notes.push({ ...note, text: note.text.trim() });
+        if (note?.text.trim()) notes.push({ ...note, text: unescaped(note.text).trim() });
         note = undefined;
       },
       done: () => notes.length >= MAX_NOTES,

@@ -37,11 +37,16 @@ export interface CellFormat {
   look?: CellStyle;
 }
 
+/** What a conditional rule applies: a look, and perhaps another way to write the number. */
+export interface RuleLook extends CellStyle {
+  shape?: NumberShape;
+}
+
 export interface WorkbookStyles {
   /** By a cell's style index. */
   cells: CellFormat[];
   /** The looks that conditional rules apply, by their `dxfId`. */
-  dxfs: CellStyle[];
+  dxfs: RuleLook[];
   colorOf: ColorResolver;
   theme: string[];
 }
@@ -145,6 +150,8 @@ function takeDifferential(state: StylesState, name: string, attributes: Attribut
   if (name !== 'color' || !state.isInBorder) takeFontElement(look, name, attributes, state.colorOf);
   const fill = (name === 'fgColor' || name === 'bgColor') && state.colorOf(attributes);
   if (fill) look.fill = fill;
+  const code = name === 'numFmt' && attributes.get('formatCode');
+  if (code) look.shape = parseShape(code.slice(0, MAX_FORMAT_CODE), state.locale);
 }
 
 function takeCellFormat(state: StylesState, name: string, attributes: Attributes): void {
@@ -181,13 +188,9 @@ function alignmentOf(attributes: Attributes): CellStyle {
 function shapeOf({ codes, shapes, locale }: StylesState, id: number): NumberShape {
   const code = codes.get(id) ?? builtInDateFormat(id, locale) ?? BUILT_IN_FORMATS.get(id);
   if (!code) return {};
-  if (!shapes.has(id)) {
-    shapes.set(
-      id,
-      isDateCode(code)
-        ? { date: parseDateFormat(code, locale) }
-        : { code: parseNumberFormat(code) },
-    );
-  }
+  if (!shapes.has(id)) shapes.set(id, parseShape(code, locale));
   return shapes.get(id)!;
 }
+
+const parseShape = (code: string, locale: string): NumberShape =>
+  isDateCode(code) ? { date: parseDateFormat(code, locale) } : { code: parseNumberFormat(code) };

@@ -1,0 +1,97 @@
+/** A table of a document, or a piece of a long one. It scrolls sideways when it is too wide. */
+import { createElement, type ReactNode } from 'react';
+import { ScrollView, StyleSheet, Text, type TextStyle, View } from 'react-native';
+import { inkOn, readableInk } from '#/model/tables/cellLook';
+import { Figure } from '#/preview/figures/Figure';
+import type { DocCell, DocLine, DocTable } from '#/preview/readers/word/blocks';
+import { PLACEMENT } from '#/preview/textStyles';
+import { useTheme } from '#/ui/theme/theme';
+import { alpha, space } from '#/ui/theme/tokens';
+import { tableWidths } from './docItems';
+import { type RunSetting, runsText } from './runs';
+import { Tabbed } from './Tabbed';
+
+interface DocGridProps {
+  table: DocTable;
+  widths: number[];
+  /** Whether these rows begin or end their table. */
+  first?: boolean;
+  last?: boolean;
+  /** The width to fit the table into. Without it the columns keep their widths. */
+  room?: number | false;
+  how: RunSetting;
+}
+
+const TEXT_SIZE = 13;
+const LINE_HEIGHT = 1.4;
+
+const sumOf = (widths: number[]) => widths.reduce((sum, width) => sum + width, 0);
+
+export function DocGrid({ table, widths, first, last, room, how }: DocGridProps) {
+  const { c } = useTheme();
+  const scale = room ? Math.min(1, room / Math.max(1, sumOf(widths))) : 1;
+  const line = table.plain ? 0 : 1;
+  const rows = table.rows.map((row, index) => {
+    let next = 0;
+    const cells = row.map((cell) => {
+      const column = next;
+      next += cell.span ?? 1;
+      const width = sumOf(widths.slice(column, next)) * scale;
+      const frame = {
+        width,
+        paddingHorizontal: scale < 1 ? space.xs : space.sm,
+        backgroundColor: cell.fill,
+        borderColor: c['line-strong'],
+        borderRightWidth: line,
+        borderLeftWidth: column === 0 ? line : 0,
+        borderTopWidth: cell.merge === 'cont' ? 0 : line,
+        borderBottomWidth: last && index === table.rows.length - 1 ? line : 0,
+      };
+      const style = [styles.cell, frame, PLACEMENT[cell.valign ?? 'top']];
+      const lines = cellLines(cell, Math.max(1, width - 2 * space.sm), how, c.fg);
+      return createElement(View, { style }, ...lines);
+    });
+    return createElement(View, { style: styles.row }, ...cells);
+  });
+  return (
+    <ScrollView
+      horizontal
+      tabIndex={room ? undefined : 0}
+      style={[styles.scroller, first && styles.first, last && styles.last]}
+    >
+      {createElement(View, null, ...rows)}
+    </ScrollView>
+  );
+}
+
+function cellLines(cell: DocCell, room: number, outer: RunSetting, ink: string): ReactNode[] {
+  const how = { ...outer, size: TEXT_SIZE, ground: cell.fill ?? outer.ground };
+  const plainInk = cell.fill ? inkOn(cell.fill) : readableInk(ink, how.ground);
+  const color = cell.color ? readableInk(cell.color, how.ground) : plainInk;
+
+  function drawLine({ runs, mark, align, tabs, picture, table }: DocLine): ReactNode {
+    if (table) return <DocGrid first last widths={tableWidths(table)} {...{ table, room, how }} />;
+    if (picture) return <Figure figure={picture} room={room} />;
+    const largest = runs.reduce((most, { size = 1 }) => Math.max(most, size), 1);
+    const style: TextStyle = {
+      fontSize: TEXT_SIZE,
+      lineHeight: TEXT_SIZE * largest * LINE_HEIGHT,
+      fontWeight: cell.bold ? '700' : '400',
+      textAlign: align ?? 'left',
+      color,
+    };
+    if (tabs && !mark) return <Tabbed list={runs} tabs={tabs} style={style} how={how} />;
+    const lead = mark && <Text style={{ color: alpha(color, 0.6) }}>{`${mark} `}</Text>;
+    return runsText(runs, style, how, { lead });
+  }
+
+  return cell.lines.map(drawLine);
+}
+
+const styles = StyleSheet.create({
+  scroller: { flexGrow: 0 },
+  first: { marginTop: space.sm },
+  last: { marginBottom: space.sm },
+  row: { flexDirection: 'row' },
+  cell: { minHeight: space.xl, paddingVertical: space.xs },
+});

@@ -1,0 +1,54 @@
+/** A line with tab stops, as pieces side by side. The stops are scaled down to fit a phone. */
+import { createElement } from 'react';
+import { StyleSheet, Text, type TextStyle, View } from 'react-native';
+import { type DocRun, splitTabs, type TabLayout } from '#/preview/readers/word/blocks';
+import { useTheme } from '#/ui/theme/theme';
+import { space } from '#/ui/theme/tokens';
+import { type RunSetting, runsText } from './runs';
+
+interface TabbedProps {
+  list: readonly DocRun[];
+  tabs: TabLayout;
+  style: TextStyle;
+  how: RunSetting;
+}
+
+const FITTED_WIDTH = 220;
+const MIN_PIECE = 16;
+const DOTS = '.'.repeat(300);
+
+export function Tabbed({ list, tabs: { at, end, dots }, style, how }: TabbedProps) {
+  const { c } = useTheme();
+  const pieces = splitTabs(list);
+  const last = pieces.pop()!;
+  const scale = Math.min(1, FITTED_WIDTH / Math.max(1, at.at(end ? -2 : -1) ?? 1));
+  const leading = pieces.map((runs, index) => {
+    const toStop = ((at[index] ?? 0) - (at[index - 1] ?? 0)) * scale;
+    const isBeforeEnd = end && index === pieces.length - 1;
+    const minWidth = isBeforeEnd ? 0 : Math.max(MIN_PIECE, toStop);
+    return runsText(runs, [style, styles.piece, { minWidth }], how);
+  });
+  const leader = dots && (
+    <View aria-hidden style={[styles.leader, { height: style.lineHeight }]}>
+      <Text selectable={false} style={[style, styles.dots, { color: c['fg-3'] }]}>
+        {DOTS}
+      </Text>
+    </View>
+  );
+  const rest = [style, !dots && styles.rest, { textAlign: end ? 'right' : 'left' } as const];
+  return createElement(View, { style: styles.row }, ...leading, leader, runsText(last, rest, how));
+}
+
+const styles = StyleSheet.create({
+  row: { flexDirection: 'row' },
+  piece: { flexShrink: 1, paddingRight: space.xs, textAlign: 'left' },
+  rest: { flexGrow: 1, flexShrink: 1 },
+  leader: {
+    flexGrow: 1,
+    minWidth: MIN_PIECE,
+    alignSelf: 'flex-end',
+    marginRight: space.xs,
+    overflow: 'hidden',
+  },
+  dots: { position: 'absolute', width: 3000, textAlign: 'left', fontWeight: '400' },
+});

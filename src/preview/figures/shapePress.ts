@@ -1,0 +1,2 @@
+/** The props that make a vector shape pressable. */
+export const shapePress = (onPress: () => void): object => ({ onPress });

@@ -1,0 +1,46 @@
+/** The load of a previewed file and of a workbook's chosen sheet. Late results are dropped. */
+import { useEffect, useMemo, useState } from 'react';
+import type { PreviewKind } from '#/model/files/previewText';
+import type { PreviewSource } from '#/model/messages/messageBlocks';
+import { tableText } from '#/model/tables/tableView';
+import type { SheetTable, Workbook } from '#/preview/readers/sheet/workbook';
+import { loadPreview, PAINT_MS, type PreviewLoad } from './loadPreview';
+
+const LOADING: PreviewLoad = { status: 'loading' };
+
+export function usePreviewLoad({ mediaId, text = '', rows }: PreviewSource, kind: PreviewKind) {
+  const [fetched, setFetched] = useState(LOADING);
+  const [attempt, setAttempt] = useState(0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new attempt fetches again
+  useEffect(() => {
+    if (!mediaId) return;
+    const loading = new AbortController();
+    setFetched(LOADING);
+    void loadPreview(mediaId, kind, loading.signal).then((load) => {
+      if (!loading.signal.aborted) setFetched(load);
+    });
+    return () => loading.abort();
+  }, [mediaId, kind, attempt]);
+  const inline = useMemo(
+    (): PreviewLoad => ({ status: 'ready', text: rows ? tableText(rows) : text, truncated: false }),
+    [text, rows],
+  );
+  return { load: mediaId ? fetched : inline, retry: () => setAttempt(attempt + 1) };
+}
+
+interface SheetLoad {
+  book: Workbook;
+  sheet: number;
+  table: SheetTable | null;
+}
+
+/** Undefined until the sheet has been read, and null when it is unreadable. */
+export function useSheet(book: Workbook | undefined, sheet: number): SheetTable | null | undefined {
+  const [read, setRead] = useState<SheetLoad>();
+  useEffect(() => {
+    if (!book) return;
+    const timer = setTimeout(() => setRead({ book, sheet, table: book.sheet(sheet) }), PAINT_MS);
+    return () => clearTimeout(timer);
+  }, [book, sheet]);
+  return read && read.book === book && read.sheet === sheet ? read.table : undefined;
+}

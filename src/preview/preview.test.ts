@@ -1,0 +1,79 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import { chatApi } from '#/net/clients';
+import { cacheFiles } from '#/platform/cacheFiles';
+import { pdfNative } from '#/platform/documents/pdfNative';
+import type { PdfDocument } from '#/platform/documents/pdfNative.types';
+import { docItems, tableWidths } from './document/docItems';
+import { loadPreview } from './load/loadPreview';
+import { firstState, withChoice } from './previewState';
+import { tableGrid } from './table/tableGrid';
+
+vi.mock('#/platform/documents/pdfNative', () => ({ pdfNative: { open: vi.fn() } }));
+afterEach(() => vi.restoreAllMocks());
+
+const fetching = () => vi.spyOn(chatApi, 'mediaPreviewBytes');
+const MIB = 1024 * 1024;
+
+test.each([
+  ['text', 2 * MIB, new Uint8Array(2 * MIB + 1).fill(97), { status: 'ready', truncated: true }],
+  ['json', 2 * MIB, Uint8Array.of(123, 0), { status: 'binary' }],
+  ['xlsx', 8 * MIB, null, { status: 'toobig' }],
+  ['docx', 8 * MIB, Uint8Array.of(1, 2), { status: 'binary' }],
+  ['zip', 25 * MIB, Uint8Array.of(1, 2), { status: 'binary' }],
+] as const)('a %s file is fetched up to %i bytes', async (kind, cap, bytes, load) => {
+  const { signal } = new AbortController();
+  const fetch = fetching().mockResolvedValue(bytes);
+  expect(await loadPreview('m', kind, signal)).toMatchObject(load);
+  expect(fetch).toHaveBeenCalledWith('m', cap, cap === 2 * MIB, signal);
+});
+
+test('a failed request can be told from an unreadable file', async () => {
+  fetching().mockRejectedValue(new Error('offline'));
+  expect(await loadPreview('m', 'zip', new AbortController().signal)).toEqual({ status: 'failed' });
+});
+
+test('a PDF that opens after its preview has closed is closed and erased', async () => {
+  fetching().mockResolvedValue(Uint8Array.of(1));
+  const preview = new AbortController();
+  const close = vi.fn();
+  vi.mocked(pdfNative.open).mockImplementation(async () => {
+    expect(await cacheFiles.list('cache')).toHaveLength(1);
+    preview.abort();
+    return { close } as unknown as PdfDocument;
+  });
+  await loadPreview('m', 'pdf', preview.signal);
+  expect(close).toHaveBeenCalledOnce();
+  await vi.waitFor(async () => expect(await cacheFiles.list('cache')).toEqual([]));
+});
+
+test('choices reset what depends on them', () => {
+  const searching = withChoice(firstState({ name: 'a.md' }), { isSearching: true });
+  expect(searching).toMatchObject({ view: 'raw', isSearching: true });
+  const busy = { ...searching, query: 'x', match: 3, sort: { column: 0, desc: true } };
+  expect(withChoice(busy, { level: 'warn' })).toMatchObject({ query: 'x', match: 0 });
+  expect(withChoice(busy, { view: 'formatted' })).toMatchObject({ query: '', isSearching: false });
+  const otherSheet = withChoice(busy, { sheet: 1 });
+  expect(otherSheet).toMatchObject({ query: '', sort: undefined, isSearching: true });
+});
+
+test('a merged range spans its columns, and dissolves when the rows are rearranged', () => {
+  const rows = Array.from({ length: 3 }, () => ['a', 'b', 'c']);
+  const table = { rows, cut: false, merges: [{ row: 1, col: 0, rows: 2, cols: 2 }] };
+  const merged = { column: 0, width: 112, isSticky: false };
+  expect(tableGrid(table, false).placesOf(1)).toMatchObject([{ ...merged, isOpenBelow: true }, { column: 2 }]);
+  expect(tableGrid(table, false).placesOf(2)[0]).toEqual({ ...merged, isOpenBelow: false });
+  expect(tableGrid(table, true).placesOf(1)).toHaveLength(3);
+});
+
+test("a document's long table is cut into pieces that share their columns", () => {
+  const cell = (text: string) => ({ lines: [{ runs: [{ text }] }] });
+  const rows = Array.from({ length: 60 }, () => [cell('a'), cell('x'.repeat(10)), cell('')]);
+  const items = docItems([{ t: 'zone', zone: 'footer', blocks: [{ t: 'table', rows }] }]);
+  expect(items.map(({ first, last, zone }) => [first, last, zone])).toEqual([
+    [true, false, 'footer'],
+    [false, false, undefined],
+    [false, true, undefined],
+  ]);
+  expect(tableWidths({ t: 'table', rows, widths: [1500, 300, 50] })).toEqual([240, 240, 44]);
+  expect(tableWidths({ t: 'table', rows, widths: [300] })).toEqual([56.4, 102, 56.4]);
+});

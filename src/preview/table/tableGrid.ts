@@ -1,0 +1,51 @@
+/** Where the cells of a table stand: column widths and merged ranges. */
+import type { DelimitedTable } from '#/model/tables/tableCells';
+import { columnWidths, mergeMap } from '#/model/tables/tableView';
+import type { SheetTable } from '#/preview/readers/sheet/workbook';
+
+/** A table of any origin: delimited text, a sheet or records. */
+export type ShownTable = DelimitedTable & Partial<SheetTable> & { records?: true };
+
+export interface CellPlace {
+  column: number;
+  width: number;
+  /** It stays at the left edge while the other columns scroll. */
+  isSticky: boolean;
+  /** Its merged range goes on in the next row. */
+  isOpenBelow: boolean;
+}
+
+export interface TableGrid {
+  width: number;
+  /** The cells to draw in a row; those that a merged range covers from the left are missing. */
+  placesOf(row: number): CellPlace[];
+}
+
+const MAX_CHARACTERS = 24;
+
+/** Searching and sorting move the body's rows, so its merged ranges then no longer apply. */
+export function tableGrid(table: ShownTable, isRearranged: boolean): TableGrid {
+  const { rows, merges = [], top = 0 } = table;
+  const widths = columnWidths(rows, MAX_CHARACTERS, merges, table.widths).map(
+    (characters) => Math.round(7.6 * characters) + 26,
+  );
+  const widthOf = (from: number, count: number) =>
+    widths.slice(from, from + count).reduce((sum, width) => sum + width, 0);
+  const used = isRearranged ? merges.filter(({ row }) => row <= top) : merges;
+  const { starts, covered } = mergeMap(used, top);
+  return {
+    width: widthOf(0, widths.length),
+    placesOf: (row) =>
+      widths.flatMap((width, column) => {
+        const key = `${row},${column}`;
+        const merge = starts.get(key) ?? covered.get(key);
+        if (merge && merge.col !== column) return [];
+        return {
+          column,
+          width: merge ? widthOf(column, merge.cols) : width,
+          isSticky: column === 0 && (merge?.cols ?? 1) === 1,
+          isOpenBelow: merge !== undefined && row < merge.row + merge.rows - 1,
+        };
+      }),
+  };
+}
