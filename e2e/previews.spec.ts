@@ -30,7 +30,11 @@ interface Chat {
   /** Budi writes to Ani. */
   receive(text: string): Promise<void>;
   /** Sends a file, opens it, walks it and closes it. */
-  look(name: string, content: string | Buffer, walk: (preview: Locator) => Promise<void>): Promise<void>;
+  look(
+    name: string,
+    content: string | Buffer,
+    walk: (preview: Locator) => Promise<void>,
+  ): Promise<void>;
 }
 
 const test = base.extend<{ isDark: boolean; chat: Chat }>({
@@ -101,7 +105,10 @@ test('texts are searched, filtered by level, folded and shown as records', async
 });
 
 test('a long table draws only its near rows, and is sorted and searched', async ({ chat }) => {
-  const rows = repeated(6000, (n) => `item-${n},${n * 3},Stored in the hall by the river,Bandung\n`);
+  const rows = repeated(
+    6000,
+    (n) => `item-${n},${n * 3},Stored in the hall by the river,Bandung\n`,
+  );
   await chat.look('stock.csv', `Name,Price,Place,Town\n${rows}`, async (preview) => {
     const items = preview.getByText(/^item-/);
     await expect(preview).toContainText('Some entries are not shown.');
@@ -131,7 +138,9 @@ test('a long table draws only its near rows, and is sorted and searched', async 
   });
 });
 
-test("a document's link jumps to a far bookmark, and a markdown file draws its blocks", async ({ chat }) => {
+test("a document's link jumps to a far bookmark, and a markdown file draws its blocks", async ({
+  chat,
+}) => {
   const { page, look } = chat;
   const manual = docx(`<p><hyperlink anchor="end">${run('To the index')}</hyperlink></p>
     ${repeated(400, (n) => paragraph(`Rule ${n}`))}

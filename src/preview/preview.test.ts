@@ -60,7 +60,10 @@ test('a merged range spans its columns, and dissolves when the rows are rearrang
   const rows = Array.from({ length: 3 }, () => ['a', 'b', 'c']);
   const table = { rows, cut: false, merges: [{ row: 1, col: 0, rows: 2, cols: 2 }] };
   const merged = { column: 0, width: 112, isSticky: false };
-  expect(tableGrid(table, false).placesOf(1)).toMatchObject([{ ...merged, isOpenBelow: true }, { column: 2 }]);
+  expect(tableGrid(table, false).placesOf(1)).toMatchObject([
+    { ...merged, isOpenBelow: true },
+    { column: 2 },
+  ]);
   expect(tableGrid(table, false).placesOf(2)[0]).toEqual({ ...merged, isOpenBelow: false });
   expect(tableGrid(table, true).placesOf(1)).toHaveLength(3);
 });

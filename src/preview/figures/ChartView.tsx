@@ -8,9 +8,9 @@ import type { ChartShape } from '#/preview/readers/charts/chartDrawing';
 import type { ChartModel } from '#/preview/readers/charts/chartModel';
 import { chartShapes } from '#/preview/readers/charts/chartShapes';
 import { AppText } from '#/ui/controls/AppText';
+import { shapePress } from '#/ui/controls/shapePress';
 import { useTheme } from '#/ui/theme/theme';
 import { type Palette, space } from '#/ui/theme/tokens';
-import { shapePress } from './shapePress';
 
 /** The layout estimates the width of labels, so they can reach a little beyond the drawing. */
 const BLEED = space.sm;

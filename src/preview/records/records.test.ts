@@ -22,8 +22,16 @@ test('JSON lines keep their line numbers, and broken lines are marked', () => {
 test.each([
   ['{"#":1,"":2,"x":{"a.b":3}}', ['["#"]', '[""]', 'x["a.b"]'], ['1', '2', '3']],
   ['{"a":{"b":{"c":{"d":{"e":{"f":{"g":{"h":1}}}}}}}}', ['a.b.c.d.e.f.g'], ['{"h":1}']],
-  ['{"a":[1,2,3,4,5,6],"b":[{},{}],"c":[true,"x\\",]"]}', ['a', 'b', 'c'], ['[6]', '[2]', 'true, x",]']],
-  ['{"a":1,"a":12345678901234567890,"__proto__":{}}', ['a', '__proto__'], ['12345678901234567890', '{}']],
+  [
+    '{"a":[1,2,3,4,5,6],"b":[{},{}],"c":[true,"x\\",]"]}',
+    ['a', 'b', 'c'],
+    ['[6]', '[2]', 'true, x",]'],
+  ],
+  [
+    '{"a":1,"a":12345678901234567890,"__proto__":{}}',
+    ['a', '__proto__'],
+    ['12345678901234567890', '{}'],
+  ],
   [`{"a":"${'x'.repeat(301)}"}`, ['a'], [`${'x'.repeat(300)}…`]],
 ])('the record %s', (json, columns, cells) => {
   expect(rowsOf(json)).toEqual([
@@ -33,7 +41,9 @@ test.each([
 });
 
 test('a table stops at 5000 records and 60 key paths', () => {
-  const wide = JSON.stringify(Object.fromEntries(Array.from({ length: 61 }, (_, n) => [`k${n}`, n])));
+  const wide = JSON.stringify(
+    Object.fromEntries(Array.from({ length: 61 }, (_, n) => [`k${n}`, n])),
+  );
   const { table } = readRecords('a.ndjson', `${wide}\n${linesOf(5000, '{"k0":1}')}`)!;
   expect(table).toMatchObject({ cut: true, narrow: true });
   expect([table?.rows.length, table?.rows[5000]?.length]).toEqual([5001, 61]);

@@ -39,7 +39,7 @@ export function CodeBlock({ code, lang, look, locked, onOpen, onDraw }: CodeBloc
           {onFull && (
             <BlockButton
               label={t(drawing ?? 'shared.preview.openFull')}
-              color={look.linkInk}
+              color={look.buttonInk}
               onPress={onFull}
             />
           )}
@@ -48,7 +48,7 @@ export function CodeBlock({ code, lang, look, locked, onOpen, onDraw }: CodeBloc
               <BlockButton
                 icon="copy"
                 label={t('shared.md.copy')}
-                color={look.linkInk}
+                color={look.buttonInk}
                 onPress={copy}
               />
             </View>

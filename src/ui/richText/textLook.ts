@@ -22,6 +22,8 @@ function createLook(theme: Theme, mine: boolean, size: number) {
   const { c } = theme;
   const ink = c[mine ? 'bubble-out-fg' : 'bubble-in-fg'];
   const linkInk = mine ? c['bubble-out-fg'] : c.accent;
+  // The dark theme's accent has too little contrast on the tint of a code block.
+  const buttonInk = mine ? linkInk : c['accent-strong'];
   const tint = mine ? alpha('#000000', 0.2) : c.control;
   const edge = mine
     ? alpha(c['bubble-out-fg'], 0.3)
@@ -85,7 +87,16 @@ function createLook(theme: Theme, mine: boolean, size: number) {
     more: { color: linkInk, fontSize: size - 1, fontWeight: '700' },
     marker: { height: lineHeight, justifyContent: 'center' },
   });
-  return { ...styles, ink, linkInk, tint, size, lineHeight, headings: headings(ink, size) };
+  return {
+    ...styles,
+    ink,
+    linkInk,
+    buttonInk,
+    tint,
+    size,
+    lineHeight,
+    headings: headings(ink, size),
+  };
 }
 
 /** By level, from 1 to 6; the first entry is never used. */

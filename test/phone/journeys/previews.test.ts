@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { packZip } from '#test/officeFiles';
-import { SAMPLE_DOCUMENT, SAMPLE_WORKBOOK } from '#test/officeSamples';
-import { pdfFile } from '#test/pdfFile';
+import { packZip } from '../../officeFiles';
+import { SAMPLE_DOCUMENT, SAMPLE_WORKBOOK } from '../../officeSamples';
+import { pdfFile } from '../../pdfFile';
 import { clipboard } from '../native/clipboard';
 import { documents } from '../native/documents';
 import { addFile, contentUriOf } from '../native/fileSystem';
@@ -47,7 +47,9 @@ test('records, an archive, a document and a workbook open', async () => {
   await ani.waitFor(() => ani.names().indexOf('30') < ani.names().indexOf('50'));
   await ani.press('More');
   await ani.press('Copy text');
-  await ani.waitFor(() => ani.native(clipboard).text === '#\tlevel\tmsg\n2\t30\tstarted\n1\t50\tdisk full');
+  await ani.waitFor(
+    () => ani.native(clipboard).text === '#\tlevel\tmsg\n2\t30\tstarted\n1\t50\tdisk full',
+  );
   await ani.press('Close');
 
   await open('bundle.zip', packZip({ 'docs/plan.txt': 'x' }));

@@ -22,7 +22,10 @@ export const documents = standIn({
         async getPageSizes(path: string) {
           const boxes = [...readFileSync(path, 'latin1').matchAll(/MediaBox \[0 0 (\d+) (\d+)/g)];
           if (boxes.length === 0) throw new Error('The file is not a PDF.');
-          return boxes.map(([, width, height]) => ({ width: Number(width), height: Number(height) }));
+          return boxes.map(([, width, height]) => ({
+            width: Number(width),
+            height: Number(height),
+          }));
         },
       },
     },

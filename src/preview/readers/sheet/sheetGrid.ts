@@ -41,7 +41,8 @@ export function sheetGrid(state: SheetState): SheetGrid {
       const column = columns.get(sheetColumn);
       if (!row || column === undefined) return;
       const number = shape && sortValues.get(row)?.[column];
-      if (typeof number === 'number') row[column] = numberText(number, String(number), shape, state.book);
+      if (typeof number === 'number')
+        row[column] = numberText(number, String(number), shape, state.book);
       const styles = sideEntry(cellStyles, row);
       styles[column] = isUnder ? laidUnder(look, styles[column]) : { ...styles[column], ...look };
     },

@@ -14,13 +14,13 @@ import {
 import { formatDashboardNumber } from '#/spaces/modules/dashboards/figures/decimals';
 import type { DashboardData } from '#/spaces/modules/dashboards/shownDashboard';
 import { AppText } from '#/ui/controls/AppText';
+import { shapePress } from '#/ui/controls/shapePress';
 import { Muted } from '#/ui/controls/texts';
 import { dayText } from '#/ui/fields/calendar';
 import { Card } from '#/ui/layout/Card';
 import { useTheme } from '#/ui/theme/theme';
 import { Canvas } from './Canvas';
 import { EntrySummaries, formatEntryTime } from './entryViews';
-import { shapePress } from './shapePress';
 import { type Picking, usePicking, ValueList } from './ValueList';
 
 export function Chart({ block, data }: { block: DashboardBlock; data: DashboardData }) {

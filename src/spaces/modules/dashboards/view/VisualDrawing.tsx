@@ -7,10 +7,10 @@ import {
   themedFill,
 } from '#/spaces/modules/dashboards/visuals/colors';
 import type { DashboardVisual, VisualShape } from '#/spaces/modules/dashboards/visuals/types';
+import { shapePress } from '#/ui/controls/shapePress';
 import { useLoad } from '#/ui/state/useLoad';
 import { useTheme } from '#/ui/theme/theme';
 import { Canvas } from './Canvas';
-import { shapePress } from './shapePress';
 import type { Picking } from './ValueList';
 
 const FADED = 0.23;

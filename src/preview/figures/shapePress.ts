@@ -1,2 +1,0 @@
-/** The props that make a vector shape pressable. */
-export const shapePress = (onPress: () => void): object => ({ onPress });
