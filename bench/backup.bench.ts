@@ -81,7 +81,7 @@ export const benches: Bench[] = [
   },
   {
     name: 'memory held by its writer and reader together against one record',
-    limit: 8,
+    limit: 6,
     async ratio() {
       const { peakBytes } = await figures();
       return { measured: peakBytes / 1e6, baseline: ATTACHMENT_BYTES / 1e6, unit: 'MB' };
