@@ -3,6 +3,7 @@
 import type { Page } from '@playwright/test';
 import { forwardCall } from './support/callLine';
 import { expectNothingLeft, expectReceiving, sending, watchCalls } from './support/callMedia';
+import { enterDemo } from './support/enterDemo';
 import { expect, NARROW, test, WIDE, type WindowOptions } from './support/fixtures';
 import { ANI, BUDI, CITRA, type PersonSeed } from './support/people';
 import { checkScreen, screenshot } from './support/screens';
@@ -266,10 +267,7 @@ callTest('signing out during a call ends it for the other side', async ({ server
 
 test('the demo plays a call without a server', async ({ openApp, server }) => {
   const page = await openApp(undefined, { viewport: WIDE, theme: 'dark' });
-  await server.fault({ path: '/v1/auth/otp', code: 'auth_not_configured' });
-  await page.getByLabel('Phone number').fill(ANI.phone);
-  await page.keyboard.press('Enter');
-  await page.getByText(/demo/i).last().click();
+  await enterDemo(page, server);
   await openLog(page);
   await checkScreen(page, 'call-log-demo');
   await button(page, /^Call Bagas/)

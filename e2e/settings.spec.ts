@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { enterDemo } from './support/enterDemo';
 import { expect, NARROW, test, WIDE } from './support/fixtures';
 import { button, downloadBy, makePhoto } from './support/mediaSteps';
 import { ANI, BUDI, CODE } from './support/people';
@@ -217,10 +218,7 @@ test('the two-step password guards tokens and the deletion of the account', asyn
 
 test('the demo offers only the pages that need no account', async ({ server, openApp }) => {
   const page = await openApp();
-  await server.fault({ path: '/v1/auth/otp', code: 'auth_not_configured' });
-  await field(page, 'Phone number').fill(ANI.phone);
-  await page.keyboard.press('Enter');
-  await page.getByText(/^Try demo mode/).click();
+  await enterDemo(page, server);
   await openPage(page, /^About/);
   await button(page, 'Back to Settings').click();
   await expect(button(page, /^Appearance/)).toBeVisible();
