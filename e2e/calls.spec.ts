@@ -7,7 +7,7 @@ import { enterDemo } from './support/enterDemo';
 import { expect, NARROW, test, WIDE, type WindowOptions } from './support/fixtures';
 import { ANI, BUDI, CITRA, type PersonSeed } from './support/people';
 import { checkScreen, screenshot } from './support/screens';
-import { bubble, button, openChat, sendText } from './support/steps';
+import { bubble, button, chatRow, openChat, sendText } from './support/steps';
 
 const press = (page: Page, name: string | RegExp) => button(page, name).click();
 const see = (page: Page, text: string | RegExp) =>
@@ -264,6 +264,34 @@ callTest('signing out during a call ends it for the other side', async ({ server
   await see(budi, 'Call ended');
   for (const page of [ani, budi]) await expectNothingLeft(page);
 });
+
+callTest(
+  'nobody is rung while blocked, or after a change of language',
+  async ({ server, join }) => {
+    const [ani, budi, citra] = await server.seed(ANI, BUDI, CITRA);
+    for (const from of [budi, citra]) await server.say(from, ani, 'Hi');
+    const { calls } = server.service.state;
+    const statuses = () => [...calls.byId.values()].map(({ status }) => status);
+    await (await server.clientOf(ANI)).get(`PUT /v1/me/blocks/${citra.id}`);
+    const page = await join(ANI, { viewport: WIDE });
+    await chatRow(page, 'Citra').click();
+    await press(page, 'Voice call');
+    await expect(page.getByRole('alert').getByText(/Unblock them to call/)).toBeVisible();
+    await press(page, 'OK');
+
+    await openChat(page, 'Budi');
+    await press(page, 'Voice call');
+    await expect.poll(statuses).toEqual(['ringing']);
+    await press(page, 'Minimize call');
+    await page.getByRole('tab', { name: 'Settings' }).click();
+    await page.getByText('Appearance & language').click();
+    await page
+      .getByText(/Indonesia/)
+      .first()
+      .click();
+    await expect.poll(statuses).toEqual(['cancelled']);
+  },
+);
 
 test('the demo plays a call without a server', async ({ openApp, server }) => {
   const page = await openApp(undefined, { viewport: WIDE, theme: 'dark' });

@@ -66,7 +66,11 @@ function createCalls(account: Account) {
     });
     return offAll(markInCall(account, request), () => {
       isCurrent = false;
-      shown.get()?.call.stop();
+      const call = shown.get()?.call;
+      // After a change of language the next shell resumes an answered call, but not a ringing one.
+      const staysSignedIn = account.session.state.get().userId === userId;
+      if (staysSignedIn && call?.view.get().phase === 'calling') void call.leave();
+      call?.stop();
       shown.set(undefined);
     });
   }

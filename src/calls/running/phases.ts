@@ -35,7 +35,7 @@ export function advance(call: CallContext): void {
     call.update({ phase: 'connecting' });
   } else if (view.phase === 'connecting' && view.media.status === 'connected' && view.remoteCount) {
     call.update({ phase: 'active', wasActive: true });
-  } else if (view.layout === 'voice' && view.remotes.some(({ camOn }) => camOn)) {
+  } else if (view.layout === 'voice' && view.media.participants.some(({ camOn }) => camOn)) {
     call.update({ requestedLayout: 'video' });
   }
 }

@@ -90,6 +90,15 @@ test('leaving does not end a call that another device answered', async () => {
   expect([status(), server.end.mock.calls]).toEqual(['Answered on another device', []]);
 });
 
+test('a call that is stopped and resumed stays muted', async () => {
+  await talk();
+  call.toggleMic();
+  call.stop();
+  server.get.mockResolvedValue(callRecord({ transport: 'sfu' }));
+  await start({ callId: 'k1', resume: true });
+  expect(devices.rooms).toMatchObject([{ isIn: true, micOn: false }]);
+});
+
 const inGroup = (state: 'accepted' | 'missed' | 'invited') =>
   callRecord({ group: true, participants: [{ id: 'me', state, identity: '' }] });
 

@@ -12,7 +12,7 @@ import {
   createCallSession,
   type SessionOptions,
 } from '#/calls/session/callSession';
-import type { MediaPrefs } from '#/calls/types';
+import type { CallRequest, MediaPrefs } from '#/calls/types';
 import { createAudioRoute } from './audioRoute';
 import type { CallContext, CallHost } from './callContext';
 import { type CallView, deriveView, firstOwnState } from './callView';
@@ -55,9 +55,17 @@ function wantedTransport(view: CallView): 'direct' | 'room' | undefined {
   return view.isDirect ? 'direct' : 'room';
 }
 
+/** A change of language stops the call and resumes it, and must not unmute the user. */
+let lastStopped: { callId?: string; prefs: MediaPrefs } | undefined;
+
+function firstPrefs(call: CallRequest): MediaPrefs {
+  const kept = call.resume && lastStopped?.callId === call.callId ? lastStopped?.prefs : undefined;
+  return { mic: true, cam: isVideoCall(call), ...kept };
+}
+
 export function startRunningCall(options: RunningCallOptions) {
   const { call, host, meId } = options;
-  const prefs = { mic: true, cam: isVideoCall(call) };
+  const prefs = firstPrefs(call);
   const own = createStore(firstOwnState(call));
   const session = createCallSession(options);
   const { direct, room } = createTransports(options, session, prefs);
@@ -107,6 +115,7 @@ export function startRunningCall(options: RunningCallOptions) {
     stop() {
       if (isStopped) return;
       isStopped = true;
+      lastStopped = { callId: session.state.get().callId, prefs };
       stopAll();
     },
   };
