@@ -52,7 +52,7 @@ test('the address book is matched only with consent, and the matches can be pick
   await ani.seeNo('Budi, Chat');
 });
 
-test('a picked phone contact is looked up, and can be saved from the profile later', async () => {
+test('a picked phone contact is looked up, and can be saved from the profile and the settings', async () => {
   const world = createWorld();
   const ani = await world.signUp('Ani');
   const budi = await world.addUser('Budi Tri Santoso');
@@ -79,6 +79,13 @@ test('a picked phone contact is looked up, and can be saved from the profile lat
       phones: [{ label: 'mobile', number: budi.phoneNumber }],
     },
   ]);
+
+  ani.back();
+  await ani.press('Conversation menu');
+  await ani.press('Conversation settings');
+  await ani.see('Mute new messages');
+  await ani.press('Save to phone contacts');
+  await ani.waitFor(() => book.forms.length === 2);
 });
 
 test('announcements, message search, stars and a new channel', async () => {
