@@ -7,6 +7,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { holdSecure } from '#/lock/appLock';
 import { wallpaperColor } from '#/model/chats/chatLooks';
+import { drafts } from '#/model/chats/drafts';
 import { isProtected } from '#/model/chats/protection';
 import { NoticeBar } from '#/ui/feedback/NoticeBar';
 import { chatBack, useBackHolder } from '#/ui/frame/backHolder';
@@ -73,6 +74,7 @@ function useViewLifecycle(inputs: ChatScreenProps): ChatView {
   useJumpOnOpen(view, inputs);
   const { messages } = inputs.chat;
   useEffect(() => view.composing.followMessages(messages), [view, messages]);
+  useEffect(() => drafts.subscribe(view.composing.followDraft), [view]);
   useSettingsOnOpen(view, inputs);
   const isSecure = isProtected(inputs.chat);
   useEffect(() => (isSecure ? holdSecure() : undefined), [isSecure]);

@@ -40,8 +40,9 @@ function createRecorder(): AudioRecorder {
       const running = recorder;
       recorder = undefined;
       try {
-        await running?.stop();
-        return uri;
+        // A failed stop doesn't reject. It answers without `url`, and its file can't be played.
+        const status = (await running?.stop()) as { url?: string } | undefined;
+        return status && !status.url ? null : uri;
       } finally {
         running?.release();
       }

@@ -6,23 +6,26 @@ import type { FileExport } from './fileExport.types';
 const PIECE_BYTES = 1024 * 1024;
 const FLAG_GRANT_READ_URI_PERMISSION = 1;
 
+/**
+ * Appends each piece instead of opening the target. The library's handle for another app's file
+ * keeps no reference to its descriptor, so a garbage collection would close it in mid-copy.
+ */
 async function copyInPieces(from: File, to: File): Promise<void> {
   const source = from.open(FileMode.ReadOnly);
   try {
-    const target = to.open(FileMode.WriteOnly);
-    try {
-      for (let piece = source.readBytes(PIECE_BYTES); piece.length > 0; ) {
-        target.writeBytes(piece);
-        // Reading and writing block, so let the screen update between pieces.
-        await new Promise((resolve) => setTimeout(resolve, 0));
-        piece = source.readBytes(PIECE_BYTES);
-      }
-    } finally {
-      target.close();
+    for (let written = 0; ; ) {
+      const piece = source.readBytes(PIECE_BYTES);
+      if (piece.length === 0) break;
+      to.write(piece, { append: written > 0 });
+      written += piece.length;
+      // Reading and writing block, so let the screen update between pieces.
+      await new Promise((resolve) => setTimeout(resolve, 0));
     }
   } finally {
     source.close();
   }
+  // Some storage providers ignore the request to append. Those that know no size report 0.
+  if (to.size && to.size !== from.size) throw new Error('the file could not be written whole');
 }
 
 async function saveInto(folder: Directory, file: LocalFile, name: string): Promise<void> {

@@ -11,6 +11,12 @@ import { isForeignContent } from './foreignContent';
 import type { ReceivedFile, ReceivedShare, ShareReceiver } from './shareReceiver.types';
 
 const OWN_PACKAGE = Constants.expoConfig?.android?.package ?? '';
+/** A share can be taken just before its link arrives. */
+const SAME_SHARE_MS = 2000;
+
+/** The link of a share has arrived since the last read. */
+let isAnnounced = false;
+let takenAt = 0;
 
 async function takeFiles(): Promise<ReceivedFile[]> {
   const folder = `cache/qm-share-${Date.now().toString(36)}`;
@@ -36,11 +42,15 @@ async function takeFiles(): Promise<ReceivedFile[]> {
 async function read(): Promise<ReceivedShare | null> {
   const payloads = getSharedPayloads();
   const [first] = payloads;
+  const isMissing = isAnnounced && Date.now() - takenAt > SAME_SHARE_MS;
+  isAnnounced = false;
+  // The library drops some shares, such as a single plain-text file. The user must hear of it.
+  if (!first && isMissing) throw new Error('the share arrived empty');
   if (!first) return null;
   try {
     const isText = payloads.length === 1 && first.mimeType === 'text/plain';
     // Resolving a link would fetch it, so text and links are taken as they are.
-    if (isText && !first.value.startsWith('content:')) {
+    if (isText && !first.value.startsWith('content://')) {
       return { [first.shareType === 'url' ? 'webUrl' : 'text']: first.value, files: [] };
     }
     if (!payloads.every(({ value }) => isForeignContent(value, OWN_PACKAGE))) {
@@ -48,25 +58,25 @@ async function read(): Promise<ReceivedShare | null> {
     }
     return { files: await takeFiles() };
   } finally {
+    takenAt = Date.now();
     clearSharedPayloads();
   }
 }
 
-let reading: Promise<ReceivedShare | null> | undefined;
+/** The link and the return to the foreground both announce a share; the later read finds nothing. */
+let lastRead: Promise<ReceivedShare | null> = Promise.resolve(null);
 
 export const shareReceiver: ShareReceiver | null = {
-  async take() {
-    // The link and the return to the foreground both announce the same share.
-    if (reading) return null;
-    reading = read();
-    try {
-      return await reading;
-    } finally {
-      reading = undefined;
-    }
+  take() {
+    lastRead = lastRead.then(read, read);
+    return lastRead;
   },
   onArrival(listener) {
-    const offLink = appLife.onLink((url) => url.includes('://expo-sharing') && listener());
+    const offLink = appLife.onLink((url) => {
+      if (!url.includes('://expo-sharing')) return;
+      isAnnounced = true;
+      listener();
+    });
     const offState = appLife.onState((state) => state === 'active' && listener());
     return () => {
       offLink();

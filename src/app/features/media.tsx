@@ -24,8 +24,6 @@ import type { ChatRow } from '#/model/records';
 import type { PickedAsset } from '#/platform/pickers.types';
 import { lazyScreen } from '#/ui/frame/lazyScreen';
 
-const REOPEN_AFTER_MS = 60;
-
 const MediaPreview = lazyScreen<MediaPreviewProps>(
   async () => (await import('#/media/review/MediaPreview')).MediaPreview,
   ({ assets }) => assets !== undefined,
@@ -120,16 +118,6 @@ function useRecoveredCapture(): void {
   }, [account, held, capture, isLocked, chat, live]);
 }
 
-/** An open conversation reads its draft only when it mounts, so it is closed for a moment. */
-function reopen({ navigation }: Account, chatId: string): void {
-  if (navigation.state.get().openId !== chatId) {
-    navigation.open(chatId);
-    return;
-  }
-  navigation.close();
-  setTimeout(() => navigation.open(chatId), REOPEN_AFTER_MS);
-}
-
 function SharedFromOtherApps() {
   const account = useAccount();
   const isLocked = useAppLocked();
@@ -137,7 +125,7 @@ function SharedFromOtherApps() {
     <ShareIn
       chats={account.chats}
       active={Boolean(account.userId) && !isLocked}
-      onOpen={(chatId) => reopen(account, chatId)}
+      onOpen={(chatId) => account.navigation.open(chatId)}
       onReview={(chatId, assets) => attachTarget(account, chatId).review(assets)}
       sendFile={(chatId, file) => attachTarget(account, chatId).sendFile(file)}
     />

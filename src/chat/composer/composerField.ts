@@ -74,6 +74,12 @@ export function createComposerField(state: ChatStore, props: () => ChatScreenPro
       setText(next, end, { start, end });
     },
     mention,
+    /** Shows text that was added to the draft from outside. During an edit it waits in the draft. */
+    followDraft() {
+      const draft = drafts.get(props().chat.id);
+      const { text, editing } = state.get();
+      if (draft && draft !== text && !editing) setText(draft, draft.length);
+    },
     /** Inserts the first suggested name. False when there is none. */
     complete(): boolean {
       const [first] = suggestionsFor(props().chat, state.get());

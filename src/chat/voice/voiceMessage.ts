@@ -6,7 +6,7 @@ import { createStore, patch } from '#/base/store';
 import type { ListPosition } from '#/chat/list/listPosition';
 import type { ChatScreenProps } from '#/chat/types';
 import { t } from '#/i18n/t';
-import { needSettings } from '#/media/attach/alerts';
+import { failed, needSettings } from '#/media/attach/alerts';
 import { askMicrophone, voiceFailure } from '#/media/voice/microphone';
 import {
   askBeforeCancel,
@@ -101,9 +101,10 @@ export function createVoiceMessage(props: () => Props, position: Pick<ListPositi
     patch(state, { phase: 'finishing' });
     const clip = await recorder.finish();
     state.set(IDLE);
-    if (!clip) return;
-    if (isClosed) await discardVoice(clip);
-    else use(clip);
+    if (isClosed) {
+      if (clip) await discardVoice(clip);
+    } else if (clip) use(clip);
+    else failed();
   }
 
   const hold = (notice?: string) =>

@@ -23,7 +23,7 @@ export interface ShareInProps {
   chats: Store<ChatRow[]>;
   /** A user is signed in and the app isn't locked. */
   active: boolean;
-  /** Must reopen a chat that is already open, so that it shows the new draft. */
+  /** A chat that is already open must stay mounted, or it would lose a recording or an edit. */
   onOpen(chatId: string): void;
   onReview(chatId: string, assets: SharedAsset[]): void;
   sendFile(chatId: string, file: OutgoingFile): boolean;

@@ -5,6 +5,7 @@ import { cacheFiles } from '#/platform/cacheFiles';
 import { cachePath } from '#/platform/cachePath';
 import { fileExport } from '#/platform/fileExport';
 import { isForeignContent } from '#/platform/foreignContent';
+import { secureStore } from '#/platform/secureStore';
 import { openAttachment, PackageFileError, saveFileToFolder } from './attachments';
 import { freeName, photoName, safe, withExtension } from './fileNames';
 import { localCopy } from './localCopy';
@@ -128,14 +129,18 @@ test('the sweep removes earlier temporary files with their addresses, and nothin
     'qm-a/deep/b',
     'qm-voice-1.m4a',
     'ImagePicker/c',
+    'expo-sharing/d/e',
     'clipboard-1',
     'Audio/recording-1',
   ];
   const swept = await Promise.all(temporary.map(write));
   await write('media-cache/m1');
-  const sweeping = sweepTemporaryFiles();
-  await write('qm-made-later/a');
-  await sweeping;
-  expect(await cached()).toEqual(['media-cache', 'qm-made-later']);
+  // The sweep waits for the secure store, and meanwhile the app makes new files.
+  vi.spyOn(secureStore, 'get').mockImplementation(async () => {
+    await Promise.all(['qm-made-later/a', 'ImagePicker/picked-later'].map(write));
+    return null;
+  });
+  await sweepTemporaryFiles();
+  expect(await cached()).toEqual(['media-cache', 'qm-made-later', 'ImagePicker']);
   for (const { uri } of swept) await expect(fetch(uri)).rejects.toThrow();
 });

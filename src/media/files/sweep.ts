@@ -10,7 +10,7 @@ import { loadEraseOptions } from '#/store/eraseOptions';
 import { erasePath, TEMPORARY_PREFIX } from './temporaryFiles';
 
 /** Where the libraries put their results. */
-const LIBRARY_FOLDERS = [PICKER_CACHE_DIR, 'DocumentPicker', 'ImageManipulator'];
+const LIBRARY_FOLDERS = [PICKER_CACHE_DIR, 'DocumentPicker', 'ImageManipulator', 'expo-sharing'];
 
 let hasRun = false;
 
@@ -22,14 +22,22 @@ const isTemporary = ({ name, folder }: FileEntry) =>
   LIBRARY_FOLDERS.includes(name) ||
   (!folder && name.startsWith('clipboard-'));
 
-async function sweepFolder(path: string, isHeld?: (modifiedAt: number | null) => boolean) {
-  let keepsFile = false;
-  for (const { name, modified, folder } of await list(path)) {
-    if (folder) await sweepFolder(`${path}/${name}`);
-    else if (isHeld?.(modified || null)) keepsFile = true;
-    else await erasePath(`${path}/${name}`);
-  }
-  if (!keepsFile) await cacheFiles.remove(path);
+interface Leftover extends FileEntry {
+  path: string;
+}
+
+/** The chosen entries of a folder and everything below them; a folder follows its contents. */
+async function findIn(parent: string, isChosen = (_: FileEntry) => true): Promise<Leftover[]> {
+  const found = (await list(parent)).filter(isChosen).map(async (entry) => {
+    const path = `${parent}/${entry.name}`;
+    return [...(entry.folder ? await findIn(path) : []), { ...entry, path }];
+  });
+  return (await Promise.all(found)).flat();
+}
+
+/** A library may have put a new file into its folder since the folder was listed. */
+async function removeIfEmpty(path: string): Promise<void> {
+  if ((await cacheFiles.list(path)).length === 0) await cacheFiles.remove(path);
 }
 
 /** Runs once per process and never fails. */
@@ -37,15 +45,14 @@ export async function sweepTemporaryFiles(): Promise<void> {
   if (hasRun) return;
   hasRun = true;
   // Listed first, so that files made later in this run are left alone.
-  const [entries, audio] = await Promise.all([list('cache'), list('cache/Audio')]);
+  const found = await Promise.all([
+    findIn('cache', isTemporary),
+    findIn('cache/Audio', ({ name, folder }) => !folder && name.startsWith('recording-')),
+  ]);
   const [isHeld] = await Promise.all([heldForRecovery(), Promise.allSettled([loadEraseOptions()])]);
-  for (const { name, folder } of entries.filter(isTemporary)) {
-    const path = `cache/${name}`;
-    const held = name === PICKER_CACHE_DIR ? isHeld : undefined;
+  for (const { path, name, folder, modified } of found.flat()) {
+    if (path === `cache/${PICKER_CACHE_DIR}/${name}` && isHeld(modified || null)) continue;
     // One entry that can't be removed must not keep the others.
-    await Promise.allSettled([folder ? sweepFolder(path, held) : erasePath(path)]);
-  }
-  for (const { name, folder } of audio) {
-    if (!folder && name.startsWith('recording-')) await erasePath(`cache/Audio/${name}`);
+    await Promise.allSettled([folder ? removeIfEmpty(path) : erasePath(path)]);
   }
 }

@@ -22,6 +22,7 @@ export interface ImageChunk {
   end: number;
 }
 
+export const JPEG_START = '\xff\xd8\xff';
 export const APP1 = 0xe1;
 export const EXIF_HEADER = 'Exif\0\0';
 const START_OF_SCAN = 0xda;
@@ -56,7 +57,7 @@ export const payloadOf = (bytes: Uint8Array, { data, size }: ImageChunk) =>
 export const withoutExifHeader = (payload: Uint8Array) =>
   hasText(payload, EXIF_HEADER) ? payload.subarray(EXIF_HEADER.length) : payload;
 
-export const looksLikeJpeg = (bytes: Uint8Array) => hasText(bytes, '\xff\xd8\xff');
+export const looksLikeJpeg = (bytes: Uint8Array) => hasText(bytes, JPEG_START);
 
 export function kindOf(bytes: Uint8Array): PhotoKind | undefined {
   if (looksLikeJpeg(bytes)) return 'jpeg';

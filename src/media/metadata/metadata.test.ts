@@ -80,6 +80,15 @@ test('the video of a motion photo is cut off, but a lookalike in the headers is 
   expect(scrubGps(concatBytes(comment, Uint8Array.of(0xff, 0xd9)))!.changed).toBe(false);
 });
 
+test('pictures appended to a JPEG lose their place too', () => {
+  const located = photo('located-MM.jpg');
+  const clean = scrubGps(located)!.bytes;
+  expect(scrubGps(concatBytes(clean, located, located))).toEqual({
+    bytes: concatBytes(clean, clean, clean),
+    changed: true,
+  });
+});
+
 test('a block that cannot be read is wiped, also when its values overlap', () => {
   const unmarked = gpsFromCoordinates(PLACE)!.fill(0x58, 0, 2);
   const overlapping = gpsFromCoordinates(PLACE)!;

@@ -8,6 +8,7 @@ import {
   findText,
   fourCC,
   hasText,
+  JPEG_START,
   jpegSegments,
   kindOf,
   payloadOf,
@@ -68,15 +69,29 @@ function scrubApp1(payload: Uint8Array): boolean {
   return identifier !== undefined && scrubXmp(payload.subarray(identifier.length));
 }
 
-function scrubJpeg(bytes: Uint8Array): ScrubResult {
+/** Scrubs the header segments of the JPEG that `bytes` begins with, and gives their end. */
+function scrubSegments(bytes: Uint8Array): { changed: boolean; end: number } {
   const segments = jpegSegments(bytes);
   let changed = false;
   for (const { marker, data, end } of segments) {
     if (marker === APP1 && scrubApp1(bytes.subarray(data, end))) changed = true;
   }
+  return { changed, end: segments.at(-1)?.end ?? JPEG_START.length };
+}
+
+function scrubJpeg(whole: Uint8Array): ScrubResult {
+  const first = scrubSegments(whole);
   // A cut inside the segments would drop the picture itself.
-  const video = videoStart(bytes, segments.at(-1)?.end);
-  return video < 0 ? { bytes, changed } : { bytes: bytes.slice(0, video), changed: true };
+  const video = videoStart(whole, first.end);
+  const bytes = video < 0 ? whole : whole.slice(0, video);
+  let changed = first.changed || video >= 0;
+  // Cameras append further pictures (a second lens, a large preview), each with its own metadata.
+  for (let at = findText(bytes, JPEG_START, first.end); at >= 0; ) {
+    const appended = scrubSegments(bytes.subarray(at));
+    changed ||= appended.changed;
+    at = findText(bytes, JPEG_START, at + appended.end);
+  }
+  return { bytes, changed };
 }
 
 function scrubPngText(type: string, payload: Uint8Array): boolean {

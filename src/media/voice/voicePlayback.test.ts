@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import * as appLock from '#/lock/appLock';
 import { chatApi } from '#/net/clients';
 import { appLife } from '#/platform/appLife';
 import { audio } from '#/platform/audio';
@@ -87,4 +88,19 @@ test('nothing plays when the row went away or the app was left during the copy',
   vi.mocked(appLife.state).mockReturnValue('background');
   await left.reaches({ phase: 'loaded', playing: false });
   expect(players).toHaveLength(1);
+});
+
+test('with an app lock, leaving the app ends the player, and the next press goes on from there', async () => {
+  vi.spyOn(appLock, 'lockSeconds').mockReturnValue(0);
+  const voice = open();
+  voice.toggle();
+  await voice.reaches({ playing: true });
+  players[0]!.report({ duration: 8, currentTime: 2 });
+  vi.mocked(appLife.onState).mock.lastCall![0]('background');
+  expect(players[0]!.release).toHaveBeenCalled();
+  await voice.reaches({ playing: false, progress: 0.25 });
+  voice.toggle();
+  await voice.reaches({ playing: true });
+  players[1]!.report({ duration: 8 });
+  expect(players[1]!.status.currentTime).toBe(2);
 });

@@ -46,6 +46,8 @@ export function createVoicePlayback(mediaId: string, name: string): Playback {
   let pendingSeek: number | undefined;
 
   function onStatus(status: PlaybackStatus) {
+    // An event can still arrive from a player that was released.
+    if (!player) return;
     duration = status.duration;
     if (status.didJustFinish) {
       player?.pause();
@@ -81,6 +83,18 @@ export function createVoicePlayback(mediaId: string, name: string): Playback {
     copy = undefined;
   }
 
+  /**
+   * Stops and remembers the position. A pause is not enough: the phone's player resumes by itself
+   * when the app returns, and would be heard behind the lock screen.
+   */
+  function unload() {
+    const { progress } = state.get();
+    release();
+    duration = 0;
+    pendingSeek ??= progress || undefined;
+    state.set({ ...NOT_PLAYED, progress });
+  }
+
   async function load() {
     patch(state, { phase: 'loading' });
     try {
@@ -97,7 +111,7 @@ export function createVoicePlayback(mediaId: string, name: string): Playback {
       return;
     }
     stopWatchingApp = appLife.onState((now) => {
-      if (now === 'background' && lockSeconds() !== null) player?.pause();
+      if (now === 'background' && lockSeconds() !== null) unload();
     });
     patch(state, { phase: 'loaded' });
     applySeek();

@@ -1,9 +1,12 @@
-import { readdirSync } from 'node:fs';
+import { randomBytes } from 'node:crypto';
+import { readdirSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { audio } from '../native/audio';
 import { clipboard } from '../native/clipboard';
+import { contacts } from '../native/contacts';
 import { addFile, contentUriOf, fileSystem } from '../native/fileSystem';
 import { pickers } from '../native/pickers';
+import { secureStore } from '../native/secureStore';
 import { type Payload, sharing } from '../native/sharing';
 import { createWorld } from '../world';
 
@@ -21,6 +24,12 @@ async function openChat() {
       await ani.press('Attach');
       await ani.press(row);
     },
+    share(...payloads: Payload[]) {
+      ani.native(sharing).incoming = payloads;
+      ani.openLink('quelmor://expo-sharing');
+    },
+    typed: (text: string) =>
+      ani.waitFor(() => ani.views().some(({ props }) => props.text === text)),
     uploaded: (count: number) => ani.waitFor(() => world.service.state.media.size === count),
     cachedFiles: (folder: string) =>
       readdirSync(`${ani.storage}/cache`, { recursive: true, withFileTypes: true }).filter(
@@ -70,10 +79,12 @@ test('a photo and a video are reviewed, sent, viewed and saved', async () => {
 
 test('a file is sent, opened and saved; an app package is not opened', async () => {
   const { ani, attach, uploaded } = await openChat();
+  // Saving writes it in three pieces.
+  const content = randomBytes(2.5 * 2 ** 20);
   for (const name of ['plan.bin', 'game.apk']) {
     ani
       .native(pickers)
-      .documents.push({ uri: contentUriOf(addFile(ani, `other/${name}`, 'x')), name });
+      .documents.push({ uri: contentUriOf(addFile(ani, `other/${name}`, content)), name });
     await attach('Files');
     await ani.see(new RegExp(`^You, .*${name}.*Sent$`));
   }
@@ -87,6 +98,7 @@ test('a file is sent, opened and saved; an app package is not opened', async () 
   await ani.longPress(/^Open file plan/);
   await ani.press('Save');
   await ani.waitFor(() => readdirSync(`${ani.storage}/docs`).includes('plan.bin'));
+  await ani.waitFor(() => readFileSync(`${ani.storage}/docs/plan.bin`).equals(content));
 
   ani.native(clipboard).image = 'data:image/jpeg;base64,/9j/\n2Q==';
   ani.host().emit('ExpoClipboard', 'onClipboardChanged', { contentTypes: ['image'] });
@@ -112,10 +124,18 @@ test('a recording is held in the background, then sent and played', async () => 
   expect(cachedFiles('.m4a')).toHaveLength(1);
   ani.back();
   await ani.waitFor(() => cachedFiles('.m4a').length === 0);
+
+  ani.native(audio).failsToStop = true;
+  await ani.press(/^Budi, /);
+  await ani.press('Record a voice message');
+  await ani.press('Send the voice message');
+  await ani.press('OK');
+  expect(cachedFiles('.m4a')).toEqual([]);
+  expect(ani.names().filter((name) => name.startsWith('You, '))).toHaveLength(1);
 });
 
 test('what another app shares goes to the chosen chat, and no copy is left', async () => {
-  const { ani, uploaded, cachedFiles } = await openChat();
+  const { ani, share, typed, uploaded, cachedFiles } = await openChat();
   const file = (name: string, mimeType: string) =>
     ({
       value: contentUriOf(addFile(ani, `other/${name}`, JPEG)),
@@ -123,18 +143,16 @@ test('what another app shares goes to the chosen chat, and no copy is left', asy
       mimeType,
       originalName: name,
     }) as const;
-  function share(...payloads: Payload[]) {
-    ani.native(sharing).incoming = payloads;
-    ani.openLink('quelmor://expo-sharing');
-  }
+
+  share();
+  await ani.see('Could not share');
+  await ani.press('OK');
 
   await ani.type('Write a message', 'Look: ');
   share({ value: 'https://example.org', shareType: 'url', mimeType: 'text/plain' });
   await ani.see('Send text to…');
   await ani.press('Budi');
-  await ani.waitFor(() =>
-    ani.views().some(({ props }) => props.text === 'Look:\nhttps://example.org'),
-  );
+  await typed('Look:\nhttps://example.org');
 
   share(...Array.from({ length: 12 }, (_, i) => file(`${i}.jpg`, 'image/jpeg')));
   await ani.see('Send 10 photos to…');
@@ -154,4 +172,56 @@ test('what another app shares goes to the chosen chat, and no copy is left', asy
 
   share({ value: 'file:///data/private.db', shareType: 'file', mimeType: 'application/pdf' });
   await ani.see('Could not share');
+});
+
+test('a share into the open chat keeps a held recording and a changed edit', async () => {
+  const { ani, share, typed, uploaded } = await openChat();
+  async function shareText(value: string) {
+    share({ value, shareType: 'text', mimeType: 'text/plain' });
+    await ani.see('Send text to…');
+    await ani.press('Budi');
+    await ani.seeNo('Send text to…');
+  }
+  await ani.press('Record a voice message');
+  await ani.see('Cancel the recording');
+  ani.setAppState('background');
+  await ani.see(/kept, not sent$/);
+  ani.setAppState('active');
+  await shareText('At noon');
+  await ani.press('Send the voice message');
+  await uploaded(1);
+  await typed('At noon');
+
+  await ani.press('Send');
+  await ani.longPress(/^You, At noon.*Sent$/);
+  await ani.press('Edit');
+  await ani.type('Write a message', 'At one');
+  await shareText('content: the menu');
+  await typed('At one');
+  await ani.press(/^(Send|Save)$/);
+  await ani.see(/^You, At one/);
+  await typed('content: the menu');
+});
+
+test('a photo and a video from the camera, and a contact, are sent', async () => {
+  const { ani, attach, uploaded } = await openChat();
+  const captures = [
+    ['Camera', 'image', JPEG],
+    ['Video', 'video', MP4],
+  ] as const;
+  for (const [index, [row, type, content]] of captures.entries()) {
+    ani
+      .native(pickers)
+      .camera.push({ uri: addFile(ani, `cache/ImagePicker/${row}`, content), type });
+    await attach(row);
+    await ani.see(/caption/i);
+    await ani.press(/^Send/);
+    await uploaded(index + 1);
+  }
+  expect(ani.native(secureStore).has('qm.camera.pending')).toBe(false);
+
+  ani.native(contacts).picked = { name: 'Citra', phones: ['+628123456789'] };
+  await attach('Contact');
+  await ani.press('Send');
+  await ani.see(/^You, .*Citra.*Sent$/);
 });

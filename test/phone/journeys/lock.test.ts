@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { localAuthentication } from '../native/localAuthentication';
 import { secureStore } from '../native/secureStore';
+import { sharing } from '../native/sharing';
 import { createWorld, type SignedInPhone } from '../world';
 
 const PIN = '192837';
@@ -162,4 +163,18 @@ test('a lost or blocked PIN is replaced only after the screen lock of the phone'
   await ani.press('Turn off the app lock');
   await ani.see('Contacts');
   expect(entries.has('qm-applock')).toBe(false);
+});
+
+test('a share from another app waits until the app is unlocked', async () => {
+  const ani = await createWorld().signUp('Ani');
+  await turnLockOn(ani);
+  await leaveAndReturn(ani);
+  ani.native(sharing).incoming = [{ value: 'At noon', shareType: 'text', mimeType: 'text/plain' }];
+  ani.openLink('quelmor://expo-sharing');
+  await enter(ani, PIN);
+  await ani.see('Send text to…');
+  await leaveAndReturn(ani);
+  expect(besidesLockScreen(ani)).toEqual([]);
+  await enter(ani, PIN);
+  await ani.see('Send text to…');
 });

@@ -4,7 +4,7 @@ import { SharedObject, standIn } from '../harness/standIn';
 import { addFile } from './fileSystem';
 
 export const audio = standIn({
-  state: () => ({ isRecording: false, played: [] as string[] }),
+  state: () => ({ isRecording: false, failsToStop: false, played: [] as string[] }),
   install(host, state) {
     class AudioRecorder extends SharedObject {
       uri: string | null = null;
@@ -17,6 +17,7 @@ export const audio = standIn({
       }
       async stop() {
         state.isRecording = false;
+        return state.failsToStop ? {} : { url: this.uri };
       }
     }
 
