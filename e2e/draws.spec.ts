@@ -156,3 +156,32 @@ test('each animation lands on the winner, and a new style replays the same place
   await press(page, 'Skip');
   await expect(text(page, VERIFIED)).toBeVisible();
 });
+
+test('long lists are folded, and only the device that locked can draw', async ({
+  server,
+  openApp,
+}) => {
+  const [ani] = await server.seed(ANI);
+  const client = await server.clientOf(ANI);
+  const draw = createDraw({ title: 'Arisan', winners: 1 });
+  const crowd = Array.from({ length: 40 }, (_, index) => `Guest ${index}`);
+  const lists = [crowd, ...Array.from({ length: 20 }, (_, index) => [`Late ${index}`])];
+  const ops = [draw, ...lists.map((names) => addEntrants(draw.id, names))];
+  const id = await seedSpace(client, { type: 'draw', title: 'Fair', ops });
+  const page = await openApp(ani);
+  await openSpace(page, 'Fair');
+  await press(page, 'Arisan. List open');
+  await press(page, 'Show more (1 name not shown yet)');
+  await expect(text(page, 'Late 19')).toBeVisible();
+  const isCut = () =>
+    text(page, /^Guest 0, /).evaluate((row) => row.scrollHeight > row.clientHeight);
+  expect(await isCut()).toBe(true);
+  await press(page, 'Show all names');
+  await expect.poll(isCut).toBe(false);
+
+  await postOps(client, id, [lockDraw(draw.id, lists.flat(), undefined, true).built]);
+  await press(page, 'Draw now');
+  await press(page, 'Draw now');
+  await expect(text(page, /^This draw's seed is not on this device/)).toBeVisible();
+  await checkScreen(page, 'draw-no-seed');
+});

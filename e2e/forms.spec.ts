@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { createForm } from '#/spaces/core/ops/builders';
 import { everyKindForm } from '#test/everyKindForm';
-import { seedSpace } from '#test/spaceSeed';
+import { postOps, seedSpace } from '#test/spaceSeed';
 import { expect, NARROW, PHONE, test, WIDE } from './support/fixtures';
 import { downloadBy } from './support/mediaSteps';
 import { ANI, BUDI } from './support/people';
@@ -179,4 +179,51 @@ test('every kind of question is answered on the public page', async ({ server, o
   await checkScreen(maker, 'form-wide');
   await press(maker, 'Make a copy of this form');
   await expect(button(maker, 'Conference (copy). Open')).toBeVisible();
+});
+
+test("the space's owner manages the link of another member's form", async ({
+  server,
+  openApp,
+  pageErrors,
+}) => {
+  const [ani, budi] = await server.seed(ANI, BUDI);
+  const members = { [budi.id]: 'editor' } as const;
+  const id = await seedSpace(await server.clientOf(ANI), { type: 'form', title: 'Club', members });
+  const [client, form] = [await server.clientOf(BUDI), createForm(everyKindForm)];
+  await postOps(client, id, [form]);
+  const publish = `POST /v1/spaces/${id}/forms/${form.id}/public`;
+  const { token } = await client.get(publish, everyKindForm);
+  for (let n = 1; n <= 21; n++) {
+    const answers = { constructor: `Guest ${n}` };
+    await client.get(`POST /v1/public-forms/${token}/responses`, { answers });
+  }
+
+  const owner = await openApp(ani);
+  await openSpace(owner, 'Club');
+  await press(owner, 'Conference. Open');
+  await expect(text(owner, 'Guest 20')).toBeVisible();
+  await expect(text(owner, 'Guest 21')).toBeHidden();
+  await press(owner, 'Show more');
+  await expect(text(owner, 'Guest 21')).toBeVisible();
+  await press(owner, 'Stop taking answers through the link');
+  await expect(text(owner, /The link is closed\.$/)).toBeVisible();
+  const visitor = await openApp();
+  await visitor.goto(`/#/f/${token}`);
+  await expect(text(visitor, /^This form is closed/)).toBeVisible();
+  await checkScreen(visitor, 'public-form-closed');
+
+  pageErrors.allow(/status of 500/);
+  const maker = await openApp(budi);
+  await openSpace(maker, 'Club');
+  await server.fault({ method: 'GET', path: `/v1/spaces/${id}/public-forms`, status: 500 });
+  await press(maker, 'Conference. Open');
+  await expect(text(maker, 'This could not be loaded.')).toBeVisible();
+  await press(maker, 'Delete form');
+  await expect(text(maker, /^The public link could not be checked/).first()).toBeVisible();
+  await expect(text(maker, 'Answers through the link (21)')).toBeVisible();
+
+  await press(owner, 'Take the link back');
+  await press(owner, 'Take the link back');
+  await expect(text(owner, 'Share with anyone')).toBeHidden();
+  await expect(button(owner, 'Send answers')).toBeVisible();
 });

@@ -158,6 +158,14 @@ test('accounts and categories change, and a viewer only reads', async ({ server,
   await expect(find(ani, 'button', /^Entry 1/)).toBeHidden();
   await openTab(ani, 'Accounts');
   await checkScreen(ani, 'ledger-accounts');
+  await press(ani, 'Add account');
+  await type(ani, 'Account name', 'Spare');
+  await press(ani, 'Save');
+  await press(ani, /^Spare, /);
+  await press(ani, 'Delete');
+  await expect(ani.getByText('Delete account?')).toBeVisible();
+  await press(ani, 'Delete');
+  await expect(find(ani, 'button', /^Spare, /)).toBeHidden();
   await press(ani, 'Drinks, Expense');
   await press(ani, 'Delete');
   await expect(ani.getByText('Transactions using the category "Drinks": 1.')).toBeVisible();
@@ -197,7 +205,11 @@ test('an entry made without a connection waits, and is recorded once', async ({
   await seeFigure(ani, 'Cash, Cash: Rp 0');
   await ani.context().setOffline(true);
   await startEntry(ani, 'Income', '7000', 'Sale');
-  await press(ani, 'Save');
+  // Two taps without a render between them, as a busy phone delivers them.
+  await find(ani, 'button', 'Save').evaluate((save: HTMLElement) => {
+    save.click();
+    save.click();
+  });
   await expect(ani.getByText(/^Not connected\. What you see/)).toBeVisible();
   await checkScreen(ani, 'ledger-offline');
   await openTab(ani, 'Transactions');
@@ -206,4 +218,19 @@ test('an entry made without a connection waits, and is recorded once', async ({
   await expect(find(ani, 'button', 'Sale, Cash, +Rp 7,000')).toBeVisible();
   await openTab(ani, 'Overview');
   await seeFigure(ani, 'Cash, Cash: Rp 7,000');
+});
+
+test('a book that has not loaded is not exported', async ({ server, openApp, pageErrors }) => {
+  pageErrors.allow(/status of 500/);
+  await server.seed(ANI);
+  const book = { type: 'ledger', title: 'Shop', ops: cashBookOps(1, todayYmd()) } as const;
+  const id = await seedSpace(await server.clientOf(ANI), book);
+  const path = `/v1/conversations/${id}/messages`;
+  await server.fault({ method: 'GET', path, status: 500, times: 1000 });
+  const ani = await openApp(ANI);
+  await openSpace(ani, 'Shop');
+  await expect(ani.getByText('This could not be loaded.')).toBeVisible();
+  await spaceMenu(ani).click();
+  await ani.getByText('Export CSV').click();
+  await expect(ani.getByText('The export did not work. Try again.').first()).toBeVisible();
 });

@@ -8,6 +8,8 @@ test.each<[unknown, string]>([
   [2.5, '2.5'],
   ['4', '4'],
   [undefined, ''],
+  [{ toString: 0 }, '{"toString":0}'],
+  [['a', { toString: 0 }], 'a; {"toString":0}'],
 ])('the rating %j reads "%s"', (value, text) => {
   expect(answerDisplayText({ id: 'q', kind: 'rating', label: 'Food' }, value)).toBe(text);
 });

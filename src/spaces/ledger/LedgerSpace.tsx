@@ -30,7 +30,7 @@ import { Transactions } from './transactions/Transactions';
 type LedgerProps = SpaceBodyProps<'ledger'>;
 
 export function LedgerSpace(props: LedgerProps) {
-  const { chat, space } = props;
+  const { space } = props;
   const t = useT();
   const ledger = useLedgerContext(props);
   const [tab, setTab] = useState<LedgerTab>('overview');
@@ -38,7 +38,7 @@ export function LedgerSpace(props: LedgerProps) {
   const [query, onQuery] = useState(noQuery);
   const [sheet, setSheet] = useState<TxnSheet>();
   const onOpen = useCallback(({ id }: Transaction) => setSheet({ kind: 'detail', id }), []);
-  useLedgerMenu(chat.id, space.state, period);
+  useLedgerMenu(props, period);
 
   function add() {
     if (activeAccounts(space.state).length > 0) return setSheet({ kind: 'new' });

@@ -1,6 +1,7 @@
 /** The standard button, and the row in which buttons share the width. */
 import { createContext, type ReactNode, useContext } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { useSinglePress } from '#/ui/state/useSinglePress';
 import { useTheme } from '#/ui/theme/theme';
 import { type ColorToken, radius, space, TOUCH } from '#/ui/theme/tokens';
 import { AppText } from './AppText';
@@ -37,8 +38,9 @@ export interface ButtonProps {
 const InRow = createContext(false);
 
 export function Button(props: ButtonProps) {
-  const { label, onPress, variant = 'primary', size = 'md', icon, disabled, busy, faded } = props;
+  const { label, variant = 'primary', size = 'md', icon, disabled, busy, faded } = props;
   const { c } = useTheme();
+  const onPress = useSinglePress(props.onPress);
   const { ink, fill, edge } = LOOKS[variant];
   const isInert = !!disabled || !!busy;
   const iconSize = size === 'sm' ? 16 : 18;

@@ -16,8 +16,12 @@ export const answerOf = <V>(
   fieldId: string,
 ): V | undefined => (Object.hasOwn(answers, fieldId) ? answers[fieldId] : undefined);
 
+/** An answer from a public link can be any JSON, and `String` throws on `{"toString": 0}`. */
+const valueText = (value: unknown) =>
+  value && typeof value === 'object' ? JSON.stringify(value) : String(value ?? '');
+
 export const answerText = (value: unknown): string =>
-  Array.isArray(value) ? value.join('; ') : String(value ?? '');
+  Array.isArray(value) ? value.map(valueText).join('; ') : valueText(value);
 
 const isBlank = (value: unknown) =>
   value === undefined || value === '' || (Array.isArray(value) && value.length === 0);

@@ -72,6 +72,17 @@ test('no lock is sent without a stored seed, and no seed stays without a lock', 
   expect([ops.length, ...stored]).toEqual([2, ['draw-seed:space:draw-0001', null]]);
 });
 
+test('a lock that is confirmed twice can still be drawn', async () => {
+  const { add, names, context, state } = createWorld();
+  add(people(3));
+  const whileOpen = context();
+  await lockWithSeed(whileOpen, names(), true);
+  await lockWithSeed(whileOpen, names(), true);
+  await lockWithSeed({ ...whileOpen, send: () => false }, names(), true);
+  expect(await revealSeed(context())).toBe(true);
+  expect(drawResult(state(), 'draw-0001')?.verified).toBe(true);
+});
+
 test('only the seed of the lock is revealed', async () => {
   const { add, names, context, ops, store, state } = createWorld();
   add(people(3));

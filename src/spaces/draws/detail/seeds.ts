@@ -23,9 +23,11 @@ export async function lockWithSeed(
 ): Promise<void> {
   if (!store) throw new Error('no store for the seed');
   const key = seedKey(chatId, draw.id);
-  const { built, seed } = lockDraw(draw.id, names, undefined, solo);
+  // A stored seed is never replaced: it may belong to an earlier lock that takes effect first.
+  const earlier = (await store.getMeta(key)) ?? undefined;
+  const { built, seed } = lockDraw(draw.id, names, earlier, solo);
   await store.setMeta(key, seed);
-  if (!send(() => built)) await store.setMeta(key, null);
+  if (!send(() => built) && !earlier) await store.setMeta(key, null);
 }
 
 /** False, with nothing sent, when this device doesn't hold the seed of the lock. */

@@ -33,7 +33,9 @@ const findLink = async (spaceId: string, formId: string) =>
   (await chatApi.publicForms(spaceId)).find((link) => link.formId === formId);
 
 async function withResponses(link: PublicForm | undefined): Promise<LoadedLink> {
-  return { link, responses: link?.responses ? await chatApi.publicFormResponses(link.token) : [] };
+  const responses = link?.responses ? await chatApi.publicFormResponses(link.token) : [];
+  // Anyone can post to the link, also without any answers.
+  return { link, responses: responses.map((one) => ({ ...one, answers: one.answers ?? {} })) };
 }
 
 /** Only the form's maker and the space's owner may manage the link; for others nothing loads. */

@@ -1,23 +1,28 @@
 /** The cash book's entries in the space menu. Members who may only read get them too. */
 import { useT } from '#/i18n/t';
-import type { LedgerState } from '#/spaces/core/types';
 import { shareCsv } from '#/spaces/kit/shareCsv';
 import { useSpaceMenu } from '#/spaces/kit/spaceContexts';
+import type { SpaceBodyProps } from '#/spaces/kit/types';
 import { csvName, ledgerCsv } from '#/spaces/ledger/ledgerCsv';
 import { type LedgerPeriod, periodOf } from '#/spaces/ledger/period/period';
 import { toast } from '#/ui/overlays/toast';
 import { useAction } from '#/ui/state/useAction';
 import { useProtectScreen } from './useProtectScreen';
 
-export function useLedgerMenu(ledgerId: string, state: LedgerState, period: LedgerPeriod): void {
+export function useLedgerMenu(
+  { chat, space }: SpaceBodyProps<'ledger'>,
+  period: LedgerPeriod,
+): void {
   const t = useT();
   const exporting = useAction();
-  const [isProtected, setProtected] = useProtectScreen(ledgerId);
+  const [isProtected, setProtected] = useProtectScreen(chat.id);
 
   async function exportPeriod() {
+    // Until the book has loaded, the file would look complete but lack entries.
+    if (!space.ready) return toast(t('mob.ledger.exportFailed'));
     const range = periodOf(period);
     try {
-      await shareCsv(ledgerCsv(state, range), csvName(range), true);
+      await shareCsv(ledgerCsv(space.state, range), csvName(range), true);
     } catch {
       toast(t('mob.ledger.exportFailed'));
     }
