@@ -39,6 +39,10 @@ test('name, username, bio, photo and a linked e-mail address', async ({ server, 
   await (await chooser).setFiles(await makePhoto(page, 'me.png', '#e83', '#38e'));
   await expect(button(page, 'Enlarge the picture of Ani Wijaya').locator('img')).toBeAttached();
 
+  await button(page, 'Remove photo').click();
+  await confirm(page, 'Remove photo');
+  await expect(button(page, 'Add photo')).toBeVisible();
+
   await button(page, 'Add an email address').click();
   await field(page, 'Email').fill('Ani@Example.com');
   await button(page, 'Send code').click();
@@ -47,6 +51,10 @@ test('name, username, bio, photo and a linked e-mail address', async ({ server, 
   await expect(page.getByText('The code is wrong or has expired.')).toBeVisible();
   await expect(button(page, 'Add')).toBeInViewport();
   await checkScreen(page, 'settings-link-email');
+  await expect(button(page, /^Resend in 0:/)).toBeDisabled();
+  await page.clock.setSystemTime(Date.now() + 30_000);
+  await button(page, 'Resend code').click();
+  await expect(button(page, /^Resend in 0:/)).toBeDisabled();
   await field(page, 'Verification code').fill(CODE);
   await button(page, 'Add').click();
   await expect(button(page, 'Remove: ani@example.com')).toBeVisible();
@@ -160,6 +168,13 @@ test('a new sign-in is announced, and that device can be signed out', async ({
   await confirm(page, 'Sign out');
   await expect(page.getByText('No other devices are signed in.')).toBeVisible();
   expect((await other.ask('GET /v1/me')).status).toBe(401);
+
+  const others = [await server.clientOf(ANI), await server.clientOf(ANI)];
+  await openPage(page, /^Security/);
+  await button(page, 'Sign out all other devices').click();
+  await confirm(page, 'Sign out');
+  await expect(page.getByText('No other devices are signed in.')).toBeVisible();
+  for (const client of others) expect((await client.ask('GET /v1/me')).status).toBe(401);
 });
 
 test('the two-step password guards tokens and the deletion of the account', async ({
@@ -214,6 +229,27 @@ test('the two-step password guards tokens and the deletion of the account', asyn
   await expect(field(page, 'Phone number')).toBeVisible();
   await expect(chatsHeading(page)).toHaveCount(0);
   expect(server.service.state.accounts.has(ani.id)).toBe(false);
+});
+
+test('turning two-step verification off needs its password', async ({
+  server,
+  openApp,
+  pageErrors,
+}) => {
+  const [ani] = await server.seed(ANI);
+  const page = await openApp(ani);
+  const stored = server.service.state.accounts.get(ani.id)!;
+  stored.password = PASSWORD;
+  await openPage(page, /^Security/);
+  await button(page, 'Turn off').click();
+  pageErrors.allow(/status of 40[13]/);
+  await field(page, 'Current password').fill('not the password');
+  await button(page, 'Turn off').click();
+  await expect(page.getByText('Wrong password.')).toBeVisible();
+  await field(page, 'Current password').fill(PASSWORD);
+  await button(page, 'Turn off').click();
+  await expect(button(page, 'Turn on')).toBeVisible();
+  expect(stored.password).toBeUndefined();
 });
 
 test('the demo offers only the pages that need no account', async ({ server, openApp }) => {

@@ -44,7 +44,7 @@ export const isAppLocked = state.isLocked;
 export const lockSeconds = state.seconds;
 export const lockUnread = state.isUnread;
 export const lockStamp = state.stamp;
-export const { isFloating, setFloatingProbe } = state;
+export const { isFloating, setFloatingProbe, whenUnlocked } = state;
 
 export const useAppLocked = (): boolean =>
   useSyncExternalStore(state.subscribe, state.isLocked, state.isLocked);

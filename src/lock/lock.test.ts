@@ -183,6 +183,29 @@ test('locks when left for long enough, or when the clock went back', async () =>
   expect(now()).toEqual([false, false, null, false]);
 });
 
+test('a floating window that fills the screen again is a return, even without an event', async () => {
+  const { lock, away, notify } = await started('60');
+  let isFloating = true;
+  lock.setFloatingProbe(() => isFloating);
+  lock.open();
+  away(120_000);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(lock.isLocked()).toBe(false);
+  isFloating = false;
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(lock.isLocked()).toBe(true);
+
+  // Closing the floating window is no return, so the time away keeps counting.
+  lock.open();
+  isFloating = true;
+  away(1000);
+  notify('background');
+  isFloating = false;
+  await vi.advanceTimersByTimeAsync(60_000);
+  notify('active');
+  expect(lock.isLocked()).toBe(true);
+});
+
 test.each([
   // time-out, time away, back before the prompt ends, locked afterwards
   ['60', 59_999, true, false],

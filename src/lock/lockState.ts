@@ -26,6 +26,7 @@ const READ_MS = 3_000;
 const RETRY_MS = 1_000;
 /** With time-out 0, the time that a failed prompt may keep the app in the background. */
 const PROMPT_GRACE_SECONDS = 60;
+const FLOATING_CHECK_MS = 200;
 const FAILED = Symbol('failed');
 type Reading = string | null | typeof FAILED;
 
@@ -45,9 +46,7 @@ export function createLockState({ storage, appLife, hideRecentsPicture }: LockOp
   let seconds: number | null = null;
   let isLocked = false;
   let isUnread = false;
-  /**
-   * Incremented whenever the app locks, which invalidates unlock prompts that were started earlier.
-   */
+  /** Incremented whenever the app locks, which invalidates questions that were asked earlier. */
   let stamp = 0;
   /** Incremented by every operation that sets the state, so that older reads are ignored. */
   let generation = 0;
@@ -56,6 +55,7 @@ export function createLockState({ storage, appLife, hideRecentsPicture }: LockOp
   let leftWhilePrompting: number | undefined;
   let isAway = false;
   let isFloating = () => false;
+  let floatingCheck: ReturnType<typeof setTimeout> | undefined;
 
   const readingNow = (): LockReading => (isUnread ? 'unread' : seconds === null ? 'off' : 'on');
   const isGuarded = () => isUnread || seconds !== null;
@@ -131,13 +131,25 @@ export function createLockState({ storage, appLife, hideRecentsPicture }: LockOp
     else lockIfAwayFor(seconds || PROMPT_GRACE_SECONDS, left);
   }
 
+  /**
+   * A floating window doesn't count as a return. No further event reports that it has become the
+   * full window, and the probe can lag behind the event, so the probe is asked until it says no.
+   */
+  function onActive() {
+    clearTimeout(floatingCheck);
+    if (isFloating()) {
+      floatingCheck = setTimeout(onActive, FLOATING_CHECK_MS);
+      return;
+    }
+    isAway = false;
+    hideRecentsPicture(isGuarded());
+    if (!isPrompting) comeBack();
+  }
+
   appLife.onState((state) => {
-    if (state === 'active') {
-      if (isFloating()) return;
-      isAway = false;
-      hideRecentsPicture(isGuarded());
-      if (!isPrompting) comeBack();
-    } else if (state === 'background') {
+    if (state === 'active') onActive();
+    else if (state === 'background') {
+      clearTimeout(floatingCheck);
       isAway = true;
       if (isPrompting) leftWhilePrompting ??= Date.now();
       else if (seconds !== null) leave();
@@ -154,6 +166,16 @@ export function createLockState({ storage, appLife, hideRecentsPicture }: LockOp
     setFloatingProbe(probe: () => boolean) {
       isFloating = probe;
     },
+    /** For opening another app after slow work, because that app would cover the lock screen. */
+    whenUnlocked: () =>
+      new Promise<void>((resolve) => {
+        if (!isLocked) return resolve();
+        const off = listeners.subscribe(() => {
+          if (isLocked) return;
+          off();
+          resolve();
+        });
+      }),
 
     /** Settles within three seconds; a later answer still counts. */
     async init(): Promise<void> {

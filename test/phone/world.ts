@@ -94,5 +94,29 @@ export function createWorld(options?: ServiceOptions) {
     return { chatId, messageId: message.id };
   }
 
-  return { service, control: service.control, startPhone, signUp, addUser, addScriptedPerson, say };
+  /** The server acts on such requests at once, but answers only when the result is called. */
+  function holdAnswer(address: string): () => void {
+    let release = () => {};
+    const released = new Promise<void>((resolve) => {
+      release = resolve;
+    });
+    const { handle } = service;
+    service.handle = async (request) => {
+      const response = await handle(request);
+      if (`${request.method} ${new URL(request.url).pathname}` === address) await released;
+      return response;
+    };
+    return release;
+  }
+
+  return {
+    service,
+    holdAnswer,
+    control: service.control,
+    startPhone,
+    signUp,
+    addUser,
+    addScriptedPerson,
+    say,
+  };
 }

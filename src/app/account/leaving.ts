@@ -5,14 +5,14 @@
 import { t } from '#/i18n/t';
 import { forgetAppLock } from '#/lock/appLock';
 import { auth } from '#/net/clients';
-import { hasOtherSession } from '#/net/servers/serverMarks';
+import { hasAnySession } from '#/net/servers/serverMarks';
 import { Alert } from '#/ui/overlays/dialogs';
 import type { Account } from './account';
 import { eraseStored } from './eraseStored';
 
-/** The lock stays while it guards the account of another server. */
+/** The lock stays for another server's account, and for a session that could not be removed. */
 async function forgetLockAfterSignOut() {
-  if (!hasOtherSession() && !(await auth.user())) await forgetAppLock();
+  if (!hasAnySession() && !(await auth.user())) await forgetAppLock();
 }
 
 export async function signOut({ session }: Account): Promise<void> {

@@ -10,7 +10,7 @@ export function BehindLock({ children }: { children: ReactNode }) {
   const { c } = useTheme();
   const isLocked = useAppLocked();
   useEffect(() => {
-    // The splash would otherwise wait for a chat list that doesn't sync while the app is locked.
+    // The lock screen needs no chat list, so the splash need not wait for one.
     if (isLocked) appLife.splash.hide();
   }, [isLocked]);
   return (

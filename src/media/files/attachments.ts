@@ -1,4 +1,5 @@
 /** Opens, shares and saves a message's attachment, each through a copy that is removed afterwards. */
+import { whenUnlocked } from '#/lock/appLock';
 import { device } from '#/platform/device';
 import { fileExport } from '#/platform/fileExport';
 import { pickFolder, saveInFolder, shareFile } from './exportFiles';
@@ -37,6 +38,7 @@ export async function openAttachment(mediaId: string, name: string): Promise<voi
   // Shortening a name can uncover the ending of a package.
   if (isAndroidPackage(name) || isAndroidPackage(safe(name))) throw new PackageFileError();
   const copy = await localCopy(mediaId, name);
+  await whenUnlocked();
   const watch = discardOnReturn(copy);
   if (!watch) return shareFile(copy, name);
   try {

@@ -1,5 +1,6 @@
 /** Shares and saves local files: attachments, exports and backups alike. */
 
+import { whenUnlocked } from '#/lock/appLock';
 import { errorIs } from '#/media/errorIs';
 import type { LocalFile } from '#/platform/cacheFiles.types';
 import { fileExport } from '#/platform/fileExport';
@@ -13,6 +14,7 @@ export const pickerCancelled = (error: unknown) =>
 /** Offers a temporary file in the share sheet, and removes it later whatever the outcome. */
 export async function shareFile(file: LocalFile, title?: string, mimeType?: string): Promise<void> {
   try {
+    await whenUnlocked();
     await fileExport.share(file, { title, mimeType });
   } finally {
     discardShared(file);

@@ -79,8 +79,11 @@ export function accountOperations({ baseUrl, send, state, getAccessToken }: Acco
     setTwoStep: (password) => updateAccount('PUT', '/v1/me/two-step', { password }),
     clearTwoStep: (password) => updateAccount('DELETE', '/v1/me/two-step', { password }),
     async deleteAccount(password = '') {
-      await request('DELETE', '/v1/me', { password });
-      await state.drop();
+      const { owner, token } = await signedIn();
+      // Not cancelled with the session: other requests may learn of the deletion first and sign
+      // out, and the caller still needs the answer to erase the history.
+      await send('DELETE', '/v1/me', { body: { password }, token });
+      if (!owner.aborted) await state.drop();
     },
     async requestLink(contact, channel) {
       const body = { ...contactOf(contact), channel, locale: getLocale() };

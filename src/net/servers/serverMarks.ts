@@ -23,8 +23,6 @@ function hasSession(serverId: string): boolean {
 const listedIds = () => [BUILT_IN, ...readServers().servers.map((server) => server.id)];
 
 export const hasAnySession = (): boolean => listedIds().some(hasSession);
-export const hasOtherSession = (): boolean =>
-  listedIds().some((id) => id !== SCOPE && hasSession(id));
 
 let callOnScreen = false;
 export const inCall = (): boolean => callOnScreen;

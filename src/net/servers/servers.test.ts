@@ -154,7 +154,6 @@ test('to a second server and back, leaving nothing behind', async () => {
   const { id } = await away.auth.verify('ani@example.org', '123456');
   expect(await away.chatApi.list()).toEqual([]);
   expect(away.hasAnySession()).toBe(true);
-  expect(away.hasOtherSession()).toBe(false);
   await away.removePhoneServer(added.id);
   expect(away.reload).toHaveBeenCalledWith('server removed');
 

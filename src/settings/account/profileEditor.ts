@@ -25,6 +25,10 @@ export type ProfileEditor = ReturnType<typeof createProfileEditor>;
 
 const USERNAME = /^([A-Za-z][A-Za-z0-9_]{4,31})?$/;
 const MIN_NAME = 2;
+const USERNAME_REFUSALS = new Map<string | undefined, string>([
+  ['username_taken', 'shared.profile.usernameTaken'],
+  ['invalid_username', 'shared.profile.usernameRule'],
+]);
 
 const CLEANERS: Record<ProfileField, (text: string) => string> = {
   name: trimInvisible,
@@ -57,11 +61,13 @@ export function createProfileEditor(auth: Pick<AuthClient, 'setName' | 'setProfi
     if (field === 'name') {
       const reason = status === 400 ? t('web.onb.err.nameInvisible') : saveFailedText(error);
       Alert.alert(t('web.onb.set.account.saveFail'), reason);
-    } else if (code === 'username_taken')
-      patch(state, { refusal: t('shared.profile.usernameTaken') });
-    else if (code === 'invalid_username')
-      patch(state, { refusal: t('shared.profile.usernameRule') });
-    else Alert.alert(t('shared.profile.saveFailed'));
+      return;
+    }
+    const refusalKey = USERNAME_REFUSALS.get(code);
+    const refusal = refusalKey && t(refusalKey);
+    // If the user has left this editor meanwhile, the reason can't stand under its field.
+    if (refusal && state.get().field === field) patch(state, { refusal });
+    else Alert.alert(t('shared.profile.saveFailed'), refusal);
   }
 
   async function save(saved: ProfileTexts, onName: (name: string) => void) {

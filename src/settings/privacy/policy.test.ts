@@ -35,6 +35,14 @@ test('a save made during a read builds on what that read brings', async () => {
   expect(server.held).toEqual({ retention: 0, calls: 'nobody' });
 });
 
+test('a save keeps what another device has changed since the page was opened', async () => {
+  const { savePolicy, server, shown } = await loaded({ retention: 86_400 });
+  server.held = { retention: 0 };
+  await savePolicy({ readReceipts: false });
+  expect(server.held).toEqual({ retention: 0, readReceipts: false });
+  expect(shown()).toEqual(server.held);
+});
+
 test('a queued save is not sent once the account has ended', async () => {
   const { savePolicy, account, setPrivacy } = await loaded({});
   const saving = savePolicy({ retention: 86_400 });

@@ -1,6 +1,6 @@
 /**
  * The account's privacy policy. The server only takes the whole record, so reads and saves share one
- * queue, and a save is the newest record that the server is known to hold plus one change.
+ * queue, and a save is the record that the server holds at that moment plus one change.
  */
 import { abortError } from '#/base/errors';
 import { createSerial } from '#/base/serial';
@@ -25,25 +25,27 @@ export type Policy = ReturnType<typeof createPolicy>;
 
 export function createPolicy({ api, signal, onSaved }: PolicyOptions) {
   const state = createStore<PolicyState>({ hasFailed: false });
-  const queue = createSerial();
+  const inTurn = createSerial();
   const pending = new Set<PrivacyPolicy>();
   let confirmed: PrivacyPolicy | undefined;
 
   const show = () => patch(state, { shown: confirmed && Object.assign({}, confirmed, ...pending) });
 
-  const inTurn = (work: () => Promise<void>) =>
-    queue(() => {
-      // The client is shared, so a late request would act for the next account.
-      if (signal.aborted) throw abortError();
-      return work();
-    });
+  /** The client is shared, so a late request would act for the next account. */
+  function checkAccount() {
+    if (signal.aborted) throw abortError();
+  }
+
+  async function read() {
+    checkAccount();
+    confirmed = await api.getPrivacy();
+    checkAccount();
+    show();
+  }
 
   async function loadPolicy(): Promise<void> {
     patch(state, { hasFailed: false });
-    await inTurn(async () => {
-      confirmed = await api.getPrivacy();
-      show();
-    }).catch(() => patch(state, { hasFailed: true }));
+    await inTurn(read).catch(() => patch(state, { hasFailed: true }));
   }
 
   /** Shows the change at once. A failure takes back only this change, and rejects. */
@@ -53,6 +55,8 @@ export function createPolicy({ api, signal, onSaved }: PolicyOptions) {
     show();
     try {
       await inTurn(async () => {
+        // An old copy could turn on auto-delete that another device has turned off since.
+        await read();
         const next = { ...confirmed, ...change };
         await api.setPrivacy(next);
         confirmed = next;

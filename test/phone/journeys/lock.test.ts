@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { addFile, contentUriOf } from '../native/fileSystem';
 import { localAuthentication } from '../native/localAuthentication';
+import { pickers } from '../native/pickers';
 import { secureStore } from '../native/secureStore';
 import { sharing } from '../native/sharing';
 import { createWorld, type SignedInPhone } from '../world';
@@ -76,6 +78,68 @@ test('while locked, no chat, sheet or dialog can be seen, and nothing is marked 
   await ani.press('Unlock with fingerprint or face');
   await ani.see(/^Copy/);
   await ani.waitFor(hasRead);
+});
+
+test('a file preview and a call stay behind the lock, and come back after it', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  const budi = await world.addUser('Budi');
+  const { chatId } = await world.say(budi, ani, 'Send it over');
+  await turnLockOn(ani);
+  await ani.press(/^Chats(,|$)/);
+  await ani.press(/^Budi, /);
+  const uri = contentUriOf(addFile(ani, 'other/plan.txt', 'Meet at noon'));
+  ani.native(pickers).documents.push({ uri, name: 'plan.txt' });
+  await ani.press('Attach');
+  await ani.press('Files');
+  await ani.see(/^You, .*plan.txt.*Sent$/);
+  await ani.press(/^Open file plan.txt/);
+  await ani.see(/Meet at noon/);
+  await leaveAndReturn(ani);
+  expect(besidesLockScreen(ani)).toEqual([]);
+
+  const start = { calleeIds: [ani.id], mode: 'voice', p2p: true, conversationId: chatId };
+  await budi.request('POST /v1/calls', start);
+  await ani.waitFor(() => ani.hasMounted('Answer call'));
+  expect(besidesLockScreen(ani)).toEqual([]);
+  await enter(ani, PIN);
+  await ani.see('Answer call');
+  expect(ani.has(/Meet at noon/)).toBe(false);
+});
+
+test('an export that arrives while the app is locked is offered only after unlocking', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  await turnLockOn(ani);
+  ani.back();
+  await ani.press(/^Ani, /);
+  const release = world.holdAnswer('GET /v1/me/export');
+  await ani.press('Download my data');
+  await leaveAndReturn(ani);
+  release();
+  await enter(ani, '000001');
+  await ani.see(/^Wrong PIN/);
+  expect(ani.native(sharing).shared).toEqual([]);
+  await enter(ani, PIN);
+  await ani.waitFor(() => ani.native(sharing).shared.length === 1);
+});
+
+test('with an unreadable setting only the screen lock opens the app', async () => {
+  const ani = await createWorld().signUp('Ani');
+  const entries = ani.native(secureStore);
+  const read = entries.get.bind(entries);
+  entries.get = (name) => {
+    if (name === 'qm-applock') throw new Error('keystore failed');
+    return read(name);
+  };
+  ani.native(localAuthentication).passes = false;
+  ani.restart();
+  await ani.see('Unlock');
+  await ani.waitFor(() => ani.calls('ExpoLocalAuthentication.authenticateAsync').length === 1);
+  expect(ani.has('Contacts')).toBe(false);
+  ani.native(localAuthentication).passes = true;
+  await ani.press('Unlock');
+  await ani.see('Contacts');
 });
 
 test('wrong PINs start a wait that survives a restart, and the screen lock replaces the PIN', async () => {

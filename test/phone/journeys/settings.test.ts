@@ -28,6 +28,8 @@ test('every page of the settings opens', async () => {
   await openPage(ani, 'Chats & storage');
   await ani.see('0 · 0 B');
   await openPage(ani, 'Notifications');
+  await ani.press('Sender');
+  await ani.waitFor(() => ani.native(secureStore).has('qm-notif-show'));
   await ani.press('Open phone settings');
   await ani.waitFor(() => ani.calls('IntentAndroid.sendIntent').length === 1);
   await openPage(ani, 'Appearance & language');
@@ -80,7 +82,17 @@ test('the history can be wiped after the database has lost its key', async () =>
   await ani.see(/^After/);
 });
 
-test('deleting the account leaves no key on the phone', async () => {
+test('a wipe that leaves the key behind says so', async () => {
+  const ani = await createWorld().signUp('Ani');
+  await ani.waitFor(() => databaseKeyName(ani));
+  ani.native(secureStore).delete = () => false;
+  await openPage(ani, 'Privacy');
+  await ani.press('Delete all history on this device');
+  await ani.press('Delete');
+  await ani.see(/^Not all of the history could be deleted/);
+});
+
+test('deleting the account leaves no key, even if the session ends before the answer', async () => {
   const world = createWorld();
   const ani = await world.signUp('Ani');
   await ani.waitFor(() => databaseKeyName(ani));
@@ -88,8 +100,10 @@ test('deleting the account leaves no key on the phone', async () => {
   await ani.press(/^Ani, /);
   await ani.press('Delete my account');
   await ani.type('Type DELETE to continue', 'delete ');
+  const release = world.holdAnswer('DELETE /v1/me');
   await ani.press('Delete the account for good');
   await ani.see('Send code');
+  release();
   await ani.waitFor(() => !databaseKeyName(ani));
   expect(world.service.state.accounts.size).toBe(0);
 });
