@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { messageId } from '#server/testClient';
-import { everyKindForm } from '#test/everyKindForm';
+import { everyKindForm } from '../../everyKindForm';
 import { addFile } from '../native/fileSystem';
 import { pickers } from '../native/pickers';
 import { sharing } from '../native/sharing';

@@ -1,8 +1,6 @@
 /** Chooses the style of the reveal. */
 import { useT } from '#/i18n/t';
-import { Chip, ChipRow } from '#/ui/choices/Chip';
-import { Label } from '#/ui/controls/texts';
-import { Stack } from '#/ui/layout/stacks';
+import { ChipChoice } from '#/ui/choices/ChipChoice';
 import { DRAW_ANIMS, type DrawAnim } from './drawAnim';
 
 export interface AnimPickerProps {
@@ -13,19 +11,11 @@ export interface AnimPickerProps {
 export function AnimPicker({ value, onChange }: AnimPickerProps) {
   const t = useT();
   return (
-    <Stack gap="xs">
-      <Label>{t('mob.draw.anim')}</Label>
-      <ChipRow role="radiogroup" label={t('mob.draw.anim')}>
-        {DRAW_ANIMS.map((anim) => (
-          <Chip
-            key={anim}
-            role="radio"
-            label={t(`mob.draw.anim.${anim}`)}
-            on={anim === value}
-            onPress={() => onChange(anim)}
-          />
-        ))}
-      </ChipRow>
-    </Stack>
+    <ChipChoice
+      label={t('mob.draw.anim')}
+      options={DRAW_ANIMS.map((anim) => ({ value: anim, label: t(`mob.draw.anim.${anim}`) }))}
+      value={value}
+      onChange={onChange}
+    />
   );
 }

@@ -5,9 +5,9 @@ import type { FieldCondition, FormField } from '#/spaces/core/types';
 import { CONDITION_KINDS } from '#/spaces/core/values/kinds';
 import { conditionValueText } from '#/spaces/forms/answerDisplayText';
 import { Checkbox } from '#/ui/choices/Checkbox';
+import { ChipChoice } from '#/ui/choices/ChipChoice';
 import { Muted } from '#/ui/controls/texts';
 import { Stack } from '#/ui/layout/stacks';
-import { ChipChoice } from './ChipChoice';
 
 export interface ConditionProps {
   value: FieldCondition | null;

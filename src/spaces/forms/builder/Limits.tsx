@@ -5,9 +5,9 @@ import type { FieldDraft } from '#/spaces/core/forms/fieldDrafts';
 import { RATING_SCALE } from '#/spaces/core/ops/limits';
 import type { FieldKind } from '#/spaces/core/values/kinds';
 import { Checkbox } from '#/ui/choices/Checkbox';
+import { ChipChoice } from '#/ui/choices/ChipChoice';
 import { Field } from '#/ui/fields/Field';
 import { Row } from '#/ui/layout/stacks';
-import { ChipChoice } from './ChipChoice';
 
 const LIMIT_LENGTH = 16;
 

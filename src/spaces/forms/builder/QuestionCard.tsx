@@ -7,6 +7,7 @@ import { LIMITS } from '#/spaces/core/ops/limits';
 import type { FormField } from '#/spaces/core/types';
 import { FIELD_KINDS, hasOptions } from '#/spaces/core/values/kinds';
 import { Checkbox } from '#/ui/choices/Checkbox';
+import { ChipChoice } from '#/ui/choices/ChipChoice';
 import { IconButton } from '#/ui/controls/IconButton';
 import { ErrorText } from '#/ui/controls/texts';
 import { Field } from '#/ui/fields/Field';
@@ -14,7 +15,6 @@ import { Card } from '#/ui/layout/Card';
 import { Row } from '#/ui/layout/stacks';
 import { confirmAsk } from '#/ui/overlays/dialogs';
 import { useTheme } from '#/ui/theme/theme';
-import { ChipChoice } from './ChipChoice';
 import { Condition } from './Condition';
 import {
   changeQuestion,

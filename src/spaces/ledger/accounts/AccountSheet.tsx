@@ -13,14 +13,16 @@ import { useLedger } from '#/spaces/ledger/ledgerContext';
 import { AmountField } from '#/spaces/ledger/money/AmountField';
 import { COMMON_CURRENCIES } from '#/spaces/ledger/money/moneyText';
 import { accountHasTxns, KIND_ICONS, kindText } from '#/spaces/ledger/records';
-import { Chip, ChipRow } from '#/ui/choices/Chip';
+import { ChipChoice } from '#/ui/choices/ChipChoice';
 import { Button } from '#/ui/controls/Button';
-import { Detail, Label, Muted } from '#/ui/controls/texts';
+import { Detail, Muted } from '#/ui/controls/texts';
 import { Field } from '#/ui/fields/Field';
 import { confirmAsk } from '#/ui/overlays/dialogs';
 import { type AccountForm, accountFormOf, buildAccountOps, currencyOf } from './accountForm';
 
 const MAX_CODE_LENGTH = 5;
+/** Stands for a currency that isn't listed. */
+const OTHER = '';
 
 export function AccountSheet({ account, onClose }: { account?: LedgerAccount; onClose(): void }) {
   const t = useT();
@@ -42,21 +44,16 @@ export function AccountSheet({ account, onClose }: { account?: LedgerAccount; on
         onChangeText={(name) => change({ name })}
         error={errorText(errors.name)}
       />
-      <View>
-        <Label>{t('mob.ledger.accountKind')}</Label>
-        <ChipRow role="radiogroup" label={t('mob.ledger.accountKind')}>
-          {ACCOUNT_KINDS.map((kind) => (
-            <Chip
-              key={kind}
-              role="radio"
-              icon={KIND_ICONS[kind]}
-              label={kindText({ kind })}
-              on={kind === form.kind}
-              onPress={() => change({ kind })}
-            />
-          ))}
-        </ChipRow>
-      </View>
+      <ChipChoice
+        label={t('mob.ledger.accountKind')}
+        options={ACCOUNT_KINDS.map((kind) => ({
+          value: kind,
+          label: kindText({ kind }),
+          icon: KIND_ICONS[kind],
+        }))}
+        value={form.kind}
+        onChange={(kind) => change({ kind })}
+      />
       {account ? (
         <View>
           <Detail label={t('mob.ledger.currency')} value={account.currency} />
@@ -84,26 +81,17 @@ function CurrencyChoice({ form, change, errors }: Draft<AccountForm>) {
   const lettersOf = (text: string) => text.replace(/[^a-z]/gi, '').toUpperCase();
   return (
     <>
-      <View>
-        <Label>{t('mob.ledger.currency')}</Label>
-        <ChipRow role="radiogroup" label={t('mob.ledger.currency')}>
-          {COMMON_CURRENCIES.map((code) => (
-            <Chip
-              key={code}
-              role="radio"
-              label={code}
-              on={!form.isOther && code === form.listedCurrency}
-              onPress={() => change({ listedCurrency: code, isOther: false })}
-            />
-          ))}
-          <Chip
-            role="radio"
-            label={t('mob.ledger.otherCurrency')}
-            on={form.isOther}
-            onPress={() => change({ isOther: true })}
-          />
-        </ChipRow>
-      </View>
+      <ChipChoice
+        label={t('mob.ledger.currency')}
+        options={[
+          ...COMMON_CURRENCIES.map((code) => ({ value: code, label: code })),
+          { value: OTHER, label: t('mob.ledger.otherCurrency') },
+        ]}
+        value={form.isOther ? OTHER : form.listedCurrency}
+        onChange={(code) =>
+          change(code === OTHER ? { isOther: true } : { listedCurrency: code, isOther: false })
+        }
+      />
       {form.isOther && (
         <Field
           label={t('mob.ledger.currencyCode')}

@@ -1,5 +1,4 @@
 /** Creates, edits or deletes a category. The transactions of a deleted category stay. */
-import { View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { filterTransactions } from '#/spaces/core/ledger/transactionQueries';
 import { createCategory, deleteEntity, updateCategory } from '#/spaces/core/ops/builders';
@@ -11,9 +10,8 @@ import { buildUnless, errorText } from '#/spaces/ledger/form/formResult';
 import { useDraft } from '#/spaces/ledger/form/formState';
 import { useLedger } from '#/spaces/ledger/ledgerContext';
 import { changedFields } from '#/spaces/ledger/records';
-import { Chip, ChipRow } from '#/ui/choices/Chip';
+import { ChipChoice } from '#/ui/choices/ChipChoice';
 import { Button } from '#/ui/controls/Button';
-import { Label } from '#/ui/controls/texts';
 import { Field } from '#/ui/fields/Field';
 import { confirmAsk } from '#/ui/overlays/dialogs';
 
@@ -68,20 +66,12 @@ export function CategorySheet({
         onChangeText={(name) => change({ name })}
         error={errorText(errors.name)}
       />
-      <View>
-        <Label>{t('mob.ledger.categoryKind')}</Label>
-        <ChipRow role="radiogroup" label={t('mob.ledger.categoryKind')}>
-          {CATEGORY_KINDS.map((kind) => (
-            <Chip
-              key={kind}
-              role="radio"
-              label={t(`mob.ledger.ckind.${kind}`)}
-              on={kind === form.kind}
-              onPress={() => change({ kind })}
-            />
-          ))}
-        </ChipRow>
-      </View>
+      <ChipChoice
+        label={t('mob.ledger.categoryKind')}
+        options={CATEGORY_KINDS.map((value) => ({ value, label: t(`mob.ledger.ckind.${value}`) }))}
+        value={form.kind}
+        onChange={(kind) => change({ kind })}
+      />
       {category && (
         <Button
           variant="danger-ghost"

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { useT } from '#/i18n/t';
 import { useLedger } from '#/spaces/ledger/ledgerContext';
 import { COMMON_CURRENCIES } from '#/spaces/ledger/money/moneyText';
-import { Chip, ChipRow } from '#/ui/choices/Chip';
+import { ChipChoice } from '#/ui/choices/ChipChoice';
 import { Button } from '#/ui/controls/Button';
 import { Muted } from '#/ui/controls/texts';
 import { EmptyState } from '#/ui/feedback/EmptyState';
@@ -44,17 +44,12 @@ function SeedSheet({ onClose }: { onClose(): void }) {
       footer={<Button label={t('mob.ledger.seedCreate')} onPress={create} />}
     >
       <Muted>{t('mob.ledger.seedWhat')}</Muted>
-      <ChipRow role="radiogroup" label={t('mob.ledger.currency')}>
-        {COMMON_CURRENCIES.map((code) => (
-          <Chip
-            key={code}
-            role="radio"
-            label={code}
-            on={code === currency}
-            onPress={() => setCurrency(code)}
-          />
-        ))}
-      </ChipRow>
+      <ChipChoice
+        label={t('mob.ledger.currency')}
+        options={COMMON_CURRENCIES.map((code) => ({ value: code, label: code }))}
+        value={currency}
+        onChange={setCurrency}
+      />
     </Sheet>
   );
 }

@@ -1,16 +1,16 @@
-/** A labelled row of radio chips inside a question card. */
+/** A row of radio chips under its label. */
 import { StyleSheet, View } from 'react-native';
-import { Chip, ChipRow } from '#/ui/choices/Chip';
-import type { Option } from '#/ui/choices/OptionList';
+import type { IconName } from '#/ui/controls/Icon';
 import { Label } from '#/ui/controls/texts';
 import { GUTTER } from '#/ui/theme/tokens';
+import { Chip, ChipRow } from './Chip';
 
 export interface ChipChoiceProps<V> {
   label?: string;
-  options: readonly Option<V>[];
+  options: readonly { value: V; label: string; icon?: IconName }[];
   value: V;
   onChange(value: V): void;
-  /** One line that scrolls from edge to edge of the card. Otherwise the chips wrap. */
+  /** One line that scrolls from edge to edge of its card or page. Otherwise the chips wrap. */
   scroll?: boolean;
 }
 
@@ -26,6 +26,7 @@ export function ChipChoice<V extends string>(props: ChipChoiceProps<V>) {
               key={option.value}
               role="radio"
               label={option.label}
+              icon={option.icon}
               on={option.value === value}
               onPress={() => onChange(option.value)}
             />
