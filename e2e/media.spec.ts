@@ -257,6 +257,16 @@ test('a picture that fails offers a retry, and one that cannot be shown opens as
   expect(server.service.state.media.size).toBe(2);
 });
 
+test('a recording that reaches its limit is kept and can be sent', async ({ pair }) => {
+  const { ani, budi } = pair;
+  await button(ani, 'Record a voice message').click();
+  await expect(ani.getByRole('timer')).toHaveText(/0:(0[2-9]|[1-5]\d)/);
+  await ani.clock.fastForward('05:00');
+  await expect(ani.getByRole('timer')).toContainText('kept, not sent');
+  await button(ani, 'Send the voice message').click();
+  await expect(button(budi, 'Play voice message')).toBeVisible();
+});
+
 test('the clipboard’s picture and an over-long text are sent; a huge file is not', async ({
   pair,
 }) => {

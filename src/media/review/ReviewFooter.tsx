@@ -135,8 +135,8 @@ const styles = StyleSheet.create({
   },
   row: { flexDirection: 'row', alignItems: 'flex-end', gap: space.sm },
   hint: { textAlign: 'center' },
-  reset: { flex: 1 },
-  done: { flex: 2 },
+  reset: { flexGrow: 1, flexShrink: 1 },
+  done: { flexGrow: 2, flexShrink: 1 },
   caption: {
     flex: 1,
     borderRadius: radius.xl,
