@@ -126,11 +126,12 @@ test('a long table draws only its near rows, and is sorted and searched', async 
     await button(preview, 'Town').scrollIntoViewIfNeeded();
     await expect.poll(async () => (await button(preview, 'Name').boundingBox())?.x).toBe(0);
 
+    await button(preview, 'Price').click();
+    await button(preview, 'Price').click();
+    await expect(items.first()).toHaveText('item-4998');
+
     await searchFor(preview, 'item-499');
     await expect(preview).toContainText('10 rows');
-    await button(preview, 'Name').click();
-    await button(preview, 'Name').click();
-    await expect(items.first()).toHaveText('item-4998');
     await items.first().click({ button: 'right' });
     await button(chat.page, 'Copy row').click();
     await expect.poll(() => clipboardOf(chat.page)).toMatch(/^item-4998\t14994\t/);
@@ -180,7 +181,7 @@ test.describe('in the dark theme', () => {
       await expect(preview).toContainText('Pictures and charts');
       await checkScreen(page, 'preview-workbook');
       await preview.locator('svg rect').first().click();
-      await expect(preview.locator('[aria-live]', { hasText: /1,?250/ })).toBeVisible();
+      await expect(preview.getByText('1: 1.3K')).toBeVisible();
       await button(preview, 'Dates').click();
       await expect(preview).not.toContainText('Mango');
     });

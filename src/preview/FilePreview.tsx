@@ -19,8 +19,8 @@ import { PreviewNotes } from './frame/PreviewNotes';
 import { type FileActions, previewActions } from './frame/previewActions';
 import { Opening } from './frame/statusViews';
 import { usePreviewLoad } from './load/usePreviewLoad';
-import { firstState, withChoice } from './previewState';
-import { usePreviewContent } from './usePreviewContent';
+import { firstState, type PreviewState, withChoice } from './previewState';
+import { type PreviewContent, usePreviewContent } from './usePreviewContent';
 
 export interface FilePreviewProps extends FileActions {
   source: PreviewSource;
@@ -28,8 +28,13 @@ export interface FilePreviewProps extends FileActions {
   onClose(): void;
 }
 
-/** From this many characters on, another view takes long enough to need the loading state. */
 const LONG_TEXT = 100_000;
+const MANY_ROWS = 1000;
+
+/** Whether the content lags behind a choice that takes long enough to need the loading state. */
+const isCatchingUp = ({ state: shown, file, listed }: PreviewContent, chosen: PreviewState) =>
+  (shown.view !== chosen.view && file.text.length > LONG_TEXT) ||
+  (shown.sort !== chosen.sort && listed.length > MANY_ROWS);
 
 export function FilePreview({ source, locked = false, onClose, ...offered }: FilePreviewProps) {
   const { c } = useTheme();
@@ -40,7 +45,6 @@ export function FilePreview({ source, locked = false, onClose, ...offered }: Fil
   const [state, choose] = useReducer(withChoice, source, firstState);
   // The controls answer at once; the content follows in a later render.
   const content = usePreviewContent(source, kind, load, useDeferredValue(state));
-  const isSwitching = content.state.view !== state.view && content.file.text.length > LONG_TEXT;
   const actions = previewActions(content, choose, locked ? undefined : offered);
 
   function back() {
@@ -69,14 +73,15 @@ export function FilePreview({ source, locked = false, onClose, ...offered }: Fil
         <PreviewChips content={content} state={state} choose={choose} />
         <PreviewNotes content={content} />
         <View style={styles.body}>
-          {isSwitching ? (
-            <Opening />
-          ) : (
-            <PreviewBody
-              {...{ content, choose, locked, width, bottom }}
-              onRetry={retry}
-              onOpen={locked ? undefined : offered.onOpen}
-            />
+          <PreviewBody
+            {...{ content, choose, locked, width, bottom }}
+            onRetry={retry}
+            onOpen={locked ? undefined : offered.onOpen}
+          />
+          {isCatchingUp(content, state) && (
+            <View style={[StyleSheet.absoluteFill, { backgroundColor: c.surface }]}>
+              <Opening />
+            </View>
           )}
         </View>
       </KeyboardSafe>

@@ -3,7 +3,7 @@
  * only the body rows near the screen are drawn.
  */
 import { useMemo, useState } from 'react';
-import { Animated, FlatList, StyleSheet, View } from 'react-native';
+import { Animated, FlatList, ScrollView, StyleSheet, View } from 'react-native';
 import { t } from '#/i18n/t';
 import type { PreviewSource } from '#/model/messages/messageBlocks';
 import { type Row, wholeText } from '#/model/tables/tableCells';
@@ -82,10 +82,14 @@ export function TableView(props: TableViewProps) {
       keyboardShouldPersistTaps="handled"
     >
       <View style={{ width: Math.max(width, setting.grid.width) }}>
-        {rows.slice(0, top).map((row, index) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: these rows never move
-          <BodyRow key={index} row={row} index={index} setting={setting} isAboveHeader />
-        ))}
+        {top > 0 && (
+          <ScrollView tabIndex={0} style={styles.above}>
+            {rows.slice(0, top).map((row, index) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: these rows never move
+              <BodyRow key={index} row={row} index={index} setting={setting} isAboveHeader />
+            ))}
+          </ScrollView>
+        )}
         {rows[top] && (
           <HeaderRow
             row={rows[top]}
@@ -114,4 +118,8 @@ export function TableView(props: TableViewProps) {
   );
 }
 
-const styles = StyleSheet.create({ footer: { paddingHorizontal: GUTTER, paddingBottom: GUTTER } });
+const styles = StyleSheet.create({
+  // In a low window, a long title block must leave room for the body.
+  above: { flexGrow: 0, flexShrink: 0, maxHeight: '40%' },
+  footer: { paddingHorizontal: GUTTER, paddingBottom: GUTTER },
+});
