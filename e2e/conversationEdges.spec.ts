@@ -26,6 +26,23 @@ test('with 200 unread messages the divider only ever stands above the first', as
   expect(await placesSeen.evaluate((seen) => [...seen])).toEqual(['New 1.']);
 });
 
+test('when older pages fail, the divider stands above the oldest loaded message', async ({
+  server,
+  openApp,
+  pageErrors,
+}) => {
+  pageErrors.allow(/500/);
+  const [ani, budi] = await server.seed(ANI, BUDI);
+  await server.say(budi, ani, 'Old');
+  await server.control('/person', { id: ani.id, do: 'read', to: budi.id });
+  for (let n = 1; n <= 200; n++) await server.say(budi, ani, `New ${n}.`);
+  const page = await openApp(ani);
+  await page.route(/\/messages\?before=[1-9]/, (route) => route.fulfill({ status: 500 }));
+  await openChat(page, 'Budi');
+  await expect(page.getByRole('separator', { name: '200 unread messages' })).toBeInViewport();
+  await expect(bubble(page, 'New 1.')).toHaveCount(0);
+});
+
 test('a failed edit is taken back and reopened with its text', async ({
   server,
   openApp,

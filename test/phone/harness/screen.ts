@@ -114,6 +114,10 @@ export function createScreen(allViews: () => View[], faults: Faults) {
     async type(name: Name, text: string) {
       (await field(name)).dispatch('topChange', { text, eventCount: ++editCount });
     },
+    /** Selects a range of the field's text. */
+    async select(name: Name, start: number, end: number) {
+      (await field(name)).dispatch('topSelectionChange', { selection: { start, end } });
+    },
     /** Presses the keyboard's action key in the field. */
     async submit(name: Name) {
       const view = await field(name);

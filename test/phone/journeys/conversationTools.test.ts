@@ -3,6 +3,7 @@ import { encodeContact } from '#/model/bodies/contactBody';
 import { withPreview } from '#/model/bodies/linkPreview';
 import { encodeLocation } from '#/model/bodies/locationBody';
 import { clipboard } from '../native/clipboard';
+import { network } from '../native/fetch';
 import { DISPLAYED, deliverTrigger, notifyKit } from '../native/notifyKit';
 import { createWorld } from '../world';
 
@@ -47,6 +48,30 @@ test('cards, polls, stickers, the search and the small sheets open', async () =>
   await ani.seeNo('1 of 1');
   await ani.press('Today');
   await ani.see('Jump to date');
+});
+
+test('a formatted text goes out with the preview of its link, and its readers are listed', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  const budi = await world.addUser('Budi');
+  const group = { kind: 'group', title: 'Walks', memberIds: [ani.id] };
+  await budi.request('POST /v1/conversations', group);
+  await ani.press(/^Walks/);
+
+  const href = 'https://example.org/cafe';
+  ani.native(network).pages.set(href, '<title>Café by the lake</title>');
+  await ani.type('Write a message', `Look ${href}`);
+  await ani.select('Write a message', 0, 4);
+  await ani.press('Bold');
+  await ani.see('Remove preview');
+  await ani.press('Send');
+  await ani.see(/^You, .*(Sent|Delivered)$/);
+  const [chat] = world.service.state.chats.values();
+  expect(chat!.messages.at(-1)!.body).toMatch(/^\*\*Look\*\* .*Café by the lake/s);
+
+  await ani.longPress('Café by the lake');
+  await ani.press('Message info');
+  await ani.see('Not read yet · 1');
 });
 
 test('a message scheduled in an encrypted chat sets the wake, and sending it cancels the wake', async () => {

@@ -6,7 +6,14 @@ interface RequestOptions {
   headers: [string, string][];
 }
 
-function createClasses(host: Host, network: { isOnline: boolean; failedRequests: string[] }) {
+interface Network {
+  isOnline: boolean;
+  failedRequests: string[];
+  /** The HTML of pages on other sites, by address. */
+  pages: Map<string, string>;
+}
+
+function createClasses(host: Host, network: Network) {
   /** Never settles once the process has been killed. */
   const whileRunning = <T>(work: Promise<T>) =>
     new Promise<T>((resolve, reject) => {
@@ -76,6 +83,8 @@ function createClasses(host: Host, network: { isOnline: boolean; failedRequests:
           network.failedRequests.push(`${method} ${url}`);
           throw new Error('Unable to resolve host');
         }
+        const page = network.pages.get(url);
+        if (page) return new Response(page, { headers: { 'Content-Type': 'text/html' } });
         const signal = AbortSignal.any([this.#cancelled.signal, host.ended]);
         return host.fetch(new Request(url, { method, headers, body, signal }));
       };
@@ -92,6 +101,6 @@ function createClasses(host: Host, network: { isOnline: boolean; failedRequests:
 
 /** While `isOnline` is false new requests fail; the server's `/stream` switch drops open streams. */
 export const network = standIn({
-  state: () => ({ isOnline: true, failedRequests: [] as string[] }),
+  state: (): Network => ({ isOnline: true, failedRequests: [], pages: new Map() }),
   install: (host, state) => ({ expo: { ExpoFetchModule: createClasses(host, state) } }),
 });
