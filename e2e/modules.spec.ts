@@ -88,8 +88,8 @@ test('a module is installed, filled, reviewed, arranged and shown to a group', a
   await press(ani, 'Member access');
   await pick(ani, 'Budi', 'Submit and see own entries');
 
-  // The owner starts on the dashboard; the member's entry must not throw that work away.
-  await expect(button(ani, 'Member access')).toHaveAttribute('aria-expanded', 'false');
+  // The owner starts on the dashboard; neither the member's entry nor its approval may close it.
+  await expect(button(ani, /^Budi: Submit/)).toBeEnabled();
   await press(ani, 'Edit dashboard');
   await press(ani, 'Add block');
   await ani.getByLabel('Block title').fill('Spent');
@@ -113,14 +113,14 @@ test('a module is installed, filled, reviewed, arranged and shown to a group', a
   await press(ani, 'Add to preview');
   await press(ani, 'Move up');
   await checkScreen(ani, 'modules-editor');
+  await press(ani, 'Approve');
+  await expect(member.getByText('Approved')).toBeVisible();
   await press(ani, 'Save layout');
   await expect(button(ani, 'Edit dashboard')).toBeVisible();
   await expect(ani.getByRole('heading', { name: /^(Purposes|Spent)$/ })).toHaveText([
     'Purposes',
     'Spent',
   ]);
-  await press(ani, 'Approve');
-  await expect(member.getByText('Approved')).toBeVisible();
 
   await press(ani, 'Integrations');
   await press(ani, 'Map original JSON');
@@ -129,8 +129,6 @@ test('a module is installed, filled, reviewed, arranged and shown to a group', a
   await expect(ani.getByText('Form preview')).toBeVisible();
   await checkScreen(ani, 'modules-mapping');
   await press(ani, 'Save mapping');
-  await expect(button(ani, 'Integrations')).toHaveAttribute('aria-expanded', 'false');
-  await press(ani, 'Integrations');
   await press(ani, 'Create webhook key');
   const send = await sender(ani);
   expect(await send({ id: 8, bill: { amount: 0.2, purpose: 'Food' } })).toMatchObject({
@@ -146,12 +144,10 @@ test('a module is installed, filled, reviewed, arranged and shown to a group', a
     /Status,Amount,Purpose\r\n.*,0\.2,Food\r\nBudi,.*,Approved,1200\.5,Travel\r\n$/,
   );
 
-  await press(ani, 'Member access');
   await pick(ani, 'View access for a linked group', 'Team');
   await expect(ani.getByText(/^Give all members/)).toBeVisible();
   await press(ani, 'Team');
-  await expect(button(ani, 'Member access')).toHaveAttribute('aria-expanded', 'false');
-  await press(ani, 'Member access');
+  await expect(button(ani, /^View access.*Team/)).toBeEnabled();
   await pick(ani, 'Budi', 'No access');
 
   await member.reload();

@@ -29,7 +29,6 @@ import { spaceRoutes } from '../spaces/spaces';
 import type { State } from '../types';
 import { openStream } from './events';
 import { type Body, record } from './input';
-import { quietRoutes } from './quiet';
 import { Refusal, refuse } from './refusal';
 import { type Answer, createRouter, type Incoming, route } from './routes';
 import { serviceRoutes } from './servicePages';
@@ -61,7 +60,6 @@ const findRoute = createRouter([
   ...outgoingHookRoutes,
   ...botRoutes,
   ...spaceRoutes,
-  ...quietRoutes,
   route('GET /v1/events', ({ state, session, signal }) => openStream(state, session, signal)),
 ]);
 

@@ -1,4 +1,4 @@
-/** Routes that need no sign-in: the health check, the feature list and the static pages. */
+/** Routes that need no sign-in: the health check, what this server offers, and the static pages. */
 import { refuse } from './refusal';
 import { openRoute } from './routes';
 
@@ -23,6 +23,7 @@ const localNote = 'This is the local development server. The service itself has 
 export const serviceRoutes = [
   openRoute('GET /healthz', () => ({ status: 'ok', version: 'local', checks: { database: 'ok' } })),
   openRoute('GET /v1/mobile/features', () => ({ serverPicker: true })),
+  openRoute('GET /v1/push/config', () => refuse('not_found', { message: 'no push here' })),
   openRoute('GET /legal/:page', ({ ids }) => {
     const title = pages[(ids.page ?? '').replace(/\.html$/, '')];
     return title ? page(title, localNote) : refuse('not_found');

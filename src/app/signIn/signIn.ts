@@ -70,6 +70,7 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
   };
 
   async function loadChannels() {
+    // Without the list both tabs stay open, and the server picks the channel.
     const channels = await auth.channels().catch(() => undefined);
     const onlyEmail = channels?.phone.length === 0 && channels.email.length > 0;
     put({ channels, ...(onlyEmail && { tab: 'email' }) });

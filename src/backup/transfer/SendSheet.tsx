@@ -11,12 +11,11 @@ import { allChatIds, type BackupSheetProps } from '#/backup/types';
 import { t, useT } from '#/i18n/t';
 import { lockAvailable, lockSeconds, verifyDevice } from '#/lock/appLock';
 import type { HistorySession, HistoryTransfer } from '#/net/types';
-import { Chip, ChipRow } from '#/ui/choices/Chip';
+import { ChipChoice } from '#/ui/choices/ChipChoice';
 import { SettingSwitchRow } from '#/ui/choices/SettingSwitchRow';
 import { Button, ButtonRow } from '#/ui/controls/Button';
-import { ErrorText, Label } from '#/ui/controls/texts';
+import { ErrorText } from '#/ui/controls/texts';
 import { Notice } from '#/ui/feedback/Notice';
-import { Stack } from '#/ui/layout/stacks';
 import { confirmAsk } from '#/ui/overlays/dialogs';
 import { Sheet } from '#/ui/overlays/Sheet';
 import { useAction } from '#/ui/state/useAction';
@@ -170,20 +169,12 @@ function ChoiceFields(props: { choices: Choices; onChange(change: Partial<Choice
         value={choices.code}
         onChangeText={(code) => onChange({ code })}
       />
-      <Stack gap="xs">
-        <Label>{t('shared.historySend.range')}</Label>
-        <ChipRow role="radiogroup" label={t('shared.historySend.range')}>
-          {RANGES.map(([range, label]) => (
-            <Chip
-              key={range}
-              role="radio"
-              label={t(label)}
-              on={range === choices.range}
-              onPress={() => onChange({ range })}
-            />
-          ))}
-        </ChipRow>
-      </Stack>
+      <ChipChoice
+        label={t('shared.historySend.range')}
+        options={RANGES.map(([value, label]) => ({ value, label: t(label) }))}
+        value={choices.range}
+        onChange={(range) => onChange({ range })}
+      />
       <SettingSwitchRow
         label={t('shared.historySend.attachments')}
         value={choices.attachments}

@@ -94,14 +94,17 @@ export function createHistoryRequest(calls: HistorySession, access: BackupAccess
       signal: job.signal,
       onError: (error) => showFailure(error, request),
       async onTransfer(transfer) {
-        if (transfer?.state === 'asked') return true;
-        if (transfer?.state === 'uploading') {
-          state.set({ step: 'waiting', code, parts: transfer.parts });
-          return true;
+        if (!transfer || transfer.state === 'cancelled' || transfer.state === 'done') {
+          showExpired();
+          return false;
         }
-        if (transfer?.state === 'ready') await receive(request, transfer);
-        else showExpired();
-        return false;
+        if (transfer.state === 'ready') {
+          await receive(request, transfer);
+          return false;
+        }
+        if (transfer.state === 'uploading')
+          state.set({ step: 'waiting', code, parts: transfer.parts });
+        return true;
       },
     });
   }

@@ -14,6 +14,7 @@ const SETTING = 'qm-login-alert';
 export const loginAlertOn = async (): Promise<boolean> =>
   (await secureStore.get(SETTING).catch(() => null)) !== '0';
 
+/** A failed write keeps the earlier choice, which the switch shows at its next read. */
 export const setLoginAlert = (isOn: boolean): Promise<void> =>
   secureStore.set(SETTING, isOn ? '1' : '0').catch(() => {});
 

@@ -89,15 +89,10 @@ export function createSpaceModules(api: SpaceModulesApi, options: SpaceModulesOp
     }
   }
 
-  function readAll() {
+  /** The open module stays on screen meanwhile, or its editors would lose what they hold. */
+  async function refresh() {
     patch(state, { error: '' });
-    void readList();
-    void readModule();
-  }
-
-  function refresh() {
-    patch(state, { data: undefined });
-    readAll();
+    await Promise.all([readList(), readModule()]);
   }
 
   function select(selected: string | undefined) {
@@ -113,7 +108,8 @@ export function createSpaceModules(api: SpaceModulesApi, options: SpaceModulesOp
     patch(state, { busy: true, error: '' });
     try {
       await write();
-      refresh();
+      // Busy until the new record is there, so that nobody acts on the outdated one.
+      await refresh();
       return true;
     } catch (error) {
       patch(state, { error: moduleError(error) });
@@ -126,10 +122,10 @@ export function createSpaceModules(api: SpaceModulesApi, options: SpaceModulesOp
   return {
     state,
     actions: { select, refresh, change },
-    /** Reads at start and after each change of the space. The open module stays meanwhile. */
+    /** Reads at start and after each change of the space. */
     sync() {
       isStopped = false;
-      readAll();
+      void refresh();
     },
     stop() {
       isStopped = true;

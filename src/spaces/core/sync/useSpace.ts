@@ -25,12 +25,6 @@ export interface SpaceHandle<S extends SpaceState = SpaceState> extends SpaceVie
   dismiss(id: string): void;
 }
 
-/** Narrows a handle to the state of one space type. */
-export const isSpaceOf = <T extends SpaceType>(
-  space: SpaceHandle,
-  type: T,
-): space is SpaceHandle<StateOf<T>> => space.type === type;
-
 type Source<S extends SpaceState> = Omit<
   SpaceController<S>,
   'signal' | 'restore' | 'flush' | 'dispose'

@@ -1,5 +1,5 @@
 /** The screen of one module: its header, and the sections that the reader's role allows. */
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { patch, useStorePart } from '#/base/store';
 import { useT } from '#/i18n/t';
@@ -32,25 +32,11 @@ export interface ModuleDetailsProps extends Pick<SectionProps, 'api' | 'members'
 export function ModuleDetails({ model, ...given }: ModuleDetailsProps) {
   const { data: module, error, busy, change } = model;
   const [state] = useState(createDetailsState);
-  const height = useRef(0);
-  if (!module) {
-    // Keeps the height during a reload, or every change would scroll the sheet back to its top.
-    return error ? null : (
-      <View style={{ minHeight: height.current }}>
-        <Loading />
-      </View>
-    );
-  }
+  if (!module) return error ? null : <Loading />;
   const props: SectionProps = { ...given, module, busy, change, state };
   const isOwner = module.role === 'owner';
   return (
-    <View
-      key="loaded"
-      style={styles.sections}
-      onLayout={({ nativeEvent }) => {
-        height.current = nativeEvent.layout.height;
-      }}
-    >
+    <View style={styles.sections}>
       <Header module={module} />
       <ContentSection {...props} />
       <DashboardSection {...props} />

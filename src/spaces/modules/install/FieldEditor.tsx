@@ -8,9 +8,9 @@ import {
   newModuleField,
 } from '#/spaces/modules/fields/moduleFields';
 import { Checkbox } from '#/ui/choices/Checkbox';
-import { Chip, ChipRow } from '#/ui/choices/Chip';
+import { ChipChoice } from '#/ui/choices/ChipChoice';
 import { Button } from '#/ui/controls/Button';
-import { Detail, Heading, Label, Muted } from '#/ui/controls/texts';
+import { Detail, Heading, Muted } from '#/ui/controls/texts';
 import { Field } from '#/ui/fields/Field';
 import { Card } from '#/ui/layout/Card';
 import { Stack } from '#/ui/layout/stacks';
@@ -109,19 +109,14 @@ function KindChoice({ draft, isKindFixed, onChange }: FieldCardProps) {
   const label = t('shared.modules.fieldKind');
   if (isKindFixed) return <Detail label={label} value={t(`shared.modules.field.${draft.kind}`)} />;
   return (
-    <Stack gap="xxs">
-      <Label>{label}</Label>
-      <ChipRow role="radiogroup" label={label}>
-        {moduleFieldKinds.map((kind) => (
-          <Chip
-            key={kind}
-            role="radio"
-            label={t(`shared.modules.field.${kind}`)}
-            on={kind === draft.kind}
-            onPress={() => onChange({ kind })}
-          />
-        ))}
-      </ChipRow>
-    </Stack>
+    <ChipChoice
+      label={label}
+      options={moduleFieldKinds.map((value) => ({
+        value,
+        label: t(`shared.modules.field.${value}`),
+      }))}
+      value={draft.kind}
+      onChange={(kind) => onChange({ kind })}
+    />
   );
 }
