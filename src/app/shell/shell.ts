@@ -11,8 +11,10 @@ import { type Off, offAll } from '#/base/listeners';
 import { createStore, type Store, whileKey } from '#/base/store';
 import { forgetSeenMarks } from '#/chat/list/seenMarks';
 import { drafts } from '#/model/chats/drafts';
+import { forgetPeople } from '#/model/people/people';
 import { onPushTap } from '#/net/clients';
 import { appLife } from '#/platform/appLife';
+import { dialogs } from '#/ui/overlays/dialogs';
 import { createDeviceSession } from './deviceSession';
 import type { Session, SessionState } from './session';
 import { createTaps, type Taps } from './taps';
@@ -38,6 +40,8 @@ export function createShell(features: readonly Feature[]): Shell {
     forgetLastTab();
     drafts.clear();
     forgetSeenMarks();
+    forgetPeople();
+    dialogs.dismissAll();
     taps.forget();
   });
 

@@ -1,5 +1,5 @@
 /**
- * All people known to this device, by user id. Conversations and lookups write here, and screens
+ * All people known to the account, by user id. Conversations and lookups write here, and screens
  * read. Nobody is removed, because old messages still show the names of former members.
  */
 import { t } from '#/i18n/t';
@@ -39,6 +39,13 @@ export function registerPeople(people: readonly KnownPerson[], meId: string) {
     if (entry.name !== registry.get(entry.id)?.name) renames++;
     registry.set(entry.id, entry);
   }
+}
+
+/** The next account must not see what this one learned about people. */
+export function forgetPeople(): void {
+  registry.clear();
+  for (const person of DEMO_PEOPLE) registry.set(person.id, person);
+  renames++;
 }
 
 function entryOf({ userId: id, name, role, avatar, username, bio }: KnownPerson): PersonEntry {

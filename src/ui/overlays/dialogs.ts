@@ -33,6 +33,12 @@ export const dialogs = {
   },
   first: (): QueuedDialog | undefined => queue.get()[0],
   close: (id: number): void => queue.set(queue.get().filter((dialog) => dialog.id !== id)),
+  /** Closes every dialog unanswered, which counts as no. */
+  dismissAll(): void {
+    const open = queue.get();
+    queue.set([]);
+    for (const { options } of open) options?.onDismiss?.();
+  },
 };
 
 export const Alert = {
