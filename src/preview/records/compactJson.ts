@@ -43,3 +43,6 @@ export function pathOf(parent: string, key: string): string {
 }
 
 export const isObject = (json: string) => json.startsWith('{');
+
+/** An object under a longer path is left whole: each of its members would copy the whole path. */
+export const canExpand = (path: string, json: string) => isObject(json) && path.length <= 300;

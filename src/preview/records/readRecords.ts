@@ -3,7 +3,7 @@ import { formatJson } from '#/model/files/formatJson';
 import { formattingBuffer } from '#/model/files/formattingBuffer';
 import type { PreviewView } from '#/model/files/previewViews';
 import { MAX_TABLE_ROWS } from '#/model/tables/tableCells';
-import { isObject, pair, parts, pathOf } from './compactJson';
+import { canExpand, isObject, pair, parts, pathOf } from './compactJson';
 import { type NumberedRecord, type RecordTable, tableOf } from './recordTable';
 
 export interface RecordList {
@@ -125,7 +125,8 @@ function listsIn(json: string, parent = '', depth = 1, lists: RecordList[] = [])
     const name = pathOf(parent, key);
     const table = value.startsWith('[{') && listTable(value);
     if (table) lists.push({ name, table });
-    else if (isObject(value) && depth < MAX_LIST_DEPTH) listsIn(value, name, depth + 1, lists);
+    else if (canExpand(name, value) && depth < MAX_LIST_DEPTH)
+      listsIn(value, name, depth + 1, lists);
   }
   return lists;
 }

@@ -5,7 +5,7 @@ import {
   sortValues,
   wholeText,
 } from '#/model/tables/tableCells';
-import { isObject, pair, parts, pathOf } from './compactJson';
+import { canExpand, isObject, pair, parts, pathOf } from './compactJson';
 
 export interface RecordTable extends DelimitedTable {
   /** Each row has its record's JSON in `wholeText`. */
@@ -38,7 +38,7 @@ function flatten(json: string, parent = '', depth = 0, fields: Field[] = []): Fi
   for (const member of parts(json)) {
     const [key, value] = pair(member);
     const path = pathOf(parent, key);
-    if (isObject(value) && value !== '{}' && depth < MAX_DEPTH) {
+    if (canExpand(path, value) && value !== '{}' && depth < MAX_DEPTH) {
       flatten(value, path, depth + 1, fields);
     } else fields.push([path, value]);
   }
@@ -70,6 +70,6 @@ export function tableOf(records: readonly NumberedRecord[], cut: boolean): Recor
   });
   if (columns.size === 0) return undefined;
   for (const row of rows) for (let at = 1; at <= columns.size; at++) row[at] ??= '';
-  const header = ['#', ...columns.keys()];
+  const header = ['#', ...[...columns.keys()].map(shortened)];
   return { rows: [header, ...rows], cut, records: true, narrow: isNarrow || undefined };
 }

@@ -98,3 +98,9 @@ test('a stack trace belongs to its entry, up to an empty line', () => {
     numbers: [2, 3, 4],
   });
 });
+
+test('a huge key above many members stays one short column', () => {
+  const members = Array.from({ length: 50_000 }, (_, at) => `"${at}":1`).join();
+  const { table } = readRecords('a.json', `[{"${'k'.repeat(500_000)}":{${members}}}]`)!;
+  expect(table!.rows[0]!.map((name) => name.length)).toEqual([1, 301]);
+});
