@@ -21,6 +21,8 @@ const SAFETY_NUMBER = /^(\d{5}\s){11}\d{5}$/;
 async function createGroup(page: Page, name: string) {
   await press(page, 'Create new');
   await press(page, 'New group');
+  // The closing menu hands the focus back before the sheet takes it; keys typed earlier go astray.
+  await expect(page.getByLabel('Group name')).toBeFocused();
   await page.getByLabel('Group name').fill(name);
   await page.getByLabel(/^Name, number/).fill(BUDI.phone);
   await page.getByLabel(/^Name, number/).press('Enter');
@@ -235,6 +237,7 @@ test('a channel gains a subscriber, who is promoted', async ({ server, openApp }
   const [ani, budi] = await Promise.all([openApp(ANI, { viewport: NARROW }), openApp(BUDI)]);
   await press(ani, 'Create new');
   await press(ani, 'New channel');
+  await expect(ani.getByLabel('Channel name')).toBeFocused();
   await ani.getByLabel('Channel name').fill('News');
   await press(ani, 'Create channel');
   await sendText(ani, 'First post');

@@ -96,6 +96,7 @@ test('a new channel keeps its form after a refusal, then opens', async ({
   const page = await openApp(ani);
   await button(page, 'Create new').click();
   await button(page, 'New channel').click();
+  await expect(page.getByLabel('Channel name')).toBeFocused();
   await page.getByLabel('Channel name').fill(' K ');
   await expect(button(page, 'Create channel')).toBeDisabled();
   await page.getByLabel('Channel name').fill('Kabar RT');
