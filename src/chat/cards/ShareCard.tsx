@@ -38,7 +38,7 @@ export function ShareCard({
             <AppText
               key={line}
               size="small"
-              numberOfLines={1}
+              numberOfLines={2}
               selectable={selectable}
               style={[styles.line, look.quoteText]}
             >

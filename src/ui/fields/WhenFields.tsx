@@ -33,22 +33,24 @@ export function WhenFields({ days, time, onDays, onTime, label, minDays = 0 }: W
   return (
     <Stack gap="xs">
       <Label>{label ?? t('shared.schedule.when')}</Label>
-      <Row>
-        <Stepper
-          icon="minus"
-          label={t('mob.schedule.dayBefore')}
-          disabled={days <= minDays}
-          onStep={() => go(days - 1)}
-        />
-        <AppText aria-live="polite" size="input" weight="600" style={styles.day}>
-          {formatDay(date)}
-        </AppText>
-        <Stepper
-          icon="plus"
-          label={t('mob.schedule.dayAfter')}
-          disabled={isLast}
-          onStep={() => go(days + 1)}
-        />
+      <Row wrap>
+        <Row style={[styles.days, { minWidth: fontScale > 1 ? 220 : 190 }]}>
+          <Stepper
+            icon="minus"
+            label={t('mob.schedule.dayBefore')}
+            disabled={days <= minDays}
+            onStep={() => go(days - 1)}
+          />
+          <AppText aria-live="polite" size="input" weight="600" style={styles.day}>
+            {formatDay(date)}
+          </AppText>
+          <Stepper
+            icon="plus"
+            label={t('mob.schedule.dayAfter')}
+            disabled={isLast}
+            onStep={() => go(days + 1)}
+          />
+        </Row>
         <TextField
           aria-label={t('mob.schedule.time')}
           value={time}
@@ -74,6 +76,8 @@ export function WhenFields({ days, time, onDays, onTime, label, minDays = 0 }: W
 }
 
 const styles = StyleSheet.create({
+  // The time field moves to a line of its own when the month's name would not fit beside it.
+  days: { flex: 1 },
   day: { flex: 1, textAlign: 'center' },
   time: { paddingHorizontal: 0, textAlign: 'center', fontVariant: ['tabular-nums'] },
 });
