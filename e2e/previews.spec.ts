@@ -7,6 +7,7 @@ import { button } from './support/mediaSteps';
 import { ANI, BUDI } from './support/people';
 import { closePreview, openPreview, previewOf, searchFor, sendFile } from './support/previewSteps';
 import { checkScreen } from './support/screens';
+import { closeSheet, turnOnEncryption } from './support/settingsSteps';
 import { openChat } from './support/steps';
 
 const LOG = [
@@ -301,4 +302,27 @@ test('a protected chat shows its files, and lets nothing out', async ({ chat, se
   await look('report.docx', packZip(SAMPLE_DOCUMENT), async (preview) => {
     await expect(preview.getByText('Harvest report')).toHaveCSS('user-select', 'none');
   });
+});
+
+test('a document from an encrypted chat opens once a failed download is tried again', async ({
+  chat,
+  openApp,
+  pageErrors,
+}) => {
+  pageErrors.allow(/ERR_CONNECTION_RESET/);
+  const budi = await openApp(BUDI);
+  await openChat(budi, ANI.name);
+  await turnOnEncryption(chat.page);
+  await closeSheet(chat.page);
+  const download = /\/v1\/media\//;
+  await budi.route(download, (route) => route.abort('connectionreset'));
+  await sendFile(chat.page, 'report.docx', packZip(SAMPLE_DOCUMENT));
+
+  const preview = await openPreview(budi, 'report.docx');
+  await expect(button(preview, 'Try again')).toBeVisible();
+  await budi.unroute(download);
+  const answer = budi.waitForResponse(download);
+  await button(preview, 'Try again').click();
+  await expect(preview.getByText('Harvest report')).toBeVisible();
+  expect((await (await answer).body()).includes('word/document.xml')).toBe(false);
 });
