@@ -16,6 +16,8 @@ const MISSING = {
 const SIDES = { left: 'flex-start', center: 'center', right: 'flex-end' } as const;
 const DEFAULT_SIDE = 200;
 const MIN_ROOM = 24;
+/** A picture without a stated size has that of its header, which may claim millions of rows. */
+const MAX_HEIGHT = 4000;
 
 /** `room` is the width that the figure may take. */
 export function Figure({ figure, room }: { figure: Omit<DocPicture, 't'>; room: number }) {
@@ -34,7 +36,7 @@ export function Figure({ figure, room }: { figure: Omit<DocPicture, 't'>; room: 
   }
   const ownWidth = figure.width || DEFAULT_SIDE;
   const width = Math.min(ownWidth, Math.max(MIN_ROOM, room));
-  const height = (width * (figure.height || DEFAULT_SIDE)) / ownWidth;
+  const height = Math.min((width * (figure.height || DEFAULT_SIDE)) / ownWidth, MAX_HEIGHT);
   return (
     <Image
       accessible

@@ -143,6 +143,14 @@ test.each<[string, () => Uint8Array]>([
       xlsx({ A: '' }, { 'xl/sharedStrings.xml': `<si><r><b/><t>${LONG}</t></r>${flood('</si>')}` }),
   ],
   [
+    'one text of escapes used by every cell',
+    () =>
+      xlsx(
+        { A: `<row>${flood('<c r="A1" t="s"><v>0</v></c>')}</row>` },
+        { 'xl/sharedStrings.xml': `<si><t>${'_x0000_'.repeat(285)}</t></si>` },
+      ),
+  ],
+  [
     'merges over everything',
     () => xlsx({ A: rowsXml(Array(200).fill([1, 2])) + flood('<mergeCell ref="A1:XFD1048576"/>') }),
   ],

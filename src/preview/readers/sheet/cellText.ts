@@ -39,7 +39,7 @@ export function storedText(
     const isComputed = type === 'str' && hasValue;
     return formula && !isComputed ? `=${formula}` : '';
   }
-  if (type === 's') return unescaped(book.strings.texts[Number(value)] ?? '');
+  if (type === 's') return book.strings.texts[Number(value)] ?? '';
   if (type === 'b') return value === '1' ? 'TRUE' : 'FALSE';
   return unescaped(value);
 }

@@ -4,6 +4,7 @@ import { MAX_CELL_TEXT } from '#/preview/readers/office/limits';
 import { type OfficePackage, read } from '#/preview/readers/office/officePackage';
 import { skipping } from '#/preview/readers/office/scanXml';
 import { appendClipped } from '#/preview/readers/office/values';
+import { unescaped } from './cellText';
 import type { ColorResolver } from './styles/colors';
 import { takeFontElement } from './styles/fonts';
 
@@ -51,11 +52,14 @@ export function readSharedStrings(office: OfficePackage, colorOf: ColorResolver)
       if (rich.size < MAX_RICH_STRINGS && isWorthKeeping(runs, text)) {
         rich.set(
           texts.length,
-          runs.filter((kept) => kept.text !== ''),
+          runs
+            .map((kept) => ({ ...kept, text: unescaped(kept.text) }))
+            .filter((kept) => kept.text !== ''),
         );
       }
-      texts.push(text);
-      runs = [];
+      // Escapes are decoded here and only once, because every cell may refer to the same text.
+      texts.push(unescaped(text));
+      [text, runs] = ['', []];
     },
     done: () => texts.length >= MAX_STRINGS,
   });
