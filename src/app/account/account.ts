@@ -12,6 +12,7 @@ import type { E2eeNotices, E2EE as KeyManager } from '#/crypto/types';
 import { createLiveChats, type LiveChatsEngine } from '#/engine/createLiveChats';
 import { isAppLocked } from '#/lock/appLock';
 import { initialChats } from '#/model/demo/demoChats';
+import { withDemoDays } from '#/model/demo/demoLabels';
 import type { ChatRow } from '#/model/records';
 import { chatApi, deviceId } from '#/net/clients';
 import { loadEraseOptions } from '#/store/eraseOptions';
@@ -60,7 +61,7 @@ export function startAccount(options: AccountOptions): Account {
     deviceId,
     make: (device) => makeKeyManager(userId!, device, local!),
   });
-  const chats = createStore<ChatRow[]>(userId ? [] : [...initialChats]);
+  const chats = createStore<ChatRow[]>(userId ? [] : initialChats.map(withDemoDays));
   const parts = {
     ...options,
     local,

@@ -6,11 +6,11 @@ import { createStore, useStore } from '#/base/store';
 import { type ClearTarget, clearTarget } from '#/chatSettings/clear/clearTarget';
 import { t } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
-import { lazyScreen } from '#/ui/frame/lazyScreen';
+import { lazySheet } from '#/ui/frame/lazySheet';
 import { afterSheet, type SheetAction } from '#/ui/overlays/MessageSheet';
 import { toast } from '#/ui/overlays/toast';
 
-const ClearChatSheet = lazyScreen(
+const ClearChatSheet = lazySheet(
   async () => (await import('#/chatSettings/clear/ClearChatSheet')).ClearChatSheet,
 );
 

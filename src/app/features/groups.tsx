@@ -6,14 +6,13 @@ import type { Feature } from '#/app/feature';
 import { accountPeople, usePickablePeople } from '#/app/people/accountPeople';
 import { createStore, useStore } from '#/base/store';
 import type { NewGroupSheetProps } from '#/people/create/NewGroupSheet';
-import { lazyScreen } from '#/ui/frame/lazyScreen';
+import { lazySheet } from '#/ui/frame/lazySheet';
 
 // Stays mounted while it is closed, because it keeps the typed name and the chosen people.
-const NewGroupSheet = lazyScreen<NewGroupSheetProps>(
+const NewGroupSheet = lazySheet<NewGroupSheetProps>(
   async () => (await import('#/people/create/NewGroupSheet')).NewGroupSheet,
-  ({ visible }) => visible,
 );
-const NewChannelSheet = lazyScreen(
+const NewChannelSheet = lazySheet(
   async () => (await import('#/people/create/NewChannelSheet')).NewChannelSheet,
 );
 

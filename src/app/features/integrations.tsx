@@ -2,9 +2,9 @@
 import { accountState, useAccount } from '#/app/account/useAccount';
 import type { Feature } from '#/app/feature';
 import { createStore, useStore, useStorePart } from '#/base/store';
-import { lazyScreen } from '#/ui/frame/lazyScreen';
+import { lazySheet } from '#/ui/frame/lazySheet';
 
-const IntegrationsSheet = lazyScreen(
+const IntegrationsSheet = lazySheet(
   async () => (await import('#/chatSettings/integrations/IntegrationsSheet')).IntegrationsSheet,
 );
 

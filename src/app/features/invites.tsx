@@ -10,13 +10,13 @@ import type { ChatRow } from '#/model/records';
 import { freshLink } from '#/net/servers/serverMarks';
 import { APP_LINK, parseInvite } from '#/people/invites/inviteLinks';
 import { appLife } from '#/platform/appLife';
-import { lazyScreen } from '#/ui/frame/lazyScreen';
+import { lazySheet } from '#/ui/frame/lazySheet';
 import { afterSheet } from '#/ui/overlays/MessageSheet';
 
-const InviteSheet = lazyScreen(
+const InviteSheet = lazySheet(
   async () => (await import('#/people/invites/InviteSheet')).InviteSheet,
 );
-const JoinSheet = lazyScreen(async () => (await import('#/people/invites/JoinSheet')).JoinSheet);
+const JoinSheet = lazySheet(async () => (await import('#/people/invites/JoinSheet')).JoinSheet);
 
 const request = accountState(() =>
   createStore<{ conversationId?: string; channel: boolean } | undefined>(undefined),

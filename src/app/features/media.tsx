@@ -22,9 +22,9 @@ import type { MediaPreviewProps } from '#/media/review/MediaPreview';
 import { voiceFile } from '#/media/voice/voiceClip';
 import type { ChatRow } from '#/model/records';
 import type { PickedAsset } from '#/platform/pickers.types';
-import { lazyScreen } from '#/ui/frame/lazyScreen';
+import { lazySheet } from '#/ui/frame/lazySheet';
 
-const MediaPreview = lazyScreen<MediaPreviewProps>(
+const MediaPreview = lazySheet<MediaPreviewProps>(
   async () => (await import('#/media/review/MediaPreview')).MediaPreview,
   ({ assets }) => assets !== undefined,
 );

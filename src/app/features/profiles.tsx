@@ -11,9 +11,9 @@ import { PEOPLE, registerPeople } from '#/model/people/people';
 import type { ProfileTarget } from '#/model/people/person';
 import { chatApi } from '#/net/clients';
 import type { ContactsScreenProps } from '#/people/types';
-import { lazyScreen } from '#/ui/frame/lazyScreen';
+import { lazySheet } from '#/ui/frame/lazySheet';
 
-const ProfileSheet = lazyScreen(
+const ProfileSheet = lazySheet(
   async () => (await import('#/people/profile/ProfileSheet')).ProfileSheet,
 );
 

@@ -5,9 +5,9 @@ import type { Feature } from '#/app/feature';
 import { createStore, useStore } from '#/base/store';
 import type { ReportTarget } from '#/model/marks/reports';
 import { chatApi } from '#/net/clients';
-import { lazyScreen } from '#/ui/frame/lazyScreen';
+import { lazySheet } from '#/ui/frame/lazySheet';
 
-const ReportSheet = lazyScreen(
+const ReportSheet = lazySheet(
   async () => (await import('#/people/reports/ReportSheet')).ReportSheet,
 );
 

@@ -8,6 +8,7 @@ import { spaceRowMenu } from '#/app/spaces/spaceActions';
 import { useStore } from '#/base/store';
 import type { ChatRow } from '#/model/records';
 import { lazyScreen } from '#/ui/frame/lazyScreen';
+import { lazySheet } from '#/ui/frame/lazySheet';
 import { initSpaceNavPref, useSpaceNavPref } from '#/ui/prefs/spaceNavPref';
 import { InboxPane } from './inbox';
 
@@ -15,7 +16,7 @@ import { InboxPane } from './inbox';
 const AFTER_MENU_MS = 320;
 
 const OpenSpace = lazyScreen(async () => (await import('#/app/spaces/OpenSpace')).OpenSpace);
-const OpenSheet = lazyScreen(async () => (await import('#/app/spaces/OpenSheet')).OpenSheet);
+const OpenSheet = lazySheet(async () => (await import('#/app/spaces/OpenSheet')).OpenSheet);
 
 function Overlay() {
   const store = spaceSheet.use();

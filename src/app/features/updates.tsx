@@ -4,9 +4,9 @@ import { useAccount } from '#/app/account/useAccount';
 import type { Feature } from '#/app/feature';
 import { useStore } from '#/base/store';
 import { updates as store, useAutoUpdateCheck, useUpdate } from '#/settings/update/appUpdates';
-import { lazyScreen } from '#/ui/frame/lazyScreen';
+import { lazySheet } from '#/ui/frame/lazySheet';
 
-const UpdateSheet = lazyScreen(
+const UpdateSheet = lazySheet(
   async () => (await import('#/settings/update/UpdateSheet')).UpdateSheet,
 );
 

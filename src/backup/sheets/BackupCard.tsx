@@ -2,12 +2,12 @@
 import { useState } from 'react';
 import type { BackupAccess } from '#/backup/types';
 import { useT } from '#/i18n/t';
-import { lazyScreen } from '#/ui/frame/lazyScreen';
+import { lazySheet } from '#/ui/frame/lazySheet';
 import { ListRow } from '#/ui/layout/ListRow';
 import { RowGroup } from '#/ui/layout/RowGroup';
 
-const CreateSheet = lazyScreen(async () => (await import('./CreateSheet')).CreateSheet);
-const RestoreSheet = lazyScreen(async () => (await import('./RestoreSheet')).RestoreSheet);
+const CreateSheet = lazySheet(async () => (await import('./CreateSheet')).CreateSheet);
+const RestoreSheet = lazySheet(async () => (await import('./RestoreSheet')).RestoreSheet);
 
 export function BackupCard({ access }: { access: BackupAccess }) {
   const t = useT();

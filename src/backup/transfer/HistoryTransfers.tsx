@@ -9,13 +9,13 @@ import { t } from '#/i18n/t';
 import { isAppLocked, useAppLocked } from '#/lock/appLock';
 import type { ChatApi, HistorySession, HistoryTransfer } from '#/net/types';
 import { appLife } from '#/platform/appLife';
-import { lazyScreen } from '#/ui/frame/lazyScreen';
+import { lazySheet } from '#/ui/frame/lazySheet';
 import { Alert } from '#/ui/overlays/dialogs';
 import { askingDevice } from './historyCalls';
 import { watchHistoryOffers } from './watchHistoryOffers';
 
-const ReceiveSheet = lazyScreen(async () => (await import('./ReceiveSheet')).ReceiveSheet);
-const SendSheet = lazyScreen(async () => (await import('./SendSheet')).SendSheet);
+const ReceiveSheet = lazySheet(async () => (await import('./ReceiveSheet')).ReceiveSheet);
+const SendSheet = lazySheet(async () => (await import('./SendSheet')).SendSheet);
 
 interface Props {
   api: ChatApi;

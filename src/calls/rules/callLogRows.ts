@@ -4,6 +4,7 @@ import type { CallLayout } from '#/calls/types';
 import { formatClock, formatDay } from '#/i18n/formats';
 import { t } from '#/i18n/t';
 import { callHistory } from '#/model/demo/demoChats';
+import { demoDay } from '#/model/demo/demoLabels';
 import { nameHas } from '#/model/people/nameHas';
 import type { ChatRow } from '#/model/records';
 import type { CallLogEntry, CallMode } from '#/net/records';
@@ -83,11 +84,19 @@ export function callLogRows(
 }
 
 export const demoLogRows = (chats: readonly ChatRow[]): CallLogRow[] =>
-  callHistory.flatMap(({ when, ...call }) => {
+  callHistory.flatMap(({ day, time, seconds, ...call }) => {
     const chat = chats.find(({ id }) => id === call.chatId);
     if (!chat) return [];
     const { name, hue, type } = chat;
-    return { ...call, name, hue, group: type === 'group', bad: call.dir === 'missed', label: when };
+    return {
+      ...call,
+      name,
+      hue,
+      group: type === 'group',
+      bad: call.dir === 'missed',
+      label: `${demoDay(day)}, ${time}`,
+      duration: seconds ? callDuration(seconds) : undefined,
+    };
   });
 
 export const callableChats = (chats: readonly ChatRow[]): ChatRow[] =>

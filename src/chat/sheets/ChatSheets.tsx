@@ -4,29 +4,29 @@ import { type ComponentType, useCallback, useRef } from 'react';
 import { AttachHost } from '#/chat/attach/attachControls';
 import { useChatState, useChatView } from '#/chat/chatContext';
 import { ChatMenuHost, ForwardHost, MessageMenuHost } from '#/chat/menus/menuHosts';
-import { lazyScreen } from '#/ui/frame/lazyScreen';
+import { lazySheet } from '#/ui/frame/lazySheet';
 import type { SheetHostProps, SheetKind } from './chatSheet';
 
 const previewHosts = () => import('#/chat/attachments/previewHosts');
 
-/** Hosts that most conversations never open are loaded through `lazyScreen`. */
+/** Hosts that most conversations never open are loaded through `lazySheet`. */
 const HOSTS: { [Kind in SheetKind]?: ComponentType<SheetHostProps<Kind>> } = {
   attach: AttachHost,
   messageMenu: MessageMenuHost,
   chatMenu: ChatMenuHost,
   forward: ForwardHost,
-  viewer: lazyScreen(async () => (await import('#/chat/attachments/ViewerHost')).ViewerHost),
-  filePreview: lazyScreen(async () => (await previewHosts()).FilePreviewHost),
-  blockPreview: lazyScreen(async () => (await previewHosts()).BlockPreviewHost),
-  gallery: lazyScreen(async () => (await import('#/chat/gallery/GalleryHost')).GalleryHost),
-  settings: lazyScreen(async () => (await import('./SettingsHost')).SettingsHost),
-  messageInfo: lazyScreen(async () => (await import('./MessageInfoSheet')).MessageInfoSheet),
-  selectText: lazyScreen(async () => (await import('./SelectTextSheet')).SelectTextSheet),
-  jumpDate: lazyScreen(async () => (await import('./JumpDateSheet')).JumpDateSheet),
-  sticker: lazyScreen(async () => (await import('#/chat/stickers/StickerSheet')).StickerSheet),
-  poll: lazyScreen(async () => (await import('#/chat/polls/PollSheet')).PollHost),
-  schedule: lazyScreen(async () => (await import('#/chat/schedule/ScheduleSheet')).ScheduleHost),
-  scheduled: lazyScreen(async () => (await import('#/chat/schedule/ScheduledSheet')).ScheduledHost),
+  viewer: lazySheet(async () => (await import('#/chat/attachments/ViewerHost')).ViewerHost),
+  filePreview: lazySheet(async () => (await previewHosts()).FilePreviewHost),
+  blockPreview: lazySheet(async () => (await previewHosts()).BlockPreviewHost),
+  gallery: lazySheet(async () => (await import('#/chat/gallery/GalleryHost')).GalleryHost),
+  settings: lazySheet(async () => (await import('./SettingsHost')).SettingsHost),
+  messageInfo: lazySheet(async () => (await import('./MessageInfoSheet')).MessageInfoSheet),
+  selectText: lazySheet(async () => (await import('./SelectTextSheet')).SelectTextSheet),
+  jumpDate: lazySheet(async () => (await import('./JumpDateSheet')).JumpDateSheet),
+  sticker: lazySheet(async () => (await import('#/chat/stickers/StickerSheet')).StickerSheet),
+  poll: lazySheet(async () => (await import('#/chat/polls/PollSheet')).PollHost),
+  schedule: lazySheet(async () => (await import('#/chat/schedule/ScheduleSheet')).ScheduleHost),
+  scheduled: lazySheet(async () => (await import('#/chat/schedule/ScheduledSheet')).ScheduledHost),
 };
 
 const KINDS = Object.keys(HOSTS) as SheetKind[];

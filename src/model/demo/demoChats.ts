@@ -206,9 +206,10 @@ export interface DemoCall {
   chatId: string;
   dir: 'in' | 'out' | 'missed';
   mode: 'video' | 'voice';
-  when: string;
+  day: string;
+  time: string;
   /** Missing on a missed call. */
-  duration?: string;
+  seconds?: number;
 }
 
 export const callHistory: readonly DemoCall[] = [
@@ -217,33 +218,37 @@ export const callHistory: readonly DemoCall[] = [
     chatId: 'sari',
     dir: 'in',
     mode: 'video',
-    when: 'Hari ini, 08:30',
-    duration: '12 mnt 4 dtk',
+    day: 'Hari ini',
+    time: '08:30',
+    seconds: 724,
   },
-  { id: 'c2', chatId: 'bagas', dir: 'missed', mode: 'voice', when: 'Hari ini, 07:15' },
+  { id: 'c2', chatId: 'bagas', dir: 'missed', mode: 'voice', day: 'Hari ini', time: '07:15' },
   {
     id: 'c3',
     chatId: 'jalan',
     dir: 'out',
     mode: 'video',
-    when: 'Kemarin, 20:00',
-    duration: '1 jam 2 mnt 40 dtk',
+    day: 'Kemarin',
+    time: '20:00',
+    seconds: 3760,
   },
   {
     id: 'c4',
     chatId: 'ibu',
     dir: 'in',
     mode: 'voice',
-    when: 'Kemarin, 18:45',
-    duration: '25 mnt 11 dtk',
+    day: 'Kemarin',
+    time: '18:45',
+    seconds: 1511,
   },
-  { id: 'c5', chatId: 'yuki', dir: 'missed', mode: 'video', when: 'Min, 13:20' },
+  { id: 'c5', chatId: 'yuki', dir: 'missed', mode: 'video', day: 'Min', time: '13:20' },
   {
     id: 'c6',
     chatId: 'dewi',
     dir: 'out',
     mode: 'voice',
-    when: 'Sab, 09:05',
-    duration: '3 mnt 52 dtk',
+    day: 'Sab',
+    time: '09:05',
+    seconds: 232,
   },
 ];

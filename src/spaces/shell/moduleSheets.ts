@@ -1,11 +1,11 @@
 /** The ways from a space to its modules and to a cash book's webhook. Both load on first use. */
 import type { ChatRow } from '#/model/records';
-import { lazyScreen } from '#/ui/frame/lazyScreen';
+import { lazySheet } from '#/ui/frame/lazySheet';
 
-export const SpaceModulesSheet = lazyScreen(
+export const SpaceModulesSheet = lazySheet(
   async () => (await import('#/spaces/modules/SpaceModulesSheet')).SpaceModulesSheet,
 );
-export const LedgerWebhookSheet = lazyScreen(
+export const LedgerWebhookSheet = lazySheet(
   async () =>
     (await import('#/spaces/modules/webhooks/ledger/LedgerWebhookSheet')).LedgerWebhookSheet,
 );

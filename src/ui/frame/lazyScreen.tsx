@@ -3,24 +3,20 @@ import { type ComponentType, useEffect, useState } from 'react';
 import { createStore, useStore } from '#/base/store';
 import { LoadFailed } from '#/ui/feedback/LoadFailed';
 
-/**
- * Renders nothing until the code is there, and offers a retry if it can't be loaded.
- * For a sheet that is always mounted, `isNeeded` delays the load until the sheet first opens.
- */
+/** Renders nothing until the code is there, or a retry in its place. Sheets use `lazySheet`. */
 export function lazyScreen<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
-  isNeeded: (props: Props) => boolean = () => true,
 ): ComponentType<Props> {
   const loaded = createStore<ComponentType<Props> | undefined>(undefined);
   // biome-ignore lint/correctness/noComponentHookFactories: it is only called at module level.
   return function LazyScreen(props: Props) {
     const Screen = useStore(loaded);
     const [hasFailed, setFailed] = useState(false);
-    const isMissing = !Screen && isNeeded(props);
+    const isMissing = !Screen;
     useEffect(() => {
       if (isMissing && !hasFailed) load().then(loaded.set, () => setFailed(true));
     }, [isMissing, hasFailed]);
     if (Screen) return <Screen {...props} />;
-    return isMissing && hasFailed ? <LoadFailed onRetry={() => setFailed(false)} /> : null;
+    return hasFailed ? <LoadFailed onRetry={() => setFailed(false)} /> : null;
   };
 }

@@ -3,12 +3,12 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { ChatRow } from '#/model/records';
 import { Chip, ChipRow } from '#/ui/choices/Chip';
-import { lazyScreen } from '#/ui/frame/lazyScreen';
+import { lazySheet } from '#/ui/frame/lazySheet';
 import { useTheme } from '#/ui/theme/theme';
 import { space } from '#/ui/theme/tokens';
 import { useGroupDashboards } from './useGroupDashboards';
 
-export const GroupDashboardModal = lazyScreen(
+export const GroupDashboardModal = lazySheet(
   async () => (await import('./GroupDashboardModal')).GroupDashboardModal,
 );
 
