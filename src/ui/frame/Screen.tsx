@@ -46,7 +46,7 @@ export function Screen({ title, children, right, onBack, backLabel }: ScreenProp
         )}
         <AppText
           heading={1}
-          numberOfLines={1}
+          numberOfLines={2}
           size={onBack ? fontSize.display : 26}
           weight="600"
           style={styles.title}
@@ -71,5 +71,5 @@ const styles = StyleSheet.create({
     paddingVertical: space.xs,
   },
   withBack: { paddingLeft: space.xs },
-  title: { flex: 1 },
+  title: { flex: 1, textAlign: 'left' },
 });

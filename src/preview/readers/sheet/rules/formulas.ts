@@ -34,6 +34,7 @@ export interface FormulaContext {
 const MAX_ARGUMENTS = 8;
 const MAX_DEPTH = 3;
 const CHARS_PER_WORK_UNIT = 16;
+const COLLATE_WORK = 40;
 const REFERENCE = /^(\$?)([A-Z]{1,3})(\$?)(\d{1,7})$/;
 const COMPARISON = /^((?:"[^"]*"|[^<>="])+)(<>|<=|>=|=|<|>)((?:"[^"]*"|[^<>="])+)$/;
 
@@ -83,6 +84,7 @@ export function compare(
     const y = lowerText(b, context);
     // Collating is slow on the phone, and only ordering needs it.
     if (operator === '=' || operator === '<>') return (x === y) === (operator === '=');
+    context.work.left -= COLLATE_WORK;
     return compareBy(operator, context.collate(x, y), 0);
   }
   // Against a number, an empty cell counts as 0.
