@@ -56,6 +56,8 @@ test('a module is installed and filled, and both webhooks give a key', async () 
   await ani.press('Map original JSON');
   await ani.press('Create webhook key');
   await ani.see('Copy key');
+  // Back is ignored until the change has been read again; this press waits for that moment.
+  await ani.press('Reload');
   await ani.back();
   await ani.see('Installed modules');
   await ani.back();
