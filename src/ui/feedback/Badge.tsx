@@ -23,6 +23,7 @@ export function Badge({ label, tone = 'neutral' }: BadgeProps) {
           weight="600"
           cap="chrome"
           tone={dot ? 'fg' : tone === 'accent' ? 'accent' : 'fg-2'}
+          style={styles.label}
         >
           {label}
         </AppText>
@@ -55,6 +56,7 @@ export function CountBadge({ count, muted, style }: CountBadgeProps) {
 const styles = StyleSheet.create({
   holder: { flexDirection: 'row' },
   badge: {
+    flexShrink: 1,
     flexDirection: 'row',
     alignItems: 'center',
     gap: space.xs,
@@ -62,6 +64,7 @@ const styles = StyleSheet.create({
     paddingVertical: space.xxs,
     borderRadius: radius.pill,
   },
+  label: { flexShrink: 1 },
   dot: { width: 7, height: 7, borderRadius: radius.pill },
   count: {
     minWidth: 20,

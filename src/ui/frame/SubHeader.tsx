@@ -58,7 +58,7 @@ export function SubHeader({
           {title}
         </AppText>
         {!!subtitle && (
-          <AppText size="meta" tone="fg-3" numberOfLines={1}>
+          <AppText size="meta" tone="fg-3">
             {subtitle}
           </AppText>
         )}
@@ -77,5 +77,5 @@ const styles = StyleSheet.create({
     paddingHorizontal: space.xs,
     borderBottomWidth: 1,
   },
-  title: { flex: 1 },
+  title: { flex: 1, paddingVertical: space.xs },
 });

@@ -7,6 +7,7 @@ import { Icon, type IconName } from '#/ui/controls/Icon';
 import { Spinner } from '#/ui/controls/Spinner';
 import { Tap } from '#/ui/controls/Tap';
 import { Muted } from '#/ui/controls/texts';
+import { useIsTextLarge } from '#/ui/theme/largeText';
 import { useTheme } from '#/ui/theme/theme';
 import { GUTTER, space } from '#/ui/theme/tokens';
 import { useRowInset } from './rowInset';
@@ -20,7 +21,7 @@ export interface ListRowProps {
   icon?: IconName;
   /** In place of the icon: an avatar, a thumbnail. */
   left?: ReactNode;
-  /** The current value, at the end of the row. */
+  /** The current value: at the end of the row, or below the title when the text is enlarged. */
   value?: string;
   /** Inside the pressable area: a badge, an amount. */
   right?: ReactNode;
@@ -40,7 +41,7 @@ export interface ListRowProps {
   expanded?: boolean;
   busy?: boolean;
   disabled?: boolean;
-  /** Lines of the title. With 1, a text subtitle is cut to one line too. */
+  /** Lines of the title. By default two, and as many as it needs when the text is enlarged. */
   numberOfLines?: number;
   /** For screen readers; by default they read the row's texts. */
   label?: string;
@@ -91,8 +92,10 @@ export function ListRow(props: ListRowProps) {
 }
 
 function Content(props: ListRowProps) {
-  const { title, subtitle, icon, left, value, right, tone, numberOfLines = 2 } = props;
+  const { title, subtitle, icon, left, value, right, tone } = props;
   const { c } = useTheme();
+  const isLarge = useIsTextLarge();
+  const numberOfLines = props.numberOfLines ?? (isLarge ? undefined : 2);
   return (
     <>
       {left ?? (icon && <Icon name={icon} color={c[tone ?? 'accent']} />)}
@@ -107,15 +110,12 @@ function Content(props: ListRowProps) {
           {title}
         </AppText>
         {typeof subtitle === 'string'
-          ? subtitle !== '' && (
-              <Muted cap="ui" numberOfLines={numberOfLines === 1 ? 1 : undefined}>
-                {subtitle}
-              </Muted>
-            )
+          ? subtitle !== '' && <Muted cap="ui">{subtitle}</Muted>
           : subtitle}
+        {!!value && isLarge && <AppText tone="fg-2">{value}</AppText>}
       </View>
-      {!!value && (
-        <AppText tone="fg-2" numberOfLines={2} style={styles.value}>
+      {!!value && !isLarge && (
+        <AppText tone="fg-2" style={styles.value}>
           {value}
         </AppText>
       )}
