@@ -11,8 +11,6 @@ export default defineConfig({
   // Generous limits: a busy machine is slow, and that is not a failure.
   timeout: 120_000,
   expect: { timeout: 20_000 },
-  // A journey that passes only the second time is listed as flaky: find its cause.
-  retries: 1,
   reporter: 'dot',
   use: {
     launchOptions,

@@ -18,8 +18,6 @@ import { bubble, chatRow, openChat, sendText } from './support/steps';
 
 const CODE = /^([0-9A-Z]{5}-){4}[0-9A-Z]{5}$/;
 const DEVICE_ONLY_ANI = { ...ANI, privacy: { storage: 'device' } };
-/** react-native-web takes the dialog role from a modal that another one covers. */
-const OVER_A_SHEET = { skipRules: ['aria-allowed-attr', 'region'] };
 const TRANSFERS = '/v1/history-transfers';
 const PLAN = {
   name: 'plan.bin',
@@ -230,10 +228,10 @@ test('a later member of an encrypted group is handed its history', async ({ serv
   await openSettings(ani);
   await press(ani, 'Share history with a new member');
   await expect(button(ani.getByRole('dialog', { name: 'Share history' }), /^Budi/)).toBeVisible();
-  await checkScreen(ani, 'group-history-members', OVER_A_SHEET);
+  await checkScreen(ani, 'group-history-members');
   await press(ani, /^Budi/);
   await expect(ani.getByRole('radio', { name: '25 messages' })).toBeChecked();
-  await checkScreen(ani, 'group-history-count', OVER_A_SHEET);
+  await checkScreen(ani, 'group-history-count');
   await press(ani, 'Share');
   await see(ani, /^Shared: 1 messages/);
 

@@ -3,6 +3,7 @@ import { createRequire } from 'node:module';
 import { join } from 'node:path';
 import { expect, type Page } from '@playwright/test';
 import type Axe from 'axe-core';
+import { walkScreen } from './walk/walkScreen';
 
 const AXE_SCRIPT = createRequire(import.meta.url).resolve('axe-core/axe.min.js');
 
@@ -42,8 +43,10 @@ async function violations(page: Page, skipRules: string[]): Promise<string[]> {
 /**
  * Fails the journey, at its end, if axe-core finds a fault on the current screen. Also takes the
  * screenshot. The check is retried, because a sheet that is still fading in has too little contrast.
+ * Under `npm run walk` it measures the screen's layout instead.
  */
 export async function checkScreen(page: Page, name: string, options: ScreenOptions = {}) {
+  if (process.env.E2E_WALK) return walkScreen(page, name, process.env.E2E_WALK);
   const skipped = [...ALWAYS_SKIPPED, ...(options.skipRules ?? [])];
   let found = await violations(page, skipped);
   for (const pauseMs of RETRY_PAUSES_MS) {

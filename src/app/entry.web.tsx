@@ -37,14 +37,16 @@ async function showPublicForm(token: string) {
   createRoot(document.getElementById('root')!).render(<PublicFormPage token={token} />);
 }
 
-async function startInDevelopment() {
-  const fontScale = Number(new URLSearchParams(location.search).get('fontScale'));
+async function showPage(formToken: string | undefined) {
+  const asked = new URLSearchParams(location.search).get('fontScale');
+  const fontScale = Number(asked ?? import.meta.env.VITE_FONT_SCALE);
   if (fontScale > 0) (await import('../../dev/largeText')).imitateFontScale(fontScale);
-  await (location.hash === '#gallery' ? showGallery() : start());
+  if (formToken) await showPublicForm(formToken);
+  else if (__DEV__ && location.hash === '#gallery') await showGallery();
+  else await start();
 }
 
 const token = publicFormToken();
 // A link that is pasted over this page's address changes only the fragment and loads nothing.
 addEventListener('hashchange', () => publicFormToken() !== token && location.reload());
-if (token) void showPublicForm(token);
-else void (__DEV__ ? startInDevelopment() : start());
+void showPage(token);

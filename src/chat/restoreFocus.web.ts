@@ -3,20 +3,21 @@
  * to the composer instead, or to the notice that stands in its place.
  */
 import { hasKeyboard } from '#/platform/hasKeyboard';
+import { whenUncovered } from '#/ui/overlays/modalStack.web';
 
-/** A closing dialog first tries to give the focus back to where it was. */
-const SETTLE_MS = 50;
+const RENDERED_MS = 50;
 
 /** Marks the area that takes the focus. */
 export const focusFallback: object = { dataSet: { focusFallback: '' }, tabIndex: -1 };
 
-export function restoreFocus(wasCovered = true): void {
+export function restoreFocus(): void {
   if (!hasKeyboard()) return;
-  const area = document.querySelector<HTMLElement>('[data-focus-fallback]');
-  if (!area) return;
-  const isCovered = document.querySelector('[aria-modal=true]') !== null;
-  if (isCovered || wasCovered) setTimeout(restoreFocus, SETTLE_MS, isCovered);
-  else if (document.activeElement === document.body) {
-    (area.querySelector('textarea') ?? area).focus({ preventScroll: true });
-  }
+  // The caller runs before the render that removes the control.
+  setTimeout(() => {
+    const area = document.querySelector<HTMLElement>('[data-focus-fallback]');
+    whenUncovered(area, () => {
+      if (document.activeElement !== document.body) return;
+      (area?.querySelector('textarea') ?? area)?.focus({ preventScroll: true });
+    });
+  }, RENDERED_MS);
 }

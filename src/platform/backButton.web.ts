@@ -27,8 +27,7 @@ export function createBackButton(page: Window | undefined) {
       page.history.back();
       setTimeout(pushAppEntry, LEAVE_MS);
     });
-    // Listens for keyup like the modals of react-native-web, so that an open modal gets the key
-    // first.
+    // On the window, so that an open modal, which listens on the document, gets the key first.
     page.addEventListener('keyup', (event) => {
       if (event.key === 'Escape' && !event.isComposing && !event.defaultPrevented) press();
     });

@@ -8,8 +8,6 @@ export default defineConfig({
   test: {
     include: ['test/phone/**/*.test.ts'],
     globalSetup: ['test/phone/harness/bundleApp.ts'],
-    // The report marks a journey that passes only the second time: find its cause.
-    retry: 1,
     testTimeout: 120_000,
     hookTimeout: 300_000,
   },

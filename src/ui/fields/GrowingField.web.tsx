@@ -11,23 +11,14 @@ import {
 } from 'react-native';
 import { hasKeyboard } from '#/platform/hasKeyboard';
 import { escapeKey } from '#/ui/overlays/escapeKey';
+import { whenUncovered } from '#/ui/overlays/modalStack.web';
 import type { GrowingFieldProps } from './GrowingField.types';
 
 type KeyPress = NativeSyntheticEvent<TextInputKeyPressEventData>;
 type Area = RefObject<HTMLTextAreaElement | null>;
 
-const GIVEN_BACK_MS = 50;
-
-/** Waits for an open sheet to close, because it traps the focus and then restores the old one. */
-function focusWhenFree(area: Area, wasCovered = false): void {
-  const focus = () => area.current?.focus({ preventScroll: true });
-  if (!area.current) return;
-  const sheet = document.querySelector('[aria-modal=true]');
-  if (sheet && !sheet.contains(area.current)) {
-    setTimeout(focusWhenFree, GIVEN_BACK_MS, area, true);
-  } else if (wasCovered) setTimeout(focus, GIVEN_BACK_MS);
-  else focus();
-}
+const focusWhenFree = ({ current: node }: Area) =>
+  whenUncovered(node, () => node?.focus({ preventScroll: true }));
 
 function fitToText({ current: node }: Area, minHeight: number, maxHeight: number): void {
   if (!node) return;

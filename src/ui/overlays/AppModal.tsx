@@ -3,13 +3,14 @@
  * covers all other overlays, and the back button closes the keyboard before the overlay.
  */
 import { useContext, useEffect, useRef } from 'react';
-import { Keyboard, Modal, type ModalProps, StyleSheet } from 'react-native';
+import { Keyboard, type ModalProps, StyleSheet } from 'react-native';
 import { SafeAreaListener } from 'react-native-safe-area-context';
 import { useAppLocked } from '#/lock/appLock';
 import { appLife } from '#/platform/appLife';
 import { reportWindowInsets } from '#/ui/frame/WindowInsets';
 import { useReducedMotion } from '#/ui/theme/theme';
 import { CallLayer, useCallCovering } from './callCovering';
+import { WindowModal } from './WindowModal';
 
 /** The modal props that all sheets and dialogs share. */
 export const overWindow: Partial<ModalProps> = {
@@ -44,7 +45,7 @@ export function AppModal({
     else onRequestClose?.({} as Parameters<typeof onRequestClose>[0]);
   });
   return (
-    <Modal
+    <WindowModal
       {...rest}
       visible={shown}
       animationType={reduced ? 'none' : animationType}
@@ -56,7 +57,7 @@ export function AppModal({
         onChange={({ insets }) => reportWindowInsets(insets)}
       />
       {children}
-    </Modal>
+    </WindowModal>
   );
 }
 
