@@ -1,6 +1,9 @@
 /**
  * `npm run bench`: runs every `*.bench.ts` of this folder with the settings of the unit tests and
  * fails when a ratio is over its limit. Arguments select benchmarks by part of their file name.
+ *
+ * The npm script makes the allocator keep freed memory. On a virtual machine, first touching 10 MiB
+ * of new pages can take longer than encrypting them, and that cost doesn't cancel out in a ratio.
  */
 import 'fake-indexeddb/auto';
 import { readdirSync } from 'node:fs';

@@ -1,3 +1,4 @@
+import { writeFile } from 'node:fs/promises';
 import type { Page } from '@playwright/test';
 import { test as base, expect, NARROW, PHONE } from './support/fixtures';
 import {
@@ -293,11 +294,12 @@ test('the clipboard’s picture and an over-long text are sent; a huge file is n
   await expect(button(budi, /^Open file message.txt/)).toBeVisible();
   await expect(composer(ani)).toHaveValue('');
 
-  await attachFiles(ani, 'Photos & videos', {
-    name: 'film.mp4',
-    mimeType: 'video/mp4',
-    buffer: Buffer.alloc(26 * 2 ** 20),
-  });
+  // A file on disk: sending this many bytes to the browser takes very long on a busy machine.
+  const film = test.info().outputPath('film.mp4');
+  await writeFile(film, Buffer.alloc(26 * 2 ** 20));
+  const chooser = ani.waitForEvent('filechooser');
+  await chooseAttach(ani, 'Photos & videos');
+  await (await chooser).setFiles(film);
   await expect(dialog(ani)).toContainText('25 MB');
   await expect(button(dialog(ani), /^Send/)).toBeDisabled();
   await look(ani, 'too-big');

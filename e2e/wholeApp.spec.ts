@@ -52,6 +52,28 @@ test('Escape goes back exactly one step', async ({ server, openApp }) => {
   await expect(chatsHeading(page)).toBeVisible();
 });
 
+test('a sheet takes Escape and gives the focus back while it is still fading', async ({
+  server,
+  openApp,
+}) => {
+  const [ani, budi] = await server.seed(ANI, BUDI);
+  await server.say(budi, ani, 'Hello');
+  const page = await openApp(ani);
+  await openChat(page, 'Budi');
+  const devtools = await page.context().newCDPSession(page);
+  await devtools.send('Animation.setPlaybackRate', { playbackRate: 0 });
+
+  const menu = button(page, 'Conversation menu');
+  await menu.press('Enter');
+  await expect(page.getByRole('dialog')).toBeFocused();
+  await page.keyboard.press('Escape');
+  await expect(menu).toBeFocused();
+  await composer(page).focus();
+  await devtools.send('Animation.setPlaybackRate', { playbackRate: 1 });
+  await expect(page.getByText('Conversation settings')).toHaveCount(0);
+  await expect(composer(page)).toBeFocused();
+});
+
 test('tabs open offline, and missing screens load on a retry', async ({ server, openApp }) => {
   await server.seed(ANI);
   await seedSpace(await server.clientOf(ANI), { type: 'notes', title: 'Ideas' });
