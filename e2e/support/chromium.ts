@@ -1,8 +1,21 @@
 /** How journeys and benchmarks start the system's Chromium. */
+
+const DISABLED_FEATURES = [
+  // Each new window would load two pages for its address bar, which takes two seconds of CPU time.
+  ...['WebUIOmniboxPopup', 'WebUIOmniboxAimPopup'],
+  // This list replaces Playwright's own, so it repeats what keeps navigation predictable…
+  ...['PaintHolding', 'HttpsUpgrades', 'AvoidUnnecessaryBeforeUnloadCheckSync'],
+  ...['DestroyProfileOnBrowserClose', 'ThirdPartyStoragePartitioning'],
+  // …and what keeps the browser off the network.
+  ...['MediaRouter', 'OptimizationHints', 'NetworkTimeServiceQuerying', 'PreconnectToSearch'],
+  ...['AimEnabled', 'LensOverlay'],
+];
+
 export const launchOptions = {
   executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
   args: [
     '--disable-background-networking',
+    `--disable-features=${DISABLED_FEATURES.join(',')}`,
     // Synthetic cameras and microphones, without a permission prompt. The second camera is a depth
     // camera, which a call can't send, so switching cameras needs a third.
     '--use-fake-device-for-media-stream=device-count=3',
