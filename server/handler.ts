@@ -39,7 +39,7 @@ export interface Service {
 }
 
 /** The request may have been carried out, but its answer never arrives. */
-export class AnswerLost extends TypeError {
+class AnswerLost extends TypeError {
   constructor() {
     super('connection lost');
   }

@@ -1,7 +1,6 @@
 /** The gallery's buttons, fields and choices. */
 import { useState } from 'react';
 import { View } from 'react-native';
-import { AppSwitch } from '#/ui/choices/AppSwitch';
 import { Checkbox } from '#/ui/choices/Checkbox';
 import { Chip, ChipRow } from '#/ui/choices/Chip';
 import { OptionList } from '#/ui/choices/OptionList';
@@ -117,7 +116,6 @@ export function Choices() {
           onChange={setOn}
         />
       </View>
-      <AppSwitch aria-label="Switch alone" value={!on} onValueChange={(next) => setOn(!next)} />
       <OptionList label="Account" options={OPTIONS} value={choice} onChange={setChoice} />
     </Exhibit>
   );

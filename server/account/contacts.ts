@@ -15,7 +15,7 @@ export function contactIn(body: Body): Contact {
   return /^\+[1-9]\d{6,14}$/.test(phone) ? { phone } : refuse('invalid_phone');
 }
 
-export const addressOf = (contact: Contact) => Object.values(contact)[0] as string;
+const addressOf = (contact: Contact) => Object.values(contact)[0] as string;
 
 /** The ways to send a code, in the order offered. */
 export const codeChannels = { phone: ['sms'], email: ['email'] };

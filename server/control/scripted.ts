@@ -3,96 +3,20 @@
  * have no keys, so an encrypted chat needs a second real client.
  */
 
-import { signIn } from '../account/sessions';
-import { dispatch } from '../core/dispatch';
 import { serverId } from '../core/ids';
 import { type Body, optionalText, text } from '../core/input';
-import { Refusal, refuse } from '../core/refusal';
-import type { Account, Chat, State } from '../types';
-
-const readAfterMs = 700;
-const typeForMs = 1000;
-
-const answers = [
-  'Halo! Senang dengar kabar darimu 😊',
-  'Good point, let me think about it.',
-  'Siap, nanti aku kabari ya.',
-  'Haha, that made my day!',
-  'Oke 👍',
-  'Tell me more?',
-];
+import { refuse } from '../core/refusal';
+import type { Account, State } from '../types';
+import { startAutoReplies } from './autoReplies';
+import { createScriptedRequests } from './scriptedRequests';
 
 export interface ScriptedPeople {
   act(person: Account, body: Body): Promise<unknown>;
 }
 
 export function createScriptedPeople(state: State): ScriptedPeople {
-  const tokens = new Map<string, string>();
-  const attending = new Set<string>();
-  let answered = 0;
-
-  function tokenOf(person: Account): string {
-    const known = tokens.get(person.id);
-    if (known && state.accessTokens.has(known)) return known;
-    const { accessToken } = signIn(state, person, 'script');
-    const token = state.accessTokens.get(accessToken);
-    if (token) token.expiresAt = Number.POSITIVE_INFINITY;
-    tokens.set(person.id, accessToken);
-    return accessToken;
-  }
-
-  async function ask(person: Account, address: string, body: object = {}): Promise<Body> {
-    const [method = '', path = ''] = address.split(' ');
-    const response = dispatch(state, {
-      method,
-      url: new URL(path, 'http://localhost'),
-      headers: new Headers({ Authorization: `Bearer ${tokenOf(person)}` }),
-      bytes: new TextEncoder().encode(JSON.stringify(body)),
-    });
-    const answer = response.status === 204 ? {} : ((await response.json()) as Body);
-    if (response.ok) return answer;
-    const { code, message } = answer.error as { code: string; message: string };
-    throw new Refusal(code, { status: response.status, message });
-  }
-
-  /** Marks the chat as read, types for a second, then replies. */
-  function attend(person: Account, chat: Chat): void {
-    const key = `${person.id} ${chat.id}`;
-    const isWaiting = () => {
-      const last = chat.messages.at(-1);
-      const author = state.accounts.get(last?.authorId ?? '');
-      const isNew = last && last.seq > (chat.members.get(person.id)?.lastReadSeq ?? last.seq);
-      return isNew && author && !author.script && last.kind !== 'system' && !chat.e2ee;
-    };
-    if (attending.has(key) || !isWaiting()) return;
-    attending.add(key);
-    const path = `/v1/conversations/${chat.id}`;
-    const quietly = (work: () => Promise<unknown>) => () =>
-      work().catch(() => attending.delete(key));
-
-    const answer = quietly(async () => {
-      await ask(person, `POST ${path}/typing`, { on: false });
-      const body = answers[answered++ % answers.length];
-      await ask(person, `POST ${path}/messages`, { id: serverId('m'), body });
-      attending.delete(key);
-      attend(person, chat);
-    });
-    const read = quietly(async () => {
-      await ask(person, `POST ${path}/read`, { seq: chat.messages.length });
-      await ask(person, `POST ${path}/typing`, { on: true });
-      state.clock.at(state.clock.now() + typeForMs, answer);
-    });
-    state.clock.at(state.clock.now() + readAfterMs, read);
-  }
-
-  state.onEvent = (userIds, event) => {
-    if (event.name !== 'conv') return;
-    const chat = state.chats.get(event.data.c);
-    for (const id of userIds) {
-      const person = state.accounts.get(id);
-      if (chat && person?.script?.auto) attend(person, chat);
-    }
-  };
+  const ask = createScriptedRequests(state);
+  startAutoReplies(state, ask);
 
   async function chatIn(person: Account, body: Body): Promise<string> {
     if (body.chat !== undefined) return `/v1/conversations/${text(body, 'chat')}`;

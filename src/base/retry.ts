@@ -27,14 +27,16 @@ export function backoff(attempt: number, capMs = 15_000): number {
   return Math.min(capMs, 1000 * 2 ** attempt) * (0.75 + 0.5 * Math.random());
 }
 
-const rateLimitMs = (error: ApiError) =>
-  Math.max(0, (error.retryAfter ?? SECONDS_AFTER_429) * 1000);
+/** The wait that a 429 asks for; 0 for any other error. */
+export const rateLimitMs = (error: unknown) =>
+  error instanceof ApiError && error.status === 429
+    ? Math.max(0, (error.retryAfter ?? SECONDS_AFTER_429) * 1000)
+    : 0;
 
 /** Returns no delay when the failure is final or the wait would exceed the limit. */
 export function deliveryRetryDelay(error: unknown, attempt: number, limitMs = 900_000) {
   if (!isTransient(error)) return undefined;
-  const floor = error instanceof ApiError && error.status === 429 ? rateLimitMs(error) : 0;
-  const delay = Math.max(floor, backoff(attempt, 8000));
+  const delay = Math.max(rateLimitMs(error), backoff(attempt, 8000));
   return Number.isFinite(delay) && delay <= limitMs ? delay : undefined;
 }
 

@@ -3,8 +3,10 @@
  * fixed while modules load: a change rewrites the list and restarts the whole app. Everything kept
  * per server carries the server's id in its name, so that two servers never read each other's data.
  */
+
 import { device } from '#/platform/device';
 import { files } from '#/platform/files';
+import { isRecord, parseJson, parseRecord } from './json';
 import { createSerial } from './serial';
 
 export interface ServerEntry {
@@ -40,8 +42,8 @@ export const emptyServerList = (): ServerList => ({
 });
 
 function isServerEntry(value: unknown): value is ServerEntry {
-  if (typeof value !== 'object' || value === null) return false;
-  const { id, name, url } = value as Record<string, unknown>;
+  if (!isRecord(value)) return false;
+  const { id, name, url } = value;
   return (
     typeof id === 'string' &&
     /^[a-z0-9]{8,32}$/.test(id) &&
@@ -56,18 +58,9 @@ const entriesOf = (value: unknown) =>
     .filter(isServerEntry)
     .map(({ id, name, url }): ServerEntry => ({ id, name, url }));
 
-function parseJson(text: string | null): unknown {
-  if (text === null) return undefined;
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}
-
-function toServerList(value: unknown): ServerList {
-  if (typeof value !== 'object' || value === null) return emptyServerList();
-  const stored = value as Record<string, unknown>;
+export function parseServerList(text: string | undefined): ServerList {
+  const stored = parseRecord(text);
+  if (!stored) return emptyServerList();
   const servers = entriesOf(stored.servers).slice(0, MAX_SERVERS);
   const isListed = (id: unknown) => servers.some((server) => server.id === id);
   return {
@@ -78,11 +71,11 @@ function toServerList(value: unknown): ServerList {
   };
 }
 
-export const parseServerList = (text: string): ServerList => toServerList(parseJson(text));
-
-function readStored(name: string): unknown {
+/** The file's text, or undefined when it is missing, unreadable or not JSON. */
+function readIntact(name: string): string | undefined {
   try {
-    return parseJson(files.readTextSync('documents', name));
+    const text = files.readTextSync('documents', name);
+    return text && parseJson(text) !== undefined ? text : undefined;
   } catch {
     return undefined;
   }
@@ -90,7 +83,7 @@ function readStored(name: string): unknown {
 
 /** Reads the file every time, so the result is never stale. */
 export const readServers = (): ServerList =>
-  toServerList(readStored(LIST_FILE) ?? readStored(TEMPORARY_FILE));
+  parseServerList(readIntact(LIST_FILE) ?? readIntact(TEMPORARY_FILE));
 
 const inTurn = createSerial();
 

@@ -2,6 +2,7 @@
  * Hidden control messages: reactions in encrypted chats, and reports of messages that did not
  * open. They come from other devices, so decoding checks every field and drops the rest.
  */
+import { parseRecord } from '#/base/json';
 import type { ControlMessage } from './types';
 
 export const CONTROL_MARKER = '\u0001qm-ctl:';
@@ -34,12 +35,7 @@ export const validEmoji = (value: unknown): value is string =>
 
 export function decodeControl(body: string): ControlMessage | null {
   if (!body.startsWith(CONTROL_MARKER)) return null;
-  let value: Record<string, unknown> | null;
-  try {
-    value = JSON.parse(body.slice(CONTROL_MARKER.length));
-  } catch {
-    return null;
-  }
+  const value = parseRecord(body.slice(CONTROL_MARKER.length));
   if (value?.t === 'react') {
     const { id, seq, emoji, on } = value;
     if (!isId(id) || typeof on !== 'boolean') return null;

@@ -1,4 +1,5 @@
 /** The body of an encrypted file message: a marker, then what a receiver needs to open the file. */
+import { parseRecord } from '#/base/json';
 import type { FilePayload } from './types';
 
 export const FILE_MARKER = '\u0001qm-file:';
@@ -12,12 +13,7 @@ const textOr = (value: unknown, fallback: string) => (typeof value === 'string' 
 /** Returns null for anything that is not a valid payload. */
 export function decodeFilePayload(body: string): FilePayload | null {
   if (!body.startsWith(FILE_MARKER)) return null;
-  let value: Partial<Record<keyof FilePayload, unknown>> | null;
-  try {
-    value = JSON.parse(body.slice(FILE_MARKER.length));
-  } catch {
-    return null;
-  }
+  const value = parseRecord(body.slice(FILE_MARKER.length));
   if (typeof value?.id !== 'string' || typeof value.key !== 'string') return null;
   if (typeof value.size !== 'number') return null;
   return {

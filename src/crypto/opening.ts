@@ -2,6 +2,7 @@
  * Decrypts one message from one device, or throws an error with the exact reason. A session only
  * changes when decryption succeeds.
  */
+import { parseRecord } from '#/base/json';
 import { fromUtf8, publicKeyFromB64 } from './bytes';
 import { type DeviceKeys, identityOf, otpOf, saveDeviceKeys, spkOf } from './deviceKeys';
 import { E2EEError } from './E2EEError';
@@ -43,12 +44,7 @@ const repeated = (device: DeviceRef) =>
   new E2EEError('undecryptable', 'this message could not be decrypted', device, true);
 
 function parseBody(text: string): SealedBody {
-  let body: Partial<Record<keyof SealedBody, unknown>> | null = null;
-  try {
-    body = JSON.parse(text);
-  } catch {
-    // Invalid JSON is rejected below, like any other malformed body.
-  }
+  const body: Partial<Record<keyof SealedBody, unknown>> | undefined = parseRecord(text);
   if (body?.v !== 1 || typeof body.h !== 'string' || typeof body.c !== 'string') {
     throw new E2EEError('bad_message', 'not a sealed message');
   }

@@ -2,15 +2,15 @@
  * Decides when this device's keys are published: one run at a time, never during a pause that the
  * server asked for, and with retries after a peer has used a lost prekey.
  */
+
 import { ApiError } from '#/base/errors';
-import { deliveryRetryDelay, sleep } from '#/base/retry';
+import { deliveryRetryDelay, rateLimitMs, sleep } from '#/base/retry';
 import type { Serial } from '#/base/serial';
 import { createKeyPublisher, type PublisherOptions, REFRESH_FLAG } from './keyPublisher';
 import type { KeyValues } from './types';
 
 const REFRESH_MAX_RETRIES = 5;
 const REFRESH_BASE_MS = 2000;
-const SECONDS_AFTER_429 = 5;
 
 interface RegistrationOptions extends PublisherOptions {
   serial: Serial;
@@ -36,8 +36,7 @@ export function createRegistration(options: RegistrationOptions) {
         await register();
       } catch (error) {
         if (error instanceof ApiError && error.status === 429) {
-          const seconds = Math.max(0, error.retryAfter ?? SECONDS_AFTER_429);
-          const until = Date.now() + seconds * 1000;
+          const until = Date.now() + rateLimitMs(error);
           if (Number.isFinite(until)) holdUntil = Math.max(holdUntil, until);
         }
         throw error;

@@ -13,7 +13,7 @@ export class NotSynced extends NetworkError {
 }
 
 /** The local store failed. It counts as a network error, so it is retried. */
-export class StoreFailedError extends NetworkError {}
+class StoreFailedError extends NetworkError {}
 
 /**
  * Rethrows server, encryption and abort errors unchanged, and wraps all others as store failures.

@@ -3,6 +3,7 @@
  * Clock times are always 24-hour, in every language.
  */
 
+import { twoDigits } from '#/base/time';
 import { getLocale } from './locale';
 
 const DAY: Intl.DateTimeFormatOptions = { day: 'numeric', month: 'long' };
@@ -25,8 +26,6 @@ function formatDate(date: Date, options: Intl.DateTimeFormatOptions): string {
   }
   return dateFormat.format(date);
 }
-
-const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 export function formatClock(date: Date): string {
   return `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;

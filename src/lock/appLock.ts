@@ -2,7 +2,9 @@
  * The one lock of the app, for every server and account on the phone. It hides the app from somebody
  * who holds the unlocked phone; it encrypts nothing.
  */
+
 import { useSyncExternalStore } from 'react';
+import { failAfter } from '#/base/failAfter';
 import { t } from '#/i18n/t';
 import { appLife } from '#/platform/appLife';
 import { screenGuard } from '#/platform/screenGuard';
@@ -77,17 +79,8 @@ const pinSlot: PinStorage = {
   write: (text) => secureStore.set(PIN, text, ONLY_HERE),
 };
 
-export async function appPinSet(): Promise<boolean> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const silence = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error('lock storage unavailable')), READ_MS);
-  });
-  try {
-    return await Promise.race([hasPin(pinSlot), silence]);
-  } finally {
-    clearTimeout(timer);
-  }
-}
+export const appPinSet = (): Promise<boolean> =>
+  failAfter(hasPin(pinSlot), READ_MS, 'lock storage unavailable');
 
 export const pinHeld = () => pinHold(pinSlot, Date.now());
 export const verifyPin = (pin: string) => checkPin(pinSlot, pin, Date.now());

@@ -3,6 +3,7 @@
  * is checked, so killing the app doesn't restore attempts. From the fifth failure on the user must
  * wait, and the tenth blocks the PIN.
  */
+import { parseRecord } from '#/base/json';
 import { createSerial } from '#/base/serial';
 import { equal, fromHex, toHex, utf8 } from '#/crypto/bytes';
 import { crypto } from '#/platform/crypto';
@@ -55,19 +56,15 @@ const hashOf = (pin: string, salt: Uint8Array) =>
   crypto.pbkdf2Sha256(utf8(pin), salt, ROUNDS, HASH_BYTES);
 
 /** Anything that is not a whole record blocks the PIN: a damaged one must not open the app. */
-function parseRecord(text: string): PinRecord | null {
-  try {
-    const record = JSON.parse(text);
-    const isWhole =
-      record?.v === 1 &&
-      typeof record.salt === 'string' &&
-      typeof record.hash === 'string' &&
-      Number.isInteger(record.fails) &&
-      Number.isFinite(record.until);
-    return isWhole ? record : null;
-  } catch {
-    return null;
-  }
+function parsePinRecord(text: string): PinRecord | null {
+  const record: Partial<PinRecord> | undefined = parseRecord(text);
+  const isComplete =
+    record?.v === 1 &&
+    typeof record.salt === 'string' &&
+    typeof record.hash === 'string' &&
+    Number.isInteger(record.fails) &&
+    Number.isFinite(record.until);
+  return isComplete ? (record as PinRecord) : null;
 }
 
 function holdOf(record: PinRecord | null, now: number): PinHold | null {
@@ -91,14 +88,14 @@ export const savePin = (storage: PinStorage, pin: string): Promise<void> =>
 export const pinHold = (storage: PinStorage, now: number): Promise<PinHold | null> =>
   inTurn(async () => {
     const text = await storage.read();
-    return text === null ? null : holdOf(parseRecord(text), now);
+    return text === null ? null : holdOf(parsePinRecord(text), now);
   });
 
 export const checkPin = (storage: PinStorage, pin: string, now: number): Promise<PinCheckResult> =>
   inTurn(async () => {
     const text = await storage.read();
     if (text === null) return { kind: 'none' };
-    const record = parseRecord(text);
+    const record = parsePinRecord(text);
     const rewrite = (fails: number, until: number) =>
       storage.write(JSON.stringify({ ...record, fails, until }));
 

@@ -2,6 +2,7 @@
  * Gets or creates a chat's key. The chat is added to a list in the store before its key is created,
  * so that a wipe can find every key.
  */
+import { parseList } from '#/base/json';
 import { createSerial } from '#/base/serial';
 import { fromHex, toHex } from '#/crypto/bytes';
 import { randomBytes } from '#/crypto/primitives';
@@ -15,14 +16,7 @@ export function createChatKeys(
   store: Pick<DatabaseStore, 'getMeta' | 'setMeta'>,
   keyring: ChatKeyring,
 ) {
-  async function keyedChats(): Promise<string[]> {
-    const text = await store.getMeta(KEYED);
-    try {
-      return JSON.parse(text ?? '[]');
-    } catch {
-      return [];
-    }
-  }
+  const keyedChats = async () => parseList(await store.getMeta(KEYED)) as string[];
 
   const addToList = (chatId: string) =>
     inListTurn(async () => {

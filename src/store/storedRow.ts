@@ -1,6 +1,7 @@
 /**
  * Parses a stored row's JSON, which is either a message or a message encrypted with its chat's key.
  */
+import { parseJson } from '#/base/json';
 import type { SealedRow, StoredRow } from './types';
 
 export const isSealedRow = (row: StoredRow): row is SealedRow =>
@@ -8,10 +9,6 @@ export const isSealedRow = (row: StoredRow): row is SealedRow =>
 
 /** Null for text that was overwritten and is waiting to be deleted. */
 export function parseRow(json: string): StoredRow | null {
-  try {
-    const row = JSON.parse(json);
-    return typeof row === 'object' ? row : null;
-  } catch {
-    return null;
-  }
+  const row = parseJson(json);
+  return typeof row === 'object' ? (row as StoredRow | null) : null;
 }

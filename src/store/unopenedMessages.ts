@@ -3,6 +3,7 @@
  * and sent ones that their receivers have reported.
  */
 
+import { parseJson } from '#/base/json';
 import type { Check } from '#/crypto/types';
 import type { UnopenedReports } from '#/crypto/unopenedReports';
 import type { KeptMessage } from '#/model/records';
@@ -95,13 +96,7 @@ export const savePauses = (store: Meta, reports: UnopenedReports): Promise<void>
   store.setMeta(PAUSES, JSON.stringify(reports.pauses()));
 
 export async function loadPauses(store: Meta, reports: UnopenedReports) {
-  const text = await store.getMeta(PAUSES);
-  let pairs: unknown;
-  try {
-    pairs = JSON.parse(text ?? '[]');
-  } catch {
-    return;
-  }
+  const pairs = parseJson(await store.getMeta(PAUSES));
   if (!Array.isArray(pairs)) return;
   reports.resume(pairs.filter((pair) => Array.isArray(pair) && pair.length === 2));
 }

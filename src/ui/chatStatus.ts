@@ -20,7 +20,7 @@ export interface StatusLine {
 const quiet = (text = ''): StatusLine => ({ text, tone: 'fg-2' });
 
 /** Short, because it shares its row with the buttons of the header. */
-export function seenLabel(at: number, now = Date.now()): string {
+function seenLabel(at: number, now = Date.now()): string {
   const minutes = Math.floor((now - at) / 60_000);
   if (minutes < 1) return t('mob.chat.seenNow');
   if (minutes < 60) return t('mob.chat.seenMinutes', { n: minutes });

@@ -25,8 +25,6 @@ const PAGE = 50;
 type Props = ChatInputs;
 type Always = Pick<ChatScreenProps, 'onBack' | 'onSend' | 'onReact' | 'onForward'>;
 
-export type Conversation = ReturnType<typeof createConversation>;
-
 function sayNotDeleted(error: unknown) {
   const isKeptElsewhere = error instanceof ApiError && error.code === 'device_storage';
   const body = isKeptElsewhere ? 'mob.chat.deleteDeviceStorage' : 'mob.chat.deleteFailed';

@@ -35,7 +35,7 @@ const openReview = accountState(() =>
 const heldCapture = accountState(() => createStore<PendingCapture | undefined>(undefined));
 
 /** One chat of the account, for `attach` and the other senders in `media/attach`. */
-export function attachTarget(account: Account, chatId: string): Required<AttachTarget> {
+function attachTarget(account: Account, chatId: string): Required<AttachTarget> {
   const operations = account.engine.snapshot;
   return {
     chatId,

@@ -20,11 +20,11 @@ import { CodeStep } from './CodeStep';
 import { ContactStep } from './ContactStep';
 import { NameStep } from './NameStep';
 import { PasswordStep } from './PasswordStep';
-import { useSignIn } from './signIn';
 import { channelOf, contactOf, type SignInState, type SignInStep } from './signInState';
 import { channelName } from './signInTexts';
 import { TextLink } from './stepParts';
 import { useFieldInView } from './useFieldInView';
+import { useSignIn } from './useSignIn';
 
 export interface AuthScreenProps {
   /** Signed in, under this name. */

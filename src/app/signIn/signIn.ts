@@ -2,13 +2,12 @@
  * Signs a user in, step by step: a contact, the code sent there, the account's extra password if it
  * has one, a name if it has none. One request at a time; each failure ends in one message.
  */
-import { useEffect, useRef, useState } from 'react';
+
 import { ApiError } from '#/base/errors';
 import type { Off } from '#/base/listeners';
 import { createStore, patch } from '#/base/store';
 import { formatPhone } from '#/model/people/contactInput';
 import { TwoStepRequired } from '#/net/auth/signInErrors';
-import { auth, rememberPref } from '#/net/clients';
 import type { AccountUser, AuthClient } from '#/net/types';
 import {
   CODE_LENGTH,
@@ -31,7 +30,7 @@ export interface SignInOptions {
   >;
   /** Whether the sign-in outlives the app. */
   remember: { get(): Promise<boolean>; set(isRemembered: boolean): Promise<void> };
-  /** Signed in, under this name. */
+  /** Called with the account's name once the user is signed in. */
   onDone(name: string): void;
   initialStep?: SignInStep;
 }
@@ -52,7 +51,7 @@ const START: SignInState = {
   resendIn: 0,
 };
 
-const FRESH = { message: undefined, offersDemo: false };
+const NO_MESSAGE = { message: undefined, offersDemo: false };
 const CONTACT_STEP = { step: 'phone', code: '', password: '', message: undefined } as const;
 
 export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: SignInOptions) {
@@ -61,7 +60,7 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
   let ticket = '';
   let timer: ReturnType<typeof setTimeout> | undefined;
 
-  /** What comes in after the screen has closed is nobody's business any more. */
+  /** Results that arrive after the screen has closed are ignored. */
   const put = (part: Partial<SignInState>) => {
     if (isOpen) patch(state, part);
   };
@@ -88,7 +87,7 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
     put({ isRememberBusy: false });
   }
 
-  /** By the clock: a phone that shows another app meanwhile stops the timers of this one. */
+  /** Follows the clock, because timers stop while the app is in the background. */
   function countDown(seconds: number) {
     const end = Date.now() + seconds * 1000;
     const tick = () => {
@@ -113,7 +112,7 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
     put({ isBusy: false });
   }
 
-  /** Leaving the field and sending both show the number as people write it. */
+  /** Formats a valid phone number, or marks an invalid contact. Runs on blur and on sending. */
   function tidyContact() {
     const { tab, contact, message } = state.get();
     const known = contactOf(state.get());
@@ -141,7 +140,7 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
       tidyContact();
     });
 
-  /** The choice is kept first: how the sign-in is stored depends on it. */
+  /** Saves the "remember me" choice first, because it decides how the session is stored. */
   async function enter(signIn: () => Promise<AccountUser>) {
     try {
       await remember.set(state.get().isRemembered);
@@ -176,7 +175,7 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
 
   return {
     state,
-    /** Reads what the screen needs to know; to be called when it opens. */
+    /** Called when the screen opens. Loads the code channels and the "remember me" choice. */
     start(): Off {
       isOpen = true;
       void loadChannels();
@@ -186,8 +185,9 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
         clearTimeout(timer);
       };
     },
-    chooseTab: (tab: ContactKind) => put({ ...FRESH, tab, contact: '', chosenChannel: undefined }),
-    typeContact: (contact: string) => put({ ...FRESH, contact }),
+    chooseTab: (tab: ContactKind) =>
+      put({ ...NO_MESSAGE, tab, contact: '', chosenChannel: undefined }),
+    typeContact: (contact: string) => put({ ...NO_MESSAGE, contact }),
     tidyContact,
     chooseChannel: (chosenChannel: string) => put({ chosenChannel }),
     async toggleRemembered() {
@@ -206,17 +206,17 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
     async resendCode() {
       if (state.get().resendIn === 0) await requestCode();
     },
-    /** Six digits are sent as soon as they are there, once. */
+    /** A complete code is submitted automatically, but the same code only once. */
     async typeCode(text: string) {
       const code = text.replace(/\D/g, '').slice(0, CODE_LENGTH);
       const isNew = code !== state.get().code;
-      put({ ...FRESH, code });
+      put({ ...NO_MESSAGE, code });
       if (isNew && canVerifyCode(state.get())) await verifyCode();
     },
     async submitCode() {
       if (canVerifyCode(state.get())) await verifyCode();
     },
-    typePassword: (password: string) => put({ ...FRESH, password }),
+    typePassword: (password: string) => put({ ...NO_MESSAGE, password }),
     async submitPassword() {
       if (!canSendPassword(state.get())) return;
       const { password } = state.get();
@@ -242,19 +242,4 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
       return true;
     },
   };
-}
-
-export function useSignIn(onDone: (name: string) => void, initialStep?: SignInStep): SignIn {
-  const latest = useRef(onDone);
-  latest.current = onDone;
-  const [signIn] = useState(() =>
-    createSignIn({
-      auth,
-      remember: rememberPref,
-      onDone: (name) => latest.current(name),
-      initialStep,
-    }),
-  );
-  useEffect(() => signIn.start(), [signIn]);
-  return signIn;
 }

@@ -1,11 +1,11 @@
-/** What the sign-in screen holds while it is open, and what follows from it at every moment. */
+/** The state of the sign-in screen, and the values derived from it. */
 import { normalizeEmail, normalizePhone } from '#/model/people/contactInput';
 import type { CodeChannels } from '#/net/types';
 
 export type SignInStep = 'phone' | 'code' | 'twostep' | 'name';
 export type ContactKind = 'phone' | 'email';
 
-/** Stands under the field of the step; a field error also marks the field itself. */
+/** Shown below the step's field; a field error also marks the field itself. */
 export interface SignInMessage {
   text: string;
   isFieldError: boolean;
@@ -16,7 +16,7 @@ export interface SignInState {
   /** The kind of contact that is being typed. */
   tab: ContactKind;
   contact: string;
-  /** None while they load, and when they could not be loaded. */
+  /** Undefined while loading, and after loading failed. */
   channels?: CodeChannels;
   /** What the user chose, whether or not the tab still offers it. */
   chosenChannel?: string;
@@ -24,9 +24,9 @@ export interface SignInState {
   password: string;
   name: string;
   isRemembered: boolean;
-  /** The choice above is being read or saved. */
+  /** `isRemembered` is being read or saved. */
   isRememberBusy: boolean;
-  /** The one request that may run is running. */
+  /** A request is running; only one runs at a time. */
   isBusy: boolean;
   message?: SignInMessage;
   offersDemo: boolean;
@@ -35,9 +35,9 @@ export interface SignInState {
 }
 
 export const CODE_LENGTH = 6;
-export const PASSWORD_MIN = 8;
+const PASSWORD_MIN = 8;
 export const PASSWORD_MAX = 64;
-export const NAME_MIN = 2;
+const NAME_MIN = 2;
 export const NAME_MAX = 60;
 
 export const channelsOf = ({ channels, tab }: SignInState): readonly string[] =>
@@ -51,7 +51,7 @@ export function channelOf(state: SignInState): string | undefined {
 export const lacksChannel = (state: SignInState): boolean =>
   state.channels !== undefined && channelsOf(state).length === 0;
 
-/** As the server knows it; empty while what was typed is no contact. */
+/** The contact in the server's format; empty while the input is not valid. */
 export const contactOf = ({ tab, contact }: SignInState): string =>
   (tab === 'phone' ? normalizePhone(contact) : normalizeEmail(contact)) ?? '';
 

@@ -1,13 +1,13 @@
 /** Backups as temporary files: writing one, and restoring from one that the user picked. */
+
 import { allChatIds, type BackupAccess } from '#/backup/types';
+import { twoDigits } from '#/base/time';
 import { discard, discardPath, temporaryPath } from '#/media/files/temporaryFiles';
 import { cacheFiles } from '#/platform/cacheFiles';
 import type { LocalFile } from '#/platform/cacheFiles.types';
 import { pickers } from '#/platform/pickers';
 import { type BackupOptions, type BackupTally, createBackup } from './createBackup';
 import { type RestoreOptions, type RestoreResult, restoreBackup } from './restoreBackup';
-
-const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 export const backupFileName = (date: Date) =>
   `quelmor-backup-${date.getFullYear()}-${twoDigits(date.getMonth() + 1)}-${twoDigits(date.getDate())}.qmbackup`;

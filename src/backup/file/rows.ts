@@ -1,5 +1,7 @@
 /** Which messages go into a backup, and which of a file's rows may come back into the store. */
-import { isRecord, isSeq, isText, timeOf } from '#/backup/outsideData';
+
+import { isSeq, isText, timeOf } from '#/backup/outsideData';
+import { isRecord } from '#/base/json';
 import type { Conversation, KeptMessage } from '#/model/records';
 
 /** An encrypted message that was never opened on this device. */

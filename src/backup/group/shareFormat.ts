@@ -2,7 +2,9 @@
  * What a share consists of: a list of lines, sealed like a file, and an envelope with that file's
  * key, sealed end to end for each device of the recipient.
  */
-import { isRecord, isSeq, isText, timeOf } from '#/backup/outsideData';
+
+import { isSeq, isText, timeOf } from '#/backup/outsideData';
+import { isRecord } from '#/base/json';
 import type { HistoryLine } from '#/engine/history/sharedHistory';
 
 export const GROUP_HISTORY_COUNTS = [25, 50, 100] as const;

@@ -2,6 +2,7 @@
  * The old device's side of a transfer: takes the request and uploads a backup stream in parts. The
  * stream is encrypted with the code that the new device shows, which the server never sees.
  */
+
 import {
   type BackupOptions,
   type BackupSource,
@@ -10,12 +11,12 @@ import {
   NOTHING_WRITTEN,
 } from '#/backup/file/createBackup';
 import { ApiError } from '#/base/errors';
+import { DAY_MS } from '#/base/time';
 import { HistoryError } from './HistoryError';
 import { endRequest, type HistoryClient, historyCalls } from './historyCalls';
 import { type HistoryJob, historyJob, persist } from './historyJob';
 
 export const HISTORY_PART = 4 * 1024 * 1024;
-const DAY_MS = 86_400_000;
 
 export type HistoryRange = 'all' | '90d' | '30d';
 

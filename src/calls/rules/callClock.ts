@@ -1,4 +1,6 @@
 /** The length of a call, without the time that the user spent waiting alone. */
+import { twoDigits } from '#/base/time';
+
 export interface CallClock {
   /** Milliseconds counted before the current run. */
   base: number;
@@ -16,10 +18,8 @@ export const clockPause = (clock: CallClock, now: number): CallClock => ({
 export const clockSecs = (clock: CallClock, now: number) =>
   Math.floor(elapsedMs(clock, now) / 1000);
 
-const padded = (value: number) => String(value).padStart(2, '0');
-
 /** "0:05", "12:34", "1:02:03". */
 export function clockText(seconds: number): string {
   const [hours, minutes] = [Math.floor(seconds / 3600), Math.floor(seconds / 60) % 60];
-  return `${hours > 0 ? `${hours}:${padded(minutes)}` : minutes}:${padded(seconds % 60)}`;
+  return `${hours > 0 ? `${hours}:${twoDigits(minutes)}` : minutes}:${twoDigits(seconds % 60)}`;
 }

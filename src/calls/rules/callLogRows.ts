@@ -1,5 +1,6 @@
 /** The rows of the calls tab and of the new-call picker. */
 
+import { daysAgo } from '#/base/time';
 import type { CallLayout } from '#/calls/types';
 import { formatClock, formatDay } from '#/i18n/formats';
 import { t } from '#/i18n/t';
@@ -26,7 +27,6 @@ export interface CallLogRow {
 }
 
 const DEFAULT_HUE = 250;
-const DAY_MS = 86_400_000;
 
 const OUTCOMES = new Map([
   ['missed', { key: 'shared.callLog.missed', bad: true }],
@@ -42,13 +42,10 @@ export function callDuration(seconds: number): string {
   return m > 0 ? t('shared.callLog.durMs', { m, s }) : t('shared.callLog.durS', { s });
 }
 
-const midnight = (date: Date) =>
-  new Date(date.getFullYear(), date.getMonth(), date.getDate()).getTime();
-
 function startText(start: Date, now: Date): string {
   if (Number.isNaN(start.getTime())) return '';
   const time = formatClock(start);
-  const daysBack = Math.round((midnight(now) - midnight(start)) / DAY_MS);
+  const daysBack = daysAgo(start, now);
   if (daysBack === 0) return time;
   return daysBack === 1 ? t('shared.callLog.yesterdayAt', { time }) : `${formatDay(start)} ${time}`;
 }

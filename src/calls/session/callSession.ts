@@ -100,6 +100,7 @@ export function createCallSession(options: SessionOptions) {
       // The user has hung up already, and the server stops the ringing by its own time-out.
       if (isEndRequested) return;
       const { text, retry } = startError(error);
+      // Without a sign-in no request leaves the device, so the demo plays the call by itself.
       update(conversationId || api.signedIn() ? { endedReason: text, retry } : { mode: 'demo' });
     }
   }

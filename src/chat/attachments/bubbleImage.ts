@@ -1,4 +1,5 @@
 /** The shape of pictures in bubbles, remembered so that a row has its height before its picture loads. */
+import { clamp } from '#/base/clamp';
 
 export const BUBBLE_IMAGE = { width: 300, maxHeight: 360, minHeight: 150 } as const;
 
@@ -7,7 +8,7 @@ export function bubbleImageRatio(width: number, height: number): number | undefi
   if (!(width > 0 && height > 0)) return undefined;
   const narrowest = BUBBLE_IMAGE.width / BUBBLE_IMAGE.maxHeight;
   const widest = BUBBLE_IMAGE.width / BUBBLE_IMAGE.minHeight;
-  return Math.min(Math.max(width / height, narrowest), widest);
+  return clamp(width / height, narrowest, widest);
 }
 
 type Keys = (string | undefined)[];

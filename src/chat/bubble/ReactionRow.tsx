@@ -10,7 +10,7 @@ import { useTheme } from '#/ui/theme/theme';
 import { radius, space } from '#/ui/theme/tokens';
 
 /** How far the row overlaps the bubble. */
-export const REACTION_OVERLAP = 12;
+const REACTION_OVERLAP = 12;
 
 type Reaction = [emoji: string, users: string[]];
 

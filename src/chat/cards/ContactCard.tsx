@@ -1,9 +1,10 @@
 /** A shared contact: name, phone and e-mail, and unless the chat is protected a button that copies them. */
+
 import { useEffect, useState } from 'react';
-import { copyToClipboard } from '#/chat/menus/copyToClipboard';
 import { t, useT } from '#/i18n/t';
 import { shareCopyText } from '#/model/bodies/shareBody';
 import { AppText } from '#/ui/controls/AppText';
+import { copyToClipboard } from '#/ui/overlays/copying';
 import { CardButton } from './CardButton';
 import type { CardProps, MessageCard } from './messageCard';
 import { ShareCard } from './ShareCard';

@@ -1,9 +1,11 @@
 /** The photos and videos, files and links among a chat's loaded messages, newest first. */
+
 import { useMemo, useState } from 'react';
 import { FlatList, useWindowDimensions, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { linksOf } from '#/model/messages/messageLists';
 import type { ChatRow, MessageRow } from '#/model/records';
+import { joinFacts } from '#/model/text/joinFacts';
 import { Segmented } from '#/ui/choices/Segmented';
 import { EmptyState } from '#/ui/feedback/EmptyState';
 import { ListRow } from '#/ui/layout/ListRow';
@@ -47,8 +49,6 @@ export function MediaGallerySheet({ chat, onClose, onImage, onFile }: MediaGalle
   );
 }
 
-const joined = (...parts: (string | undefined)[]) => parts.filter(Boolean).join(' · ');
-
 type ListProps = Pick<ChatRow, 'messages'>;
 
 function Files({ messages, onFile }: ListProps & Pick<MediaGallerySheetProps, 'onFile'>) {
@@ -65,7 +65,7 @@ function Files({ messages, onFile }: ListProps & Pick<MediaGallerySheetProps, 'o
         <ListRow
           icon="file"
           title={item.fileName || t('mob.chat.fileFallback')}
-          subtitle={joined(item.fileSize, item.time)}
+          subtitle={joinFacts(item.fileSize, item.time)}
           numberOfLines={1}
           chevron={false}
           onPress={() => onFile(item)}
@@ -87,7 +87,7 @@ function Links({ messages }: ListProps) {
         <ListRow
           icon="link"
           title={item.text}
-          subtitle={joined(item.day, item.time)}
+          subtitle={joinFacts(item.day, item.time)}
           numberOfLines={1}
           chevron={false}
           onPress={() => void openLink(item)}

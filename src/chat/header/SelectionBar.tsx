@@ -3,13 +3,13 @@
 import { StyleSheet, View } from 'react-native';
 import { patch } from '#/base/store';
 import { useChatProps, useChatView } from '#/chat/chatContext';
-import { copyToClipboard } from '#/chat/menus/copyToClipboard';
 import { useT } from '#/i18n/t';
 import { isProtected } from '#/model/chats/protection';
 import { forwardPlan } from '#/model/messages/forwarding';
 import type { MessageRow } from '#/model/records';
 import { AppText } from '#/ui/controls/AppText';
 import { IconButton } from '#/ui/controls/IconButton';
+import { copyToClipboard } from '#/ui/overlays/copying';
 import { space } from '#/ui/theme/tokens';
 
 /** The texts of the selected messages, in the order of the chat. */

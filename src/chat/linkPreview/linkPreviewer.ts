@@ -17,8 +17,6 @@ interface Shown {
 
 const NOTHING: Shown = { loading: false };
 
-export type LinkPreviewer = ReturnType<typeof createLinkPreviewer>;
-
 export function createLinkPreviewer(fetch: Fetch) {
   const shown = createStore(NOTHING);
   /** A page without a preview is cached as undefined. */

@@ -7,6 +7,7 @@ import { patch } from '#/base/store';
 import type { ChatStore } from '#/chat/chatState';
 import type { BubbleRow } from '#/model/messages/messageRows';
 import { appearance } from '#/platform/appearance';
+import { createNamedTimers } from './namedTimers';
 
 /** The list's scroll methods. Offset 0 is the newest message. */
 export interface ListHandle {
@@ -33,6 +34,8 @@ const GLIDE_MS = 2000;
 const MIDDLE = 0.5;
 const NEAR_TOP = 0.9;
 
+type TimerName = 'settle' | 'farJump' | 'flash' | 'divider' | 'measure' | 'glide';
+
 export type ListPosition = ReturnType<typeof createListPosition>;
 
 export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
@@ -48,7 +51,7 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
   let awaitedId: string | undefined;
   /** Counts the user's jumps, so that a delayed jump can tell that a newer one replaced it. */
   let jumpCount = 0;
-  const timers = createTimers();
+  const timers = createNamedTimers<TimerName>();
 
   const indexOf = (messageId: string) => rows.findIndex((row) => row.m.id === messageId);
   const isAway = () => metrics.offset > AWAY_FROM;
@@ -187,23 +190,5 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
       unfollow();
       timers.stopAll();
     },
-  };
-}
-
-type TimerName = 'settle' | 'farJump' | 'flash' | 'divider' | 'measure' | 'glide';
-
-/** Named timers. Starting one again replaces it. */
-function createTimers() {
-  const running = new Map<TimerName, ReturnType<typeof setTimeout>>();
-  const stop = (...names: TimerName[]) => {
-    for (const name of names) clearTimeout(running.get(name));
-  };
-  return {
-    stop,
-    start(name: TimerName, ms: number, step: () => void) {
-      stop(name);
-      running.set(name, setTimeout(step, ms));
-    },
-    stopAll: () => stop(...running.keys()),
   };
 }

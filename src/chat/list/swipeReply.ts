@@ -2,8 +2,10 @@
  * The swipe to the right that replies. The bubble follows the finger at a slower pace, and the
  * distance at release decides. Leftward and vertical movements are left to the list.
  */
+
 import { useRef, useState } from 'react';
 import { Animated, PanResponder } from 'react-native';
+import { clamp } from '#/base/clamp';
 import { haptics } from '#/platform/haptics';
 import { nativeDriver } from '#/ui/theme/nativeDriver';
 
@@ -14,7 +16,7 @@ const PACE = 0.7;
 
 export const claimsSwipe = (dx: number, dy: number) => dx > CLAIM_PX && dx > 2 * Math.abs(dy);
 export const swipeReplies = (distance: number) => distance > REPLY_PX;
-export const swipeShift = (distance: number) => Math.min(FARTHEST_PX, Math.max(0, distance)) * PACE;
+export const swipeShift = (distance: number) => clamp(distance, 0, FARTHEST_PX) * PACE;
 
 interface Latest {
   /** Undefined when the message can't be replied to. */

@@ -22,11 +22,11 @@ import type { ChatRow, MessageRow } from '#/model/records';
 import { menuLink } from '#/model/text/links';
 import type { IconName } from '#/ui/controls/Icon';
 import { copyLink, openLink } from '#/ui/links/links';
+import { copyToClipboard } from '#/ui/overlays/copying';
 import { afterSheet, type SheetAction } from '#/ui/overlays/MessageSheet';
-import { copyToClipboard } from './copyToClipboard';
 import { askDelete, askDeleteForEveryone, askDiscard } from './messageQuestions';
 
-export const isSendingOrFailed = ({ from, status }: MessageRow) =>
+const isSendingOrFailed = ({ from, status }: MessageRow) =>
   from === 'me' && (status === 'sending' || status === 'failed');
 
 const isMine = (message: MessageRow) =>

@@ -1,13 +1,12 @@
 /** The search field below the header, with the hit counter and the buttons that step through hits. */
+
 import { useMemo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useChatProps, useChatState, useChatView } from '#/chat/chatContext';
 import { useT } from '#/i18n/t';
 import { hasKeyboard } from '#/platform/hasKeyboard';
-import { AppText } from '#/ui/controls/AppText';
 import { IconButton } from '#/ui/controls/IconButton';
-import { TextField } from '#/ui/fields/TextField';
-import { useTheme } from '#/ui/theme/theme';
+import { FindField } from '#/ui/fields/FindField';
 import { space } from '#/ui/theme/tokens';
 import { hitIndex, isSearchable, searchMatches } from './chatSearch';
 
@@ -18,7 +17,6 @@ export function SearchBar() {
 
 function OpenSearchBar({ query, hitId }: { query: string; hitId?: string }) {
   const t = useT();
-  const { c } = useTheme();
   const { search } = useChatView();
   const { messages } = useChatProps().chat;
   const matches = useMemo(() => searchMatches(messages, query), [messages, query]);
@@ -28,29 +26,14 @@ function OpenSearchBar({ query, hitId }: { query: string; hitId?: string }) {
     : t('mob.chat.searchNone');
   return (
     <View style={styles.bar}>
-      <TextField
-        autoFocus
+      <FindField
         value={query}
         onChangeText={search.type}
         onSubmitEditing={search.older}
         blurOnSubmit={!hasKeyboard()}
         placeholder={t('mob.chat.searchPlaceholder')}
         aria-label={t('mob.chat.search')}
-        autoCapitalize="none"
-        autoCorrect={false}
-        returnKeyType="search"
-        style={[styles.field, { backgroundColor: c.inset }]}
-        end={
-          <AppText
-            aria-live="polite"
-            size="meta"
-            cap="chrome"
-            tone="fg-2"
-            style={isSearchable(query) && styles.counter}
-          >
-            {isSearchable(query) ? counter : ''}
-          </AppText>
-        }
+        counter={isSearchable(query) ? counter : ''}
       />
       <IconButton
         icon="chevronUp"
@@ -77,6 +60,4 @@ const styles = StyleSheet.create({
     paddingRight: space.xs,
     paddingBottom: space.sm,
   },
-  field: { flex: 1, minWidth: 0, borderColor: 'transparent' },
-  counter: { flexShrink: 0, paddingRight: space.md, fontVariant: ['tabular-nums'] },
 });

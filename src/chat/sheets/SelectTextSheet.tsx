@@ -1,8 +1,8 @@
 /** A message as plain text on a page of its own, so that any part of it can be selected. */
+
 import { useEffect } from 'react';
 import { StyleSheet } from 'react-native';
 import { useChatProps } from '#/chat/chatContext';
-import { copyToClipboard } from '#/chat/menus/copyToClipboard';
 import { useT } from '#/i18n/t';
 import { isProtected } from '#/model/chats/protection';
 import { plainMarkdown } from '#/model/text/plainMarkdown';
@@ -10,6 +10,7 @@ import { AppText } from '#/ui/controls/AppText';
 import { IconButton } from '#/ui/controls/IconButton';
 import { Body } from '#/ui/frame/Body';
 import { PageModal } from '#/ui/frame/Page';
+import { copyToClipboard } from '#/ui/overlays/copying';
 import type { SheetHostProps } from './chatSheet';
 
 export function SelectTextSheet({ sheet, visible, onClose }: SheetHostProps<'selectText'>) {

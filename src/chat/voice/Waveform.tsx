@@ -1,6 +1,8 @@
 /** The seek bar of a voice message. Its bars are decoration, derived from the message's id. */
+
 import { useMemo, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { clamp } from '#/base/clamp';
 import { useT } from '#/i18n/t';
 import { HOLD_MS } from '#/ui/controls/hold';
 import { Tap } from '#/ui/controls/Tap';
@@ -35,7 +37,7 @@ export function Waveform({ id, progress, color, onSeek, onLongPress }: WaveformP
   const touchX = useRef(Number.NaN);
   function seek(position: number) {
     // Without a width, or for a press from a keyboard, there is no position.
-    if (Number.isFinite(position)) onSeek?.(Math.min(Math.max(position, 0), 1));
+    if (Number.isFinite(position)) onSeek?.(clamp(position, 0, 1));
   }
   return (
     <Tap

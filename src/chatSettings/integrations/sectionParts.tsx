@@ -1,14 +1,14 @@
 /** What the three sections of the integrations sheet share: a secret's box and a loaded list. */
+
 import type { ReactNode } from 'react';
 import { useT } from '#/i18n/t';
-import { clipboard } from '#/platform/clipboard';
 import { AppText } from '#/ui/controls/AppText';
 import { Button } from '#/ui/controls/Button';
 import { Detail, Muted } from '#/ui/controls/texts';
 import { Loaded } from '#/ui/feedback/Loaded';
 import { Card } from '#/ui/layout/Card';
 import { RowGroup } from '#/ui/layout/RowGroup';
-import { toast } from '#/ui/overlays/toast';
+import { copyWithToast } from '#/ui/overlays/copying';
 import type { Load } from '#/ui/state/useLoad';
 import { useTheme } from '#/ui/theme/theme';
 import { MONO } from '#/ui/theme/tokens';
@@ -27,11 +27,7 @@ export interface SecretBoxProps {
 export function SecretBox({ secret, example, texts, onDone }: SecretBoxProps) {
   const t = useT();
   const { c } = useTheme();
-  const copy = () =>
-    clipboard.copyText(secret).then(
-      () => toast(t(texts.copied)),
-      () => toast(t('shared.invite.copyFailed')),
-    );
+  const copy = () => copyWithToast(secret, t(texts.copied), t('shared.invite.copyFailed'));
   return (
     <Card style={{ borderColor: c.accent }}>
       <AppText aria-live="polite" weight="600" cap="none">

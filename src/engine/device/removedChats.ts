@@ -2,6 +2,7 @@
  * Groups that the user is no longer in. They stay readable in the list, with the exit notice as
  * their last message. The update functions return undefined when nothing changed.
  */
+import { parseList } from '#/base/json';
 import type { ChatRow, Conversation, KeptMessage, MessageRow } from '#/model/records';
 
 type Removed = ReadonlyMap<string, Conversation>;
@@ -55,13 +56,7 @@ export function expireRemoved(
 }
 
 function peopleOf(body: string): { id?: unknown }[] {
-  try {
-    const people: unknown = JSON.parse(body.slice(body.indexOf(':') + 1));
-    return Array.isArray(people) ? people : [];
-  } catch {
-    // A malformed notice names nobody.
-    return [];
-  }
+  return parseList(body.slice(body.indexOf(':') + 1)) as { id?: unknown }[];
 }
 
 /** Whether the last message is the notice that this user left or was removed. */

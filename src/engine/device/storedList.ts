@@ -2,6 +2,8 @@
  * A small list kept as JSON in one metadata entry of the store. Changes run one at a time, each on
  * a fresh read. An entry that can't be read is never overwritten.
  */
+import { isSameList } from '#/base/lists';
+import { perOwner } from '#/base/perOwner';
 import { createKeyedSerial } from '#/base/serial';
 import type { Check } from '#/crypto/types';
 import type { LocalStore } from '#/store/types';
@@ -18,16 +20,7 @@ export interface StoredList<T> {
 /**
  * By store, then by key, so that a new list object waits for the changes of the one it replaces.
  */
-const chains = new WeakMap<Meta, ReturnType<typeof createKeyedSerial>>();
-
-function chainOf(store: Meta) {
-  const chain = chains.get(store) ?? createKeyedSerial();
-  chains.set(store, chain);
-  return chain;
-}
-
-const isSameList = <T>(a: readonly T[], b: readonly T[]) =>
-  a.length === b.length && a.every((element, at) => element === b[at]);
+const chainOf = perOwner(createKeyedSerial);
 
 export function createStoredList<T>(
   store: Meta,
@@ -59,5 +52,5 @@ export function createStoredList<T>(
 }
 
 /** Only the list itself writes its elements, so checking that they are objects is enough. */
-export const isRecord = <T>(value: unknown): value is T =>
+export const isStoredEntry = <T>(value: unknown): value is T =>
   typeof value === 'object' && value !== null;

@@ -1,5 +1,6 @@
 /** Loads an older page of a chat. Calls that overlap for the same chat share one load. */
 
+import { clamp } from '#/base/clamp';
 import { pagingCancelled } from '#/engine/chatErrors';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import type { HistoryCache } from '#/engine/queues.types';
@@ -61,7 +62,7 @@ export function createLoadOlder(engine: Engine): ChatOperations['loadOlder'] {
       if (running.get(chatId) === work) running.delete(chatId);
       signal?.removeEventListener('abort', forget);
     };
-    const size = Math.min(PAGE_MAX, Math.max(1, count));
+    const size = clamp(count, 1, PAGE_MAX);
     const work: Promise<boolean> = load(chatId, size, signal).finally(forget);
     running.set(chatId, work);
     signal?.addEventListener('abort', forget, { once: true });

@@ -2,6 +2,7 @@
  * Earlier messages of a group that other members shared with this device when the user joined. They
  * are stored apart from the chat's own history, in one block for each sharing member.
  */
+import { parseList } from '#/base/json';
 import { createSerial } from '#/base/serial';
 import type { Conversation } from '#/model/records';
 import type { LocalStore } from '#/store/types';
@@ -37,14 +38,7 @@ const isBlock = (value: unknown): value is SharedHistoryBlock => {
 };
 
 async function readSharedBlocks(store: Meta, chatId: string): Promise<SharedHistoryBlock[]> {
-  const text = await store.getMeta(sharedHistoryMeta(chatId));
-  try {
-    const blocks: unknown = JSON.parse(text ?? '[]');
-    return Array.isArray(blocks) ? blocks.filter(isBlock) : [];
-  } catch {
-    // A damaged entry counts as empty.
-    return [];
-  }
+  return parseList(await store.getMeta(sharedHistoryMeta(chatId))).filter(isBlock);
 }
 
 const writeSharedBlocks = (store: Meta, chatId: string, blocks: SharedHistoryBlock[]) =>

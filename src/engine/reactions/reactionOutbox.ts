@@ -5,13 +5,13 @@
 import { isFinalRefusal } from '#/base/errors';
 import { newMessageId } from '#/base/ids';
 import { E2EEError } from '#/crypto/E2EEError';
-import { createStoredList, isRecord, type Meta } from '#/engine/device/storedList';
+import { createStoredList, isStoredEntry, type Meta } from '#/engine/device/storedList';
 import type { ReactionOutbox, ReactionOutboxEntry, ReactionRequest } from '#/engine/queues.types';
 
 const MAX_ENTRIES = 200;
 
 function isEntry(value: unknown): value is ReactionOutboxEntry {
-  if (!isRecord<Record<keyof ReactionOutboxEntry, unknown>>(value)) return false;
+  if (!isStoredEntry<Record<keyof ReactionOutboxEntry, unknown>>(value)) return false;
   const { chatId, msgId, emoji, id, seq, on, was } = value;
   return (
     [chatId, msgId, emoji, id].every((text) => typeof text === 'string') &&

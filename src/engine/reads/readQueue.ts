@@ -2,7 +2,10 @@
  * The read marks that the server has not confirmed yet. They are held in memory and written to the
  * store in the background, so that they survive a lost connection and a restart.
  */
-import { createSerial, type Serial } from '#/base/serial';
+
+import { isRecord } from '#/base/json';
+import { perOwner } from '#/base/perOwner';
+import { createSerial } from '#/base/serial';
 import type { Meta } from '#/engine/device/storedList';
 import type { ReadQueue } from '#/engine/queues.types';
 import { mapKeeping } from '#/engine/rows';
@@ -19,13 +22,7 @@ interface ReadChange {
 }
 
 /** All queues over one store share a chain, so that a new queue waits for the one it replaces. */
-const chains = new WeakMap<object, Serial>();
-
-function chainOf(store: object): Serial {
-  const chain = chains.get(store) ?? createSerial();
-  chains.set(store, chain);
-  return chain;
-}
+const chainOf = perOwner(createSerial);
 
 function applyReadChange(stored: number | undefined, change?: ReadChange): number | undefined {
   if (!change) return stored;
@@ -35,10 +32,9 @@ function applyReadChange(stored: number | undefined, change?: ReadChange): numbe
 
 async function readMarks(store: Meta): Promise<Map<string, number>> {
   const marks: unknown = JSON.parse((await store.getMeta(KEY)) ?? '{}');
-  if (typeof marks !== 'object' || marks === null || Array.isArray(marks)) {
-    throw new Error('invalid read queue');
-  }
-  return new Map(Object.entries(marks).filter(([, seq]) => Number.isSafeInteger(seq) && seq > 0));
+  if (!isRecord(marks)) throw new Error('invalid read queue');
+  const entries = Object.entries(marks as Record<string, number>);
+  return new Map(entries.filter(([, seq]) => Number.isSafeInteger(seq) && seq > 0));
 }
 
 /** Without a store the marks live as long as the queue. */

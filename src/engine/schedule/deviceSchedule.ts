@@ -4,7 +4,7 @@
  * sent exactly once wherever the app is killed.
  */
 
-import { createStoredList, isRecord, type Meta } from '#/engine/device/storedList';
+import { createStoredList, isStoredEntry, type Meta } from '#/engine/device/storedList';
 import type {
   DeviceSchedule,
   DeviceScheduleEntry,
@@ -67,7 +67,7 @@ export function createDeviceSchedule(store: Meta): DeviceSchedule {
   const { list, change } = createStoredList<DeviceScheduleEntry>(
     store,
     'device-scheduled',
-    isRecord,
+    isStoredEntry,
     'invalid device schedule',
   );
   let isRunning = false;

@@ -2,8 +2,9 @@
  * Registers this device's keys once per engine start, retrying until it succeeds. If a group's
  * device limit prevents that, the user is told once.
  */
+
 import { ApiError, isTransient } from '#/base/errors';
-import { backoff } from '#/base/retry';
+import { backoff, rateLimitMs } from '#/base/retry';
 import type { E2EE } from '#/crypto/types';
 import { storeFailed } from '#/engine/chatErrors';
 import { createTicker, RETRY_TIMER_MAX } from '#/net/stream/syncLoop';
@@ -13,9 +14,6 @@ export interface KeyRegistration {
   /** Not before the time that the server asked for. */
   retryNow(): void;
 }
-
-const rateLimitMs = (error: unknown) =>
-  error instanceof ApiError && error.status === 429 ? (error.retryAfter ?? 5) * 1000 : 0;
 
 export function keepRegistered(enc: E2EE, onDeviceLimit: () => void): KeyRegistration {
   let isStopped = false;

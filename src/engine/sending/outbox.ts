@@ -3,7 +3,7 @@
  * first post, and removed only when it is known to have arrived or the user discards it.
  */
 import { decodeFilePayload } from '#/crypto/filePayload';
-import { createStoredList, isRecord, type Meta } from '#/engine/device/storedList';
+import { createStoredList, isStoredEntry, type Meta } from '#/engine/device/storedList';
 import type { Outbox, OutboxItem } from '#/engine/queues.types';
 import { splitPreview } from '#/model/bodies/linkPreview';
 import { shareFields } from '#/model/bodies/shareBody';
@@ -21,7 +21,12 @@ const isSameMessage = (a: OutboxItem, b: OutboxItem) =>
   Boolean(a.forwarded) === Boolean(b.forwarded);
 
 export function createOutbox(store: Meta, key = 'outbox'): Outbox {
-  const { list, change } = createStoredList<OutboxItem>(store, key, isRecord, 'invalid outbox');
+  const { list, change } = createStoredList<OutboxItem>(
+    store,
+    key,
+    isStoredEntry,
+    'invalid outbox',
+  );
 
   const dropWhere = (isDropped: (item: OutboxItem) => boolean) =>
     change((items) => items.filter((item) => !isDropped(item)));

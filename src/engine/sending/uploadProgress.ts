@@ -1,4 +1,5 @@
 /** The progress of all running uploads, in whole percent, by message id. */
+import { clamp } from '#/base/clamp';
 import { createStore, useStorePart } from '#/base/store';
 
 /** Null until the size is known. */
@@ -8,7 +9,7 @@ const uploads = createStore<ReadonlyMap<string, Percent>>(new Map());
 
 function percentOf(sent: number, total: number): Percent {
   if (total <= 0) return null;
-  return Math.min(100, Math.max(0, Math.floor((sent / total) * 100)));
+  return clamp(Math.floor((sent / total) * 100), 0, 100);
 }
 
 /** Undefined if no upload of this message is running. */

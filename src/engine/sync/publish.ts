@@ -1,5 +1,6 @@
 /** Puts conversations into the rows on screen, with everything that only this device knows. */
 
+import { isSameList } from '#/base/lists';
 import { withDevicePreviews } from '#/engine/device/removedChats';
 import type { ChatHistory } from '#/engine/queues.types';
 import { withPendingReads } from '#/engine/reads/readQueue';
@@ -9,9 +10,6 @@ import type { Engine } from '#/engine/types';
 import type { ChatRow, Conversation } from '#/model/records';
 import { markRow, mergeKeepingRemoved } from './mergeChats';
 import type { SyncRun } from './runState';
-
-const isSameList = (a: readonly ChatRow[], b: readonly ChatRow[]) =>
-  a.length === b.length && a.every((row, at) => row === b[at]);
 
 export function publish(
   engine: Engine,

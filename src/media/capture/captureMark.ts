@@ -2,6 +2,7 @@
  * Android may kill the app while the camera is open. The capture mark says which chat the picture
  * was for, and these rules decide at the next start whether it is offered again or thrown away.
  */
+import { parseRecord } from '#/base/json';
 
 export interface CaptureMark {
   chatId: string;
@@ -49,12 +50,7 @@ const isUsable = (mark: CaptureMark, userId: string, now: number) =>
 export const encodeCaptureMark = (mark: CaptureMark) => JSON.stringify(mark);
 
 export function parseCaptureMark(text: string | null): CaptureMark | undefined {
-  let stored: Record<string, unknown>;
-  try {
-    stored = JSON.parse(text ?? '') ?? {};
-  } catch {
-    return undefined;
-  }
+  const stored = parseRecord(text) ?? {};
   const { chatId, userId, at } = stored;
   if (typeof chatId !== 'string' || !chatId || chatId.length > MAX_CHAT_ID) return undefined;
   if (typeof userId !== 'string' || !userId) return undefined;

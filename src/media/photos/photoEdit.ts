@@ -1,4 +1,5 @@
 /** The arithmetic of turning and cropping a photo before it is sent. */
+import { clamp } from '#/base/clamp';
 import type { CropRect } from '#/platform/imageRenderer.types';
 
 export interface PhotoEdit {
@@ -22,8 +23,6 @@ export const noEdit: PhotoEdit = { turns: 0 };
 export const MIN_CROP = 0.1;
 /** The most items that one pick or one incoming share hands on. */
 export const MAX_PICK = 10;
-
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
 
 export const isFullCrop = (crop: CropRect | undefined) =>
   !crop || (crop.x <= 0.001 && crop.y <= 0.001 && crop.w >= 0.998 && crop.h >= 0.998);

@@ -1,4 +1,5 @@
 /** How photos are sent. The choice holds for the device, across accounts and servers. */
+import { parseRecord } from '#/base/json';
 import { createPreference, readStored, writeStored } from '#/ui/prefs/preference';
 
 export interface PhotoPrefs {
@@ -13,12 +14,9 @@ const NAME = 'qm-photo-send';
 const preference = createPreference(DEFAULT_PHOTO_PREFS);
 
 function parse(text: string | null): PhotoPrefs {
-  try {
-    const stored = JSON.parse(text ?? '{}') as Partial<PhotoPrefs>;
-    return { compress: stored.compress !== false, location: stored.location === true };
-  } catch {
-    return DEFAULT_PHOTO_PREFS;
-  }
+  const stored = parseRecord(text);
+  if (!stored) return DEFAULT_PHOTO_PREFS;
+  return { compress: stored.compress !== false, location: stored.location === true };
 }
 
 export async function initPhotoPref(): Promise<void> {

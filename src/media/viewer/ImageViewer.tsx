@@ -2,6 +2,7 @@
  * The full-screen viewer of a chat's pictures and videos. It owns no data: it shows one of the
  * given rows and reports paging, sharing, saving and closing.
  */
+
 import { useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { isolate } from '#/i18n/isolate';
@@ -9,6 +10,7 @@ import { useT } from '#/i18n/t';
 import { MediaWindow } from '#/media/MediaWindow';
 import { PEOPLE } from '#/model/people/people';
 import type { MessageRow } from '#/model/records';
+import { joinFacts } from '#/model/text/joinFacts';
 import { AppText } from '#/ui/controls/AppText';
 import { useWindowInsets } from '#/ui/frame/WindowInsets';
 import { IDENTITY, type Size, type ZoomView } from '#/ui/pictures/zoomView';
@@ -106,8 +108,6 @@ function Content(props: ContentProps) {
   );
 }
 
-const joined = (...parts: (string | false | undefined)[]) => parts.filter(Boolean).join(' · ');
-
 function Header(props: ContentProps & { view: ZoomView }) {
   const { item, items, index, view, onShare, onSave, onClose } = props;
   const t = useT();
@@ -117,10 +117,10 @@ function Header(props: ContentProps & { view: ZoomView }) {
     <View style={styles.header}>
       <View style={styles.fill}>
         <AppText size="input" weight="600" cap="chrome" numberOfLines={1}>
-          {joined(sender && isolate(sender), `${item.day} ${item.time}`)}
+          {joinFacts(sender && isolate(sender), `${item.day} ${item.time}`)}
         </AppText>
         <AppText size="meta" tone="fg-2" cap="chrome" numberOfLines={1}>
-          {joined(`${index + 1} / ${items.length}`, item.fileSize, percent)}
+          {joinFacts(`${index + 1} / ${items.length}`, item.fileSize, percent)}
         </AppText>
       </View>
       <ViewerActions

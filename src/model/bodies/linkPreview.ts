@@ -3,11 +3,11 @@
  * text. Receivers don't trust it: its link must appear in the text.
  */
 
+import { parseRecord } from '#/base/json';
 import { codePointCount, MAX_BODY } from '#/model/chats/limits';
 import type { LinkPreview } from '#/model/records';
 import { cleanLine } from '#/model/text/cleanText';
 import { parseLink, splitLinks } from '#/model/text/links';
-import { readRecord } from './markerBody';
 
 export const PREVIEW_MARKER = '\n\u0001qm-lp:';
 export const MAX_PREVIEW_TITLE = 120;
@@ -36,7 +36,7 @@ export function splitPreview(body: string): { text: string; preview?: LinkPrevie
 }
 
 function readPreview(text: string, json: string): LinkPreview | undefined {
-  const record = readRecord(json);
+  const record = parseRecord(json);
   if (typeof record?.u !== 'string' || typeof record.t !== 'string') return undefined;
   const link = parseLink(record.u);
   const title = cleanLine(record.t, MAX_PREVIEW_TITLE);

@@ -2,10 +2,14 @@
  * A voice note carries its length in its file name, so that every client shows it as audio with
  * its duration before anything is downloaded.
  */
+
+import { clamp } from '#/base/clamp';
+import { twoDigits } from '#/base/time';
+
 const VOICE_NAME = /^voice-(\d{1,5})\.(?:webm|ogg|m4a|mp4|aac|mp3|wav)$/i;
 
 export function voiceName(seconds: number, extension: string): string {
-  const length = Math.min(99_999, Math.max(1, Math.round(seconds)));
+  const length = clamp(Math.round(seconds), 1, 99_999);
   return `voice-${length}.${extension.replace(/^\./, '').toLowerCase()}`;
 }
 
@@ -18,5 +22,5 @@ export function parseVoiceName(name: string | undefined): number | undefined {
 /** Formats as "m:ss". Minutes can exceed 59. */
 export function clock(seconds: number): string {
   const whole = Math.max(0, Math.round(seconds));
-  return `${Math.floor(whole / 60)}:${String(whole % 60).padStart(2, '0')}`;
+  return `${Math.floor(whole / 60)}:${twoDigits(whole % 60)}`;
 }

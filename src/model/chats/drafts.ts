@@ -2,15 +2,15 @@
  * Unsent text by chat, kept in memory. Typing doesn't notify listeners; they are notified when the
  * conversation closes or the message is sent.
  */
+
 import { useSyncExternalStore } from 'react';
-import { createListeners } from '#/base/listeners';
+import { createStore } from '#/base/store';
 
 export type DraftStore = ReturnType<typeof createDraftStore>;
 
 export function createDraftStore() {
   const texts = new Map<string, string>();
-  const listeners = createListeners();
-  let version = 0;
+  const version = createStore(0);
 
   const get = (chatId: string) => texts.get(chatId) ?? '';
 
@@ -19,10 +19,7 @@ export function createDraftStore() {
     else texts.delete(chatId);
   }
 
-  function publish() {
-    version += 1;
-    listeners.notify();
-  }
+  const publish = () => version.change((count) => count + 1);
 
   return {
     get,
@@ -40,8 +37,8 @@ export function createDraftStore() {
       texts.clear();
       publish();
     },
-    subscribe: listeners.subscribe,
-    version: () => version,
+    subscribe: version.subscribe,
+    version: version.get,
   };
 }
 

@@ -2,6 +2,7 @@
  * An account's starred messages, stored only on this device as one list, newest first. Changes run
  * one at a time, so that none is lost.
  */
+import { parseList } from '#/base/json';
 import { createSerial } from '#/base/serial';
 import { isDelivered } from '#/model/chats/chatRules';
 import type { ChatRow, MessageRow } from '#/model/records';
@@ -75,14 +76,7 @@ export function createStars(store: StarMeta) {
   };
 }
 
-function readStars(text: string | null): Star[] {
-  try {
-    const list: unknown = JSON.parse(text ?? '[]');
-    return Array.isArray(list) ? list.filter(isStar) : [];
-  } catch {
-    return [];
-  }
-}
+const readStars = (text: string | null): Star[] => parseList(text).filter(isStar);
 
 function isStar(entry: unknown): entry is Star {
   const star = entry as Partial<Star> | null;

@@ -2,9 +2,10 @@
  * Tracks which received voice notes were played; the others show a dot. Notes older than a baseline
  * time count as played, so old dots don't return on first start or when the list is trimmed.
  */
+
 import { useSyncExternalStore } from 'react';
-import { createListeners } from '#/base/listeners';
-import { readRecord } from '#/model/bodies/markerBody';
+import { parseRecord } from '#/base/json';
+import { createStore } from '#/base/store';
 import type { MessageRow } from '#/model/records';
 
 /** One text, read and written as a whole. */
@@ -21,14 +22,34 @@ interface PlayedNote {
 
 const MAX_PLAYED = 500;
 
+interface PlayedLog {
+  /** Notes sent up to this time count as played. */
+  since: number;
+  played: ReadonlyMap<string, PlayedNote>;
+}
+
+const byId = (notes: PlayedNote[]) => new Map(notes.map(({ id, at }) => [id, { id, at }]));
+
+/** Adds a note. Past the limit the oldest are dropped, and the baseline moves up to cover them. */
+function withPlayed({ since, played }: PlayedLog, note: PlayedNote): PlayedLog {
+  const notes = [...played.values(), note];
+  if (notes.length <= MAX_PLAYED) return { since, played: byId(notes) };
+  const dropped = notes.sort((a, b) => a.at - b.at).splice(0, notes.length - MAX_PLAYED);
+  return { since: Math.max(since, dropped.at(-1)!.at), played: byId(notes) };
+}
+
 export function createVoicePlayed() {
-  const { subscribe, notify } = createListeners();
+  // Nothing counts as unplayed until the stored log has been read.
+  const log = createStore<PlayedLog>({ since: Number.POSITIVE_INFINITY, played: new Map() });
   let store: TextStore | undefined;
-  /** Nothing is unplayed before the record was read. */
-  let since = Number.POSITIVE_INFINITY;
-  let played = new Map<string, PlayedNote>();
+
+  function isNew({ id, at }: MessageRow) {
+    const { since, played } = log.get();
+    return at !== undefined && at > since && !played.has(id);
+  }
 
   async function save() {
+    const { since, played } = log.get();
     try {
       await store?.write(JSON.stringify({ since, played: [...played.values()] }));
     } catch {
@@ -37,38 +58,29 @@ export function createVoicePlayed() {
   }
 
   return {
-    subscribe,
+    subscribe: log.subscribe,
     async init(from: TextStore, now = Date.now()) {
       store = from;
-      const record = await readLog(from);
-      const isKnown = typeof record.since === 'number';
-      since = isKnown ? (record.since as number) : now;
-      const notes = Array.isArray(record.played) ? record.played.filter(isNote) : [];
-      played = new Map(notes.map(({ id, at }) => [id, { id, at }]));
+      const { since, played } = await readLog(from);
+      const isKnown = typeof since === 'number';
+      const notes = Array.isArray(played) ? played.filter(isNote) : [];
+      log.set({ since: isKnown ? since : now, played: byId(notes) });
       if (!isKnown) void save();
-      notify();
     },
-    mark({ id, at }: MessageRow) {
-      if (!at || at <= since || played.has(id)) return;
-      played.set(id, { id, at });
-      if (played.size > MAX_PLAYED) {
-        const notes = [...played.values()].sort((a, b) => a.at - b.at);
-        for (const old of notes.splice(0, notes.length - MAX_PLAYED)) {
-          since = Math.max(since, old.at);
-        }
-        played = new Map(notes.map((note) => [note.id, note]));
-      }
+    mark(message: MessageRow) {
+      const { id, at } = message;
+      if (!at || !isNew(message)) return;
+      log.change((before) => withPlayed(before, { id, at }));
       void save();
-      notify();
     },
-    isUnplayed: ({ kind, from, at, id }: MessageRow) =>
-      kind === 'audio' && from !== 'me' && at !== undefined && at > since && !played.has(id),
+    isUnplayed: (message: MessageRow) =>
+      message.kind === 'audio' && message.from !== 'me' && isNew(message),
   };
 }
 
 async function readLog(store: TextStore): Promise<Record<string, unknown>> {
   try {
-    return readRecord((await store.read()) ?? '{}') ?? {};
+    return parseRecord((await store.read()) ?? '{}') ?? {};
   } catch {
     return {};
   }

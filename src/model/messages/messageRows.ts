@@ -76,13 +76,13 @@ function indexed<T>(items: readonly T[], idOf: (item: T) => string) {
 }
 
 /** Records are the same when their fields are; a field without a value counts as absent. */
-export function isSameValue(a: unknown, b: unknown): boolean {
+function isSameValue(a: unknown, b: unknown): boolean {
   if (Object.is(a, b)) return true;
-  if (!isRecord(a) || !isRecord(b)) return false;
+  if (!hasMembers(a) || !hasMembers(b)) return false;
   const present = Object.keys(a).filter((key) => a[key] != null);
   const others = Object.keys(b).filter((key) => b[key] != null);
   return present.length === others.length && present.every((key) => isSameValue(a[key], b[key]));
 }
 
-const isRecord = (value: unknown): value is Record<string, unknown> =>
+const hasMembers = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null;

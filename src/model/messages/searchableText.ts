@@ -2,8 +2,10 @@
  * What search sees of a stored message, and when a query matches it. The store's own search
  * applies both to every message, so a change here changes what people find.
  */
+
 import { decodeFilePayload, FILE_MARKER } from '#/crypto/filePayload';
 import type { KeptMessage } from '#/model/records';
+import { joinFacts } from '#/model/text/joinFacts';
 
 export function searchableText(message: KeptMessage): string {
   const { kind, body, media } = message;
@@ -16,10 +18,7 @@ export function searchableText(message: KeptMessage): string {
 }
 
 const joined = (...parts: (string | undefined)[]) =>
-  parts
-    .map((part) => part?.trim())
-    .filter(Boolean)
-    .join(' \u00b7 ');
+  joinFacts(...parts.map((part) => part?.trim()));
 
 export const matchesQuery = (text: string, query: string) =>
   text.toLowerCase().includes(query.trim().toLowerCase());

@@ -2,6 +2,7 @@
  * The sentence for a system message. Its body is a short code with data after a colon, and unknown
  * codes get a generic sentence.
  */
+import { parseList } from '#/base/json';
 import { isolate } from '#/i18n/isolate';
 import { t } from '#/i18n/t';
 import { retentionShort } from '#/model/chats/retention';
@@ -97,13 +98,8 @@ function historyShared(data: string, who: string, meId: string) {
 
 /** Returns no names unless every entry is a valid person. */
 function readNames(json: string, meId: string, meKey: string): string[] | undefined {
-  let list: unknown;
-  try {
-    list = JSON.parse(json);
-  } catch {
-    return undefined;
-  }
-  if (!Array.isArray(list) || list.length === 0 || !list.every(isListed)) return undefined;
+  const list = parseList(json);
+  if (list.length === 0 || !list.every(isListed)) return undefined;
   return list.map(({ id, name }) => {
     if (id === meId) return t(meKey);
     return PEOPLE.get(id)?.name ?? personName(name);

@@ -2,6 +2,8 @@
  * Toggles formatting on the selected part of a draft. Markers are placed directly around the words,
  * because the parser ignores markers next to white space.
  */
+import { clamp } from '#/base/clamp';
+
 export const FORMATS = ['bold', 'italic', 'strike', 'code', 'quote'] as const;
 export type TextFormat = (typeof FORMATS)[number];
 
@@ -16,8 +18,8 @@ const MARKS = { bold: '**', italic: '_', strike: '~~', code: '`' } as const;
 const FENCE = '```';
 
 export function formatText(text: string, from: number, to: number, format: TextFormat): TextEdit {
-  const start = Math.min(Math.max(from, 0), text.length);
-  const end = Math.min(Math.max(to, start), text.length);
+  const start = clamp(from, 0, text.length);
+  const end = clamp(to, start, text.length);
   return format === 'quote' ? quote(text, start, end) : mark(text, start, end, format);
 }
 

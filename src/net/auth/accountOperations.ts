@@ -1,9 +1,11 @@
 /** Requests about the signed-in account: profile, contacts, two-step password, devices and bots. */
+
 import { ApiError } from '#/base/errors';
+import { asRecord } from '#/base/json';
 import { getLocale } from '#/i18n/locale';
 import { listIn, member, neededIn } from '#/net/http/answers';
 import { path } from '#/net/http/path';
-import { asRecord, readRefusal, signInRequired } from '#/net/http/refusal';
+import { readRefusal, signInRequired } from '#/net/http/refusal';
 import { fetchT } from '#/net/http/timedFetch';
 import type { AccountUser, AuthClient, BotToken, DeviceSession, LinkCode } from '#/net/types';
 import { contactOf, type createAuthRequests } from './authRequests';

@@ -2,10 +2,11 @@
  * The sign-in client: the steps of signing in, a valid token for every other client, and the
  * account's own settings. Each operation belongs to the account that was signed in at its start.
  */
+
 import { ApiError } from '#/base/errors';
+import { asRecord } from '#/base/json';
 import { getLocale } from '#/i18n/locale';
 import { listIn } from '#/net/http/answers';
-import { asRecord } from '#/net/http/refusal';
 import { fetchT } from '#/net/http/timedFetch';
 import type { AuthClient, LinkCode } from '#/net/types';
 import { accountOperations } from './accountOperations';

@@ -2,6 +2,7 @@
  * Stores the session on this device, one per server. If the user chose not to be remembered, it is
  * discarded at the next start.
  */
+import { failAfter } from '#/base/failAfter';
 import { scopedName } from '#/base/serverList';
 import { secureStore } from '#/platform/secureStore';
 import type { SessionStore } from './sessionState';
@@ -9,17 +10,8 @@ import type { SessionStore } from './sessionState';
 const ANSWER_MS = 4_000;
 
 /** A secure store may never answer; the app must not wait for it for ever. */
-export async function readOrFail<T>(reading: Promise<T>, limitMs = 8_000): Promise<T> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const silence = new Promise<never>((_, reject) => {
-    timer = setTimeout(() => reject(new Error('secure store did not answer')), limitMs);
-  });
-  try {
-    return await Promise.race([reading, silence]);
-  } finally {
-    clearTimeout(timer);
-  }
-}
+export const readOrFail = <T>(reading: Promise<T>, limitMs = 8_000): Promise<T> =>
+  failAfter(reading, limitMs, 'secure store did not answer');
 
 export const rememberPrefOf = (serverId: string) => {
   const name = scopedName('qm-remember', serverId);

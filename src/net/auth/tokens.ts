@@ -1,6 +1,7 @@
 /** The stored sign-in as the secure store keeps it, and the server's answers that make one. */
+
 import { BodyParseError } from '#/base/errors';
-import { asRecord } from '#/net/http/refusal';
+import { asRecord, parseRecord } from '#/base/json';
 import type { AccountUser } from '#/net/types';
 
 /**
@@ -27,7 +28,7 @@ export interface StoredSession {
   refreshRetry?: RefreshHold;
 }
 
-export const isAccountUser = (value: unknown): value is AccountUser =>
+const isAccountUser = (value: unknown): value is AccountUser =>
   typeof asRecord(value).id === 'string' && asRecord(value).id !== '';
 
 export function checkedUser(value: unknown): AccountUser {
@@ -49,12 +50,8 @@ export function sessionFrom(answer: unknown): StoredSession {
 }
 
 export function parseSession(text: string | null): StoredSession | null {
-  try {
-    const stored = asRecord(JSON.parse(text ?? 'null'));
-    return isAccountUser(stored.user) ? (stored as unknown as StoredSession) : null;
-  } catch {
-    return null;
-  }
+  const stored = parseRecord(text);
+  return isAccountUser(stored?.user) ? (stored as unknown as StoredSession) : null;
 }
 
 const LEAST_LEFT_MS = 30_000;

@@ -1,12 +1,11 @@
 /** Converts an error response of the server into an `ApiError`. */
+
 import { ApiError } from '#/base/errors';
+import { asRecord } from '#/base/json';
 import { retryAfterOf } from '#/base/retry';
 import type { TimedResponse } from './timedFetch';
 
 export const signInRequired = () => new ApiError(401, 'unauthorized', 'sign in required');
-
-export const asRecord = (value: unknown): Record<string, unknown> =>
-  typeof value === 'object' && value !== null ? (value as Record<string, unknown>) : {};
 
 const listOf = <T>(value: unknown): T[] => (Array.isArray(value) ? value : []);
 

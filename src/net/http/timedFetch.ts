@@ -36,7 +36,7 @@ export interface TimedResponse {
   bytes(): Promise<Uint8Array>;
 }
 
-export const ANSWER_MS = 20_000;
+const ANSWER_MS = 20_000;
 const LEAST_BODY_MS = 60_000;
 
 function parse(text: string): unknown {

@@ -1,13 +1,10 @@
 /** Waits until a task settles or the time is up. The task's result or error is ignored. */
+import { failAfter } from '#/base/failAfter';
+
 export async function within(task: () => Promise<unknown>, limitMs = 5_000): Promise<void> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const limit = new Promise<void>((resolve) => {
-    timer = setTimeout(resolve, limitMs);
-  });
-  const ended = (async () => task())().then(
-    () => {},
-    () => {},
-  );
-  await Promise.race([ended, limit]);
-  clearTimeout(timer);
+  try {
+    await failAfter(task(), limitMs, 'the task took too long');
+  } catch {
+    // Callers use this for best-effort steps and carry on either way.
+  }
 }

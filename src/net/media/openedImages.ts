@@ -66,5 +66,3 @@ export function createOpenedImages(scope: RequestScope) {
     },
   };
 }
-
-export type OpenedImages = ReturnType<typeof createOpenedImages>;

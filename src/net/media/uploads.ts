@@ -2,7 +2,9 @@
  * Uploads files. When the server reports that the account's quota is used up, further uploads fail
  * locally until the time that the server named.
  */
+
 import { ApiError, isAbortError, NetworkError } from '#/base/errors';
+import { parseJson } from '#/base/json';
 import { retryAfterOf } from '#/base/retry';
 import type { AccountOperation, Caller } from '#/net/http/accountRequests';
 import { neededIn } from '#/net/http/answers';
@@ -29,14 +31,6 @@ const LEAST_MS = 210_000;
 /** The slowest upload speed that the timeout allows for. */
 const BYTES_PER_SECOND = 40_000;
 
-const parsed = (text: string): unknown => {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return {};
-  }
-};
-
 async function sendFile(
   upload: Uploader,
   url: string,
@@ -56,7 +50,7 @@ async function sendFile(
     result && {
       status: result.status,
       headers: { get: (name) => result.headers[name.toLowerCase()] ?? null },
-      answer: parsed(result.body),
+      answer: parseJson(result.body) ?? {},
       fallbackMessage: `HTTP ${result.status}`,
     }
   );

@@ -1,8 +1,9 @@
 /**
  * Keeps one user's announcements current while the app is visible, and remembers dismissed ones.
  */
+
 import type { Off } from '#/base/listeners';
-import { createListeners } from '#/base/listeners';
+import { createStore, patch } from '#/base/store';
 import type { Announcement } from '#/net/types';
 import {
   ANNOUNCEMENTS_EVERY_MS,
@@ -21,23 +22,21 @@ export interface AnnouncementSource {
 }
 
 export function createAnnouncementBoard(source: AnnouncementSource) {
-  const changes = createListeners();
-  let announcements: Announcement[] = [];
-  let closed: string[] = [];
+  const state = createStore({ announcements: [] as Announcement[], closed: [] as string[] });
 
   function remember(ids: string[]) {
-    closed = ids;
+    patch(state, { closed: ids });
     // If saving fails, the announcement only shows again after a restart.
     source.closed.set(JSON.stringify(ids)).catch(() => {});
   }
 
   return {
-    subscribe: changes.subscribe,
-    items: (now = Date.now()) => visibleAnnouncements(announcements, closed, now),
-    close(id: string) {
-      remember([...closed.filter((other) => other !== id), id]);
-      changes.notify();
+    subscribe: state.subscribe,
+    items(now = Date.now()) {
+      const { announcements, closed } = state.get();
+      return visibleAnnouncements(announcements, closed, now);
     },
+    close: (id: string) => remember([...state.get().closed.filter((other) => other !== id), id]),
     /** For one signed-in user; the returned function ends it and forgets what was shown. */
     run(): Off {
       let isOpen = true;
@@ -50,17 +49,17 @@ export function createAnnouncementBoard(source: AnnouncementSource) {
         // After a failure the current announcements stay until the next poll.
         const loaded = await source.load().catch(() => null);
         if (!isOpen || !loaded) return;
-        announcements = loaded;
+        patch(state, { announcements: loaded });
+        const { closed } = state.get();
         const kept = keptClosed(closed, loaded);
         if (kept.length < closed.length) remember(kept);
-        changes.notify();
       }
 
       async function start() {
         // If the list is unreadable, dismissed announcements show again.
         const stored = await source.closed.get().catch(() => null);
         if (!isOpen) return;
-        closed = parseClosed(stored);
+        patch(state, { closed: parseClosed(stored) });
         await ask();
       }
 
@@ -71,8 +70,7 @@ export function createAnnouncementBoard(source: AnnouncementSource) {
         isOpen = false;
         clearInterval(timer);
         stopListening();
-        announcements = [];
-        changes.notify();
+        patch(state, { announcements: [] });
       };
     },
   };

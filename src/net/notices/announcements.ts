@@ -1,5 +1,5 @@
 /** Validates, filters and sorts the announcements of the server's operator. */
-import { asRecord } from '#/net/http/refusal';
+import { asRecord, parseList } from '#/base/json';
 import type { Announcement } from '#/net/types';
 
 export const ANNOUNCEMENTS_EVERY_MS = 600_000;
@@ -34,11 +34,6 @@ export const keptClosed = (closed: string[], announcements: Announcement[]): str
   closed.filter((id) => announcements.some((announcement) => announcement.id === id));
 
 export function parseClosed(stored: string | null): string[] {
-  try {
-    const ids: unknown = JSON.parse(stored ?? '[]');
-    const texts = Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : [];
-    return texts.slice(0, MAX_CLOSED);
-  } catch {
-    return [];
-  }
+  const ids = parseList(stored).filter((id) => typeof id === 'string');
+  return ids.slice(0, MAX_CLOSED);
 }

@@ -1,6 +1,6 @@
 /** What this phone remembers of push: the token that the server has, and what may be shown. */
+import { parseRecord } from '#/base/json';
 import { scoped } from '#/base/serverList';
-import { asRecord } from '#/net/http/refusal';
 import type { PushToken } from '#/platform/notifications.types';
 import { secureStore } from '#/platform/secureStore';
 
@@ -15,18 +15,10 @@ const REGISTRATION = 'qm-push-token';
 const DISPLAY = 'qm-notif-show';
 const ROTATE = 'qm-push-rotate';
 
-const parsed = (text: string): unknown => {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-};
-
 /** Older versions stored only the token, which was always a relay token. */
 export function parseRegistration(text: string | null): PushToken | null {
   if (!text) return null;
-  const { kind, token } = asRecord(parsed(text));
+  const { kind, token } = parseRecord(text) ?? {};
   const isKnown = (kind === 'fcm' || kind === 'expo') && typeof token === 'string';
   return isKnown ? { kind, token } : { kind: 'expo', token: text };
 }
@@ -41,7 +33,7 @@ export const registration = {
 export async function notifShow(): Promise<NotificationDisplay> {
   // An unreadable setting counts as not set.
   const stored = await secureStore.get(DISPLAY).catch(() => null);
-  const { sender, content } = asRecord(parsed(stored ?? ''));
+  const { sender, content } = parseRecord(stored) ?? {};
   return { sender: sender === true, content: content === true };
 }
 

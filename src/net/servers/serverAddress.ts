@@ -2,9 +2,9 @@
  * Normalises a typed server address, checks whether it may be added, and probes whether a Quelmor
  * server answers there.
  */
+import { asRecord } from '#/base/json';
 import { MAX_SERVERS, type ServerList } from '#/base/serverList';
 import { t } from '#/i18n/t';
-import { asRecord } from '#/net/http/refusal';
 import { http } from '#/platform/http';
 
 export type ServerErrorCode =

@@ -2,8 +2,8 @@
  * Small facts that must survive a restart: which servers have a session, which call was open, and
  * on which server an invite link was handled. They are read synchronously at start.
  */
+import { asRecord } from '#/base/json';
 import { BUILT_IN, readServers, SCOPE, scoped, scopedName } from '#/base/serverList';
-import { asRecord } from '#/net/http/refusal';
 import { secureStore } from '#/platform/secureStore';
 
 const CALL_MARK = 'qm-call-open';

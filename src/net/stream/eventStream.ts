@@ -2,11 +2,13 @@
  * Reads the server's event stream, whose events say what has changed. One connection runs until it
  * closes, goes idle or its account ends. Reconnecting is left to the caller.
  */
+
 import type { ApiError } from '#/base/errors';
+import { parseRecord } from '#/base/json';
 import { retryAfterOf } from '#/base/retry';
 import type { AccountOperation } from '#/net/http/accountRequests';
 import { linkSignals } from '#/net/http/linkedSignal';
-import { asRecord, refusalFrom } from '#/net/http/refusal';
+import { refusalFrom } from '#/net/http/refusal';
 import type { StreamEvent } from '#/net/types';
 import type { Fetch } from '#/platform/http.types';
 
@@ -25,13 +27,7 @@ export class StreamUnsupported extends Error {
 }
 
 function dataOf(block: string): Record<string, unknown> {
-  const line = /^data: ([^\n]*)/m.exec(block)?.[1];
-  if (line === undefined) return {};
-  try {
-    return asRecord(JSON.parse(line));
-  } catch {
-    return {};
-  }
+  return parseRecord(/^data: ([^\n]*)/m.exec(block)?.[1]) ?? {};
 }
 
 const textOf = (value: unknown) => (value === undefined || value === null ? '' : String(value));

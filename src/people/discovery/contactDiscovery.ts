@@ -2,8 +2,10 @@
  * Asks the server which numbers of the address book have an account, and keeps the answer in the
  * account's local store. It belongs to one account and sends nothing after that account has ended.
  */
+
 import { useMemo } from 'react';
 import { abortError, isAbortError } from '#/base/errors';
+import { parseJson } from '#/base/json';
 import { createStore, patch, useStore } from '#/base/store';
 import { refusalOf } from '#/model/chats/refusals';
 import type { FoundUser } from '#/net/records';
@@ -119,10 +121,6 @@ async function matchNumbers(
 }
 
 function parseMatch(text: string | null | undefined): ContactMatch | undefined {
-  try {
-    const match = JSON.parse(text ?? 'null') as ContactMatch | null;
-    return match && Array.isArray(match.users) ? match : undefined;
-  } catch {
-    return undefined;
-  }
+  const match = parseJson(text) as ContactMatch | null | undefined;
+  return match && Array.isArray(match.users) ? match : undefined;
 }

@@ -1,18 +1,18 @@
 /** A person's profile: who they are, and what the user can do about them. */
+
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { type PersonProfile, profileOf, roleIn } from '#/model/chats/directChats';
 import { usePresenceLabel } from '#/model/people/presence';
 import type { ChatRow } from '#/model/records';
 import { useSaveToPhone } from '#/people/discovery/useSaveToPhone';
-import { clipboard } from '#/platform/clipboard';
 import { AppText } from '#/ui/controls/AppText';
 import { TextButton } from '#/ui/controls/TextButton';
 import { ErrorText } from '#/ui/controls/texts';
 import { Card } from '#/ui/layout/Card';
 import { ListRow } from '#/ui/layout/ListRow';
 import { RowGroup } from '#/ui/layout/RowGroup';
-import { toast } from '#/ui/overlays/toast';
+import { copyWithToast } from '#/ui/overlays/copying';
 import { space } from '#/ui/theme/tokens';
 import { Bio, RoleChip, RoundButton, Top } from './profileParts';
 import type { ProfileSheetProps } from './types';
@@ -60,12 +60,7 @@ function Presence({ person }: { person: PersonProfile }) {
 
 function Username({ username }: { username: string }) {
   const t = useT();
-  const copy = () =>
-    clipboard.copyText(`@${username}`).then(
-      () => toast(t('mob.profile.usernameCopied', { username })),
-      // Without the toast, the user sees that nothing was copied.
-      () => {},
-    );
+  const copy = () => copyWithToast(`@${username}`, t('mob.profile.usernameCopied', { username }));
   return (
     <TextButton
       label={`@${username}`}

@@ -26,8 +26,6 @@ export interface PersonSearchState {
   error?: string;
 }
 
-export type PersonSearch = ReturnType<typeof createPersonSearch>;
-
 const ERRORS: Record<DirectErrorKind, string> = {
   notFound: 'mob.contacts.errNotFound',
   tooMany: 'mob.contacts.errTooMany',

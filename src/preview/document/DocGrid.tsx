@@ -1,6 +1,8 @@
 /** A table of a document, or a piece of a long one. It scrolls sideways when it is too wide. */
+
 import { createElement, type ReactNode } from 'react';
 import { ScrollView, StyleSheet, Text, type TextStyle, View } from 'react-native';
+import { sumOf } from '#/base/lists';
 import { inkOn, readableInk } from '#/model/tables/cellLook';
 import { Figure } from '#/preview/figures/Figure';
 import type { DocCell, DocLine, DocTable } from '#/preview/readers/word/blocks';
@@ -24,8 +26,6 @@ interface DocGridProps {
 
 const TEXT_SIZE = 13;
 const LINE_HEIGHT = 1.4;
-
-const sumOf = (widths: number[]) => widths.reduce((sum, width) => sum + width, 0);
 
 export function DocGrid({ table, widths, first, last, room, how }: DocGridProps) {
   const { c } = useTheme();

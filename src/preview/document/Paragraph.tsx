@@ -1,9 +1,10 @@
 /** A paragraph of a document: a heading, a list item, a line with tab stops or running text. */
+
 import { StyleSheet, Text, type TextStyle, View } from 'react-native';
+import { clamp } from '#/base/clamp';
 import type { DocParagraph } from '#/preview/readers/word/blocks';
 import { useTheme } from '#/ui/theme/theme';
 import { space } from '#/ui/theme/tokens';
-import { clamp } from './docItems';
 import { type RunSetting, runsText } from './runs';
 import { Tabbed } from './Tabbed';
 

@@ -1,4 +1,5 @@
 /** Turns a document's blocks into the items of a list, and sizes the columns of its tables. */
+import { clamp } from '#/base/clamp';
 import type { DocBlock, DocLine, DocTable, DocZone } from '#/preview/readers/word/blocks';
 
 export interface DocItem {
@@ -16,9 +17,6 @@ export interface DocItem {
 /** Long tables are cut into pieces, so that the list can leave out those that are far away. */
 const CHUNK_ROWS = 25;
 const MEASURED_ROWS = 50;
-
-export const clamp = (value: number, least: number, most: number) =>
-  Math.min(most, Math.max(least, value));
 
 export const docItems = (blocks: readonly DocBlock[]): DocItem[] => blocks.flatMap(itemsOf);
 

@@ -1,7 +1,9 @@
 /** A chart of a document or a sheet. Pressing a bar, slice or point shows its value underneath. */
+
 import { createElement, useMemo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import Svg, { Circle, Line, Path, Rect, Text as SvgText } from 'react-native-svg';
+import { clamp } from '#/base/clamp';
 import { getLocale } from '#/i18n/locale';
 import { useT } from '#/i18n/t';
 import type { ChartShape } from '#/preview/readers/charts/chartDrawing';
@@ -52,7 +54,7 @@ export function ChartView({ chart, room }: { chart: ChartModel; room: number }) 
   const t = useT();
   const { c } = useTheme();
   const [tip, setTip] = useState<string>();
-  const width = Math.min(560, Math.max(200, room));
+  const width = clamp(room, 200, 560);
   const { height, shapes } = useMemo(() => chartShapes(chart, width, getLocale()), [chart, width]);
   const canvas = { width: width + 2 * BLEED, height };
   return (

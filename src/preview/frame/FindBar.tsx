@@ -1,13 +1,12 @@
 /** The search bar that takes the header's place. It steps through lines and filters lists. */
+
 import { StyleSheet, View } from 'react-native';
 import { t, useT } from '#/i18n/t';
 import { MAX_FINDS } from '#/model/files/previewLines';
 import { type Choose, isLineView, type PreviewState } from '#/preview/previewState';
 import type { PreviewContent } from '#/preview/usePreviewContent';
-import { AppText } from '#/ui/controls/AppText';
 import { IconButton } from '#/ui/controls/IconButton';
-import { TextField } from '#/ui/fields/TextField';
-import { useTheme } from '#/ui/theme/theme';
+import { FindField } from '#/ui/fields/FindField';
 import { space } from '#/ui/theme/tokens';
 
 interface FindBarProps {
@@ -26,7 +25,6 @@ function countText({ load, state, entries, listed, matches }: PreviewContent): s
 
 export function FindBar({ content, state, choose }: FindBarProps) {
   const t = useT();
-  const { c } = useTheme();
   const total = content.matches.length;
   const count = countText(content);
   const step = (by: number) => () => {
@@ -34,29 +32,14 @@ export function FindBar({ content, state, choose }: FindBarProps) {
   };
   return (
     <View style={styles.row}>
-      <TextField
-        autoFocus
+      <FindField
         value={state.query}
         onChangeText={(query) => choose({ query })}
         onSubmitEditing={step(1)}
         blurOnSubmit={false}
         placeholder={t('shared.preview.search')}
         aria-label={t('shared.preview.search')}
-        autoCapitalize="none"
-        autoCorrect={false}
-        returnKeyType="search"
-        style={[styles.field, { backgroundColor: c.inset }]}
-        end={
-          <AppText
-            aria-live="polite"
-            size="meta"
-            cap="chrome"
-            tone="fg-2"
-            style={!!count && styles.count}
-          >
-            {count}
-          </AppText>
-        }
+        counter={count}
       />
       {content.load.status === 'ready' && isLineView(state.view) && (
         <>
@@ -91,6 +74,4 @@ const styles = StyleSheet.create({
     paddingLeft: space.md,
     paddingRight: space.xs,
   },
-  field: { flex: 1, minWidth: 0, borderColor: 'transparent' },
-  count: { flexShrink: 0, paddingRight: space.md, fontVariant: ['tabular-nums'] },
 });

@@ -1,9 +1,9 @@
 /** Makes a bot token and shows it, once. The token is forgotten when the sheet closes. */
+
 import { useState } from 'react';
 import { t } from '#/i18n/t';
 import { refusalOf } from '#/model/chats/refusals';
 import { auth } from '#/net/clients';
-import { clipboard } from '#/platform/clipboard';
 import { PasswordField } from '#/settings/PasswordField';
 import { MIN_PASSWORD } from '#/settings/refusalText';
 import { Segmented } from '#/ui/choices/Segmented';
@@ -14,8 +14,8 @@ import { Notice } from '#/ui/feedback/Notice';
 import { Field } from '#/ui/fields/Field';
 import { Card } from '#/ui/layout/Card';
 import { Stack } from '#/ui/layout/stacks';
+import { copyWithToast } from '#/ui/overlays/copying';
 import { Sheet } from '#/ui/overlays/Sheet';
-import { toast } from '#/ui/overlays/toast';
 import { useAction } from '#/ui/state/useAction';
 import { MONO } from '#/ui/theme/tokens';
 import { sayTokenFailed } from './tokenTexts';
@@ -34,14 +34,7 @@ const LIFETIMES = [
   [90, 'shared.tokens.days90'],
 ] as const;
 
-function copy(token: string) {
-  clipboard.copyText(token).then(
-    () => toast(t('shared.tokens.copied')),
-    () => {
-      // The token can still be selected and copied by hand.
-    },
-  );
-}
+const copy = (token: string) => copyWithToast(token, t('shared.tokens.copied'));
 
 export function NewTokenSheet(props: NewTokenSheetProps) {
   const { needsPassword, onPasswordAsked, onAttempted, onClose } = props;

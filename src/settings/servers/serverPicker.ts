@@ -2,9 +2,11 @@
  * Whether this app offers a choice of servers. The built-in server decides that, whichever server
  * is in use. Its last answer is cached for the next start, and a failed check changes nothing.
  */
+
 import { useEffect, useSyncExternalStore } from 'react';
-import { createListeners, type Off } from '#/base/listeners';
+import type { Off } from '#/base/listeners';
 import { DEFAULT_API_URL } from '#/base/serverList';
+import { createStore } from '#/base/store';
 import { appLife } from '#/platform/appLife';
 import type { AppLife } from '#/platform/appLife.types';
 import { http } from '#/platform/http';
@@ -26,8 +28,7 @@ const RETRY_AFTER_MS = [5000, 15_000];
 
 export function createServerPicker({ builtInUrl, fetch, store, appLife }: ServerPickerOptions) {
   const address = `${builtInUrl.replace(/\/+$/, '')}/v1/mobile/features`;
-  const { subscribe, notify } = createListeners();
-  let isOffered = readCached();
+  const isOffered = createStore(readCached());
   let running: Promise<boolean> | undefined;
 
   /** The entry includes the address, so that a build for another server doesn't inherit it. */
@@ -41,9 +42,8 @@ export function createServerPicker({ builtInUrl, fetch, store, appLife }: Server
   }
 
   function setOffered(next: boolean) {
-    if (next === isOffered) return;
-    isOffered = next;
-    notify();
+    if (next === isOffered.get()) return;
+    isOffered.set(next);
     store.set(NAME, `${next ? 'on' : 'off'}:${address}`).catch(() => {
       // It is only a cache: the next start asks the server again.
     });
@@ -110,7 +110,7 @@ export function createServerPicker({ builtInUrl, fetch, store, appLife }: Server
     };
   }
 
-  return { subscribe, isOffered: () => isOffered, keepFresh };
+  return { subscribe: isOffered.subscribe, isOffered: isOffered.get, keepFresh };
 }
 
 const picker = createServerPicker({

@@ -1,6 +1,6 @@
-/** An on-off switch, and its drawing alone for rows that are the switch themselves. */
+/** The drawing of an on-off switch. The row around it takes the press and has the role. */
 import { useEffect, useRef } from 'react';
-import { Animated, Pressable, type StyleProp, View, type ViewStyle } from 'react-native';
+import { Animated, View } from 'react-native';
 import { nativeDriver } from '#/ui/theme/nativeDriver';
 import { useReducedMotion, useTheme } from '#/ui/theme/theme';
 import { motion } from '#/ui/theme/tokens';
@@ -10,32 +10,7 @@ const HEIGHT = 28;
 const THUMB = 20;
 const TRAVEL = WIDTH - HEIGHT;
 
-export interface AppSwitchProps {
-  value: boolean;
-  onValueChange?(next: boolean): void;
-  disabled?: boolean;
-  'aria-label'?: string;
-  style?: StyleProp<ViewStyle>;
-}
-
-export function AppSwitch({ value, onValueChange, disabled, style, ...rest }: AppSwitchProps) {
-  return (
-    <Pressable
-      {...rest}
-      role="switch"
-      aria-checked={value}
-      aria-disabled={!!disabled}
-      disabled={disabled}
-      hitSlop={8}
-      onPress={() => onValueChange?.(!value)}
-      style={[{ borderRadius: HEIGHT / 2, opacity: disabled ? 0.5 : 1 }, style]}
-    >
-      <SwitchFace value={value} />
-    </Pressable>
-  );
-}
-
-export function SwitchFace({ value }: { value: boolean }) {
+export function AppSwitch({ value }: { value: boolean }) {
   const { c } = useTheme();
   const reduced = useReducedMotion();
   const place = useRef(new Animated.Value(value ? TRAVEL : 0)).current;

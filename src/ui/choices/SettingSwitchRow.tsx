@@ -6,7 +6,7 @@ import { AppText } from '#/ui/controls/AppText';
 import { Tap } from '#/ui/controls/Tap';
 import { useRowInset } from '#/ui/layout/rowInset';
 import { space } from '#/ui/theme/tokens';
-import { SwitchFace } from './AppSwitch';
+import { AppSwitch } from './AppSwitch';
 
 export interface SettingSwitchRowProps {
   label: string;
@@ -44,7 +44,7 @@ export function SettingSwitchRow(props: SettingSwitchRowProps) {
         )}
       </View>
       <View aria-hidden pointerEvents="none">
-        <SwitchFace value={value} />
+        <AppSwitch value={value} />
       </View>
     </Tap>
   );

@@ -3,7 +3,7 @@ import { StyleSheet } from 'react-native';
 import { useTheme } from '#/ui/theme/theme';
 import { GUTTER, radius, space } from '#/ui/theme/tokens';
 import { AppText } from './AppText';
-import { Icon, type IconName } from './Icon';
+import { Icon } from './Icon';
 import { Tap } from './Tap';
 
 /** The space to keep free below a list's last row, so that the button never hides it. */
@@ -12,11 +12,10 @@ export const FAB_ROOM = 96;
 export interface FabProps {
   label: string;
   onPress(): void;
-  icon?: IconName;
   accessibilityLabel?: string;
 }
 
-export function Fab({ label, onPress, icon = 'plus', accessibilityLabel }: FabProps) {
+export function Fab({ label, onPress, accessibilityLabel }: FabProps) {
   const { c } = useTheme();
   return (
     <Tap
@@ -26,7 +25,7 @@ export function Fab({ label, onPress, icon = 'plus', accessibilityLabel }: FabPr
       onPress={onPress}
       style={[styles.fab, { backgroundColor: c.accent }]}
     >
-      <Icon name={icon} color={c['accent-fg']} stroke={2.2} />
+      <Icon name="plus" color={c['accent-fg']} stroke={2.2} />
       <AppText size="input" weight="600" tone="accent-fg">
         {label}
       </AppText>

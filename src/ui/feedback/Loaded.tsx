@@ -8,15 +8,13 @@ import { LoadFailed } from './LoadFailed';
 
 export interface LoadedProps<V> {
   load: Load<V>;
-  /** Replaces the spinner. */
-  placeholder?: ReactNode;
   children(value: V): ReactNode;
 }
 
-export function Loaded<V>({ load, placeholder, children }: LoadedProps<V>) {
+export function Loaded<V>({ load, children }: LoadedProps<V>) {
   if (load.value !== undefined) return children(load.value);
   if (load.failed) return <LoadFailed onRetry={load.reload} />;
-  return placeholder ?? <Loading />;
+  return <Loading />;
 }
 
 export function Loading() {

@@ -1,5 +1,7 @@
 /** A bar for progress or for a share of a whole. */
+
 import { StyleSheet, View } from 'react-native';
+import { clamp } from '#/base/clamp';
 import { useTheme } from '#/ui/theme/theme';
 import { type ColorToken, radius } from '#/ui/theme/tokens';
 
@@ -14,7 +16,7 @@ export interface ProgressBarProps {
 
 export function ProgressBar({ value, label, tone = 'accent', height = 6 }: ProgressBarProps) {
   const { c } = useTheme();
-  const percent = Math.min(1, Math.max(0, value || 0)) * 100;
+  const percent = clamp(value || 0, 0, 1) * 100;
   return (
     <View
       accessible

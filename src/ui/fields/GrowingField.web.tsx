@@ -3,12 +3,14 @@
  * Enter runs `onEnter`; with Shift, or on a touch device, it starts a new line. Beside a hardware
  * keyboard the field takes the focus when it appears, unless `autoFocus` says otherwise.
  */
+
 import { type RefObject, useEffect, useImperativeHandle, useLayoutEffect, useRef } from 'react';
 import {
   type NativeSyntheticEvent,
   TextInput,
   type TextInputKeyPressEventData,
 } from 'react-native';
+import { clamp } from '#/base/clamp';
 import { hasKeyboard } from '#/platform/hasKeyboard';
 import { escapeKey } from '#/ui/overlays/escapeKey';
 import { whenUncovered } from '#/ui/overlays/modalStack.web';
@@ -26,7 +28,7 @@ function fitToText({ current: node }: Area, minHeight: number, maxHeight: number
   // The margin holds its place meanwhile, or a page around it would lose its scroll position.
   node.style.marginBottom = node.style.height;
   node.style.height = '0px';
-  const height = Math.min(maxHeight, Math.max(minHeight, node.scrollHeight));
+  const height = clamp(node.scrollHeight, minHeight, maxHeight);
   node.style.height = `${height}px`;
   node.style.marginBottom = '';
   node.style.overflowY = node.scrollHeight > maxHeight ? 'auto' : 'hidden';

@@ -16,8 +16,6 @@ export interface SearchFieldProps {
   /** For screen readers; defaults to the placeholder. */
   label?: string;
   clearLabel?: string;
-  onSubmit?(): void;
-  autoFocus?: boolean;
   ref?: React.Ref<TextInput>;
 }
 
@@ -41,8 +39,6 @@ export function SearchField(props: SearchFieldProps) {
       autoCapitalize="none"
       autoCorrect={false}
       returnKeyType="search"
-      onSubmitEditing={props.onSubmit}
-      autoFocus={props.autoFocus}
       style={[styles.field, { backgroundColor: c.inset }]}
       inputStyle={styles.input}
       start={

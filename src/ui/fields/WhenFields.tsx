@@ -1,5 +1,7 @@
 /** A day, counted from today, and a time of day. The caller checks the time when it is confirmed. */
+
 import { StyleSheet, useWindowDimensions } from 'react-native';
+import { clamp } from '#/base/clamp';
 import { typedTime } from '#/engine/schedule/scheduleRules';
 import { formatDay } from '#/i18n/formats';
 import { useT } from '#/i18n/t';
@@ -12,7 +14,7 @@ import { dateAhead, daysAhead, monthLater } from './calendar';
 import { TextField } from './TextField';
 
 /** One day short of a year, so that any time on the last day is still less than a year ahead. */
-export const MAX_DAYS_AHEAD = 364;
+const MAX_DAYS_AHEAD = 364;
 
 export interface WhenFieldsProps {
   days: number;
@@ -29,7 +31,7 @@ export function WhenFields({ days, time, onDays, onTime, label, minDays = 0 }: W
   const { fontScale } = useWindowDimensions();
   const date = dateAhead(days);
   const isLast = days >= MAX_DAYS_AHEAD;
-  const go = (next: number) => onDays(Math.min(MAX_DAYS_AHEAD, Math.max(minDays, next)));
+  const go = (next: number) => onDays(clamp(next, minDays, MAX_DAYS_AHEAD));
   return (
     <Stack gap="xs">
       <Label>{label ?? t('shared.schedule.when')}</Label>

@@ -1,6 +1,5 @@
 /** Calendar arithmetic for the date controls. A day is a "YYYY-MM-DD" text in local time. */
-
-const DAY_MS = 86_400_000;
+import { DAY_MS } from '#/base/time';
 
 const pad = (value: number, digits: number) => String(value).padStart(digits, '0');
 

@@ -1,13 +1,8 @@
 /**
  * The safe-area insets of the whole window, as overlays measure them. Panes change the insets of
- * the screens inside them; wrap whatever covers the whole window in `WindowInsets`.
+ * the screens inside them, so whatever covers the whole window uses these instead.
  */
-import type { ReactNode } from 'react';
-import {
-  type EdgeInsets,
-  initialWindowMetrics,
-  SafeAreaInsetsContext,
-} from 'react-native-safe-area-context';
+import { type EdgeInsets, initialWindowMetrics } from 'react-native-safe-area-context';
 import { createStore, useStore } from '#/base/store';
 
 const insets = createStore<EdgeInsets>(
@@ -20,11 +15,3 @@ export function reportWindowInsets(next: EdgeInsets): void {
 }
 
 export const useWindowInsets = (): EdgeInsets => useStore(insets);
-
-export function WindowInsets({ children }: { children: ReactNode }) {
-  return (
-    <SafeAreaInsetsContext.Provider value={useWindowInsets()}>
-      {children}
-    </SafeAreaInsetsContext.Provider>
-  );
-}

@@ -2,12 +2,12 @@
  * Opens external links. A link from a message opens only after the user has seen its host; the
  * app's own pages open in the in-app browser.
  */
+
 import { t } from '#/i18n/t';
 import type { ParsedLink } from '#/model/text/links';
-import { clipboard } from '#/platform/clipboard';
 import { links } from '#/platform/links';
+import { copyToClipboard } from '#/ui/overlays/copying';
 import { Alert, confirmAsk } from '#/ui/overlays/dialogs';
-import { toast } from '#/ui/overlays/toast';
 
 export function sayOpenFailed(): void {
   Alert.alert(t('mob.chat.fileOpenFailedTitle'), t('mob.chat.fileOpenFailedBody'));
@@ -26,10 +26,5 @@ export async function openPage(address: string): Promise<void> {
 }
 
 export async function copyLink({ href }: ParsedLink): Promise<void> {
-  try {
-    await clipboard.copyText(href);
-    toast(t('shared.url.copied'));
-  } catch {
-    Alert.alert(t('mob.rowMenu.failedTitle'), t('mob.rowMenu.failedBody'));
-  }
+  await copyToClipboard(href, t('shared.url.copied'));
 }

@@ -35,7 +35,7 @@ export interface MessageSheetProps {
   closeLabel?: string;
 }
 
-export const QUICK_REACTIONS = ['👍', '\u2764\uFE0F', '😂', '😮', '🙏', '🔥'] as const;
+const QUICK_REACTIONS = ['👍', '\u2764\uFE0F', '😂', '😮', '🙏', '🔥'] as const;
 
 /** Runs a step when the press that closes a sheet has been handled and drawn. */
 export function afterSheet(step: () => void): void {

@@ -2,6 +2,8 @@
  * The geometry of a picture that is pinched, moved and double-tapped. The picture never leaves a
  * gap at an edge while it is larger than its viewport, and stays centred where it is smaller.
  */
+import { clamp } from '#/base/clamp';
+
 export interface ZoomView {
   scale: number;
   /** Offset of the picture's centre from the centre of its viewport. */
@@ -28,8 +30,7 @@ const ZOOMED = 1.01;
 /** Below this distance between the fingers, their ratio is too noisy to scale by. */
 const PINCH_DEAD_ZONE = 8;
 
-const within = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
-const allowedScale = (scale: number) => within(scale, MIN_SCALE, MAX_SCALE);
+const allowedScale = (scale: number) => clamp(scale, MIN_SCALE, MAX_SCALE);
 
 /** The picture's size when it is shown whole in the box. */
 export function fitSize(natural: Size, box: Size): Size {
@@ -42,7 +43,7 @@ export function clampView(view: ZoomView, viewport: Size, content: Size): ZoomVi
   const scale = allowedScale(view.scale);
   const side = (offset: number, size: number, room: number) => {
     const limit = Math.max(0, (size * scale - room) / 2);
-    return Number.isNaN(offset) ? 0 : within(offset, -limit, limit);
+    return Number.isNaN(offset) ? 0 : clamp(offset, -limit, limit);
   };
   return {
     scale,

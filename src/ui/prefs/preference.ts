@@ -3,6 +3,7 @@
  * to storage afterwards.
  */
 
+import { failAfter } from '#/base/failAfter';
 import { createKeyedSerial } from '#/base/serial';
 import { createStore, useStore } from '#/base/store';
 import { secureStore } from '#/platform/secureStore';
@@ -21,16 +22,8 @@ export function createPreference<V>(initial: V): Preference<V> {
 }
 
 /** The stored text, or null when there is none, it cannot be read or the store takes too long. */
-export function readStored(name: string): Promise<string | null> {
-  return new Promise((resolve) => {
-    const limit = setTimeout(() => resolve(null), READ_LIMIT_MS);
-    const settle = (text: string | null) => {
-      clearTimeout(limit);
-      resolve(text);
-    };
-    secureStore.get(name).then(settle, () => settle(null));
-  });
-}
+export const readStored = (name: string): Promise<string | null> =>
+  failAfter(secureStore.get(name), READ_LIMIT_MS, 'secure store did not answer').catch(() => null);
 
 const inTurn = createKeyedSerial();
 

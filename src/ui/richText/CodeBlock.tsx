@@ -3,8 +3,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { codeOpens, snippetOf } from '#/model/messages/messageBlocks';
-import { clipboard } from '#/platform/clipboard';
-import { toast } from '#/ui/overlays/toast';
+import { copyWithToast } from '#/ui/overlays/copying';
 import { space } from '#/ui/theme/tokens';
 import { BlockButton } from './BlockButton';
 import { drawingKey } from './drawingKey';
@@ -26,11 +25,7 @@ export function CodeBlock({ code, lang, look, locked, onOpen, onDraw }: CodeBloc
   const isCut = onOpen !== undefined && codeOpens(code, lang);
   const drawing = drawingKey(code, lang);
   const onFull = onOpen ? (isCut || drawing) && onOpen : drawing && onDraw;
-  const copy = () =>
-    clipboard.copyText(code).then(
-      () => toast(t('shared.md.copied')),
-      () => {},
-    );
+  const copy = () => copyWithToast(code, t('shared.md.copied'));
   return (
     <View style={look.code}>
       <Text style={look.codeText}>{isCut ? snippetOf(code) : code}</Text>

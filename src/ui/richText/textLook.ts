@@ -12,7 +12,7 @@ export const FOLDED_LINES = 15;
 const CELL_LETTER = 0.58;
 const CELL_PADDING = 8;
 
-export const lineHeightOf = (size: number) => Math.round(size * 1.4);
+const lineHeightOf = (size: number) => Math.round(size * 1.4);
 
 /** Table columns are measured in characters. */
 export const columnPx = (characters: number, size: number) =>

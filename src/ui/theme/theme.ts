@@ -20,7 +20,7 @@ const themes: Readonly<Record<ColorScheme, Theme>> = {
 };
 
 /** For code outside components; screens use the hook. */
-export const currentTheme = (): Theme => themes[appearance.scheme() === 'dark' ? 'dark' : 'light'];
+const currentTheme = (): Theme => themes[appearance.scheme() === 'dark' ? 'dark' : 'light'];
 
 /** Gives the controls below it one scheme whatever the user's theme, as around pictures. */
 export const FixedScheme = createContext<ColorScheme | undefined>(undefined);

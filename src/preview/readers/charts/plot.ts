@@ -1,5 +1,5 @@
 /** What every chart with axes needs before it is laid out: stacked spans, scales and texts. */
-import { clamp } from '#/preview/readers/office/values';
+import { clampOrMin } from '#/preview/readers/office/values';
 import type { LegendItem } from './chartDrawing';
 import type { ChartModel, ChartSeries } from './chartModel';
 import { shortNumber } from './shortNumber';
@@ -103,7 +103,7 @@ function plotSeries(chart: ChartModel, locale: string): PlotSeries[] {
       const sums = value < 0 ? downward : upward;
       const start = stacks ? sums[category]! : 0;
       // Shares can add up to a hair over 1, which would stretch the axis to 150 per cent.
-      const end = chart.full ? clamp(start + value / totals[category]!, -1, 1) : start + value;
+      const end = chart.full ? clampOrMin(start + value / totals[category]!, -1, 1) : start + value;
       if (stacks) sums[category] = end;
       const text = shortNumber(value, locale, series.percent);
       const tip = `${chart.labels[category]}${series.name && ` · ${series.name}`}: ${text}`;

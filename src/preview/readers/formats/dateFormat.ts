@@ -2,6 +2,7 @@
  * Writes a spreadsheet's serial dates (days since the end of 1899, the time of day as the fraction)
  * by a format code. A serial is a wall-clock time, so everything is computed in UTC.
  */
+import { DAY_MS } from '#/base/time';
 import { MAX_FORMAT_CODE } from './numberFormat';
 
 /** `elapsedMs` counts from serial 0. */
@@ -16,7 +17,6 @@ export interface DateFormat {
 /** The serial after 9999-12-31. */
 export const END_SERIAL = 2_958_466;
 
-const DAY_MS = 86_400_000;
 const EPOCH_MS = Date.UTC(1899, 11, 30);
 const ELAPSED_UNIT_MS = { h: 3_600_000, m: 60_000, s: 1000 };
 

@@ -1,6 +1,6 @@
 /** The twelve colours of a document's theme, each as six hexadecimal digits without "#". */
 import { type OfficePackage, read } from './officePackage';
-import { channelDigits, channelsOf, clamp, hexColor } from './values';
+import { channelDigits, channelsOf, clampOrMin, hexColor } from './values';
 
 /** In the order in which a colour's `theme` index counts them. */
 const DEFAULTS = new Map(
@@ -44,6 +44,6 @@ export const accentPalette = (theme: readonly string[] = [...DEFAULTS.values()])
 
 /** Moves a colour towards white (positive tint) or black (negative tint). */
 export function tinted(digits: string, tint = 0): string {
-  const t = clamp(tint, -1, 1);
+  const t = clampOrMin(tint, -1, 1);
   return channelDigits(channelsOf(digits).map((c) => (t > 0 ? c + (255 - c) * t : c * (1 + t))));
 }

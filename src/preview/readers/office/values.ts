@@ -31,7 +31,7 @@ export const integerOf = (text: string | undefined, fallback = 0) =>
   Math.trunc(numberOf(text) ?? fallback);
 
 /** NaN gives `min`. */
-export const clamp = (value: number, min: number, max: number) =>
+export const clampOrMin = (value: number, min: number, max: number) =>
   value > min ? Math.min(value, max) : min;
 
 export const round2 = (value: number) => Math.round(value * 100) / 100;
@@ -54,7 +54,8 @@ export const channelDigits = (channels: number[]) =>
   channels.map((channel) => Math.round(channel).toString(16).padStart(2, '0')).join('');
 
 /** A text size as a factor of the body text's size. */
-export const sizeFactor = (size: number, base: number) => round2(clamp(size / base, 0.75, 2.5));
+export const sizeFactor = (size: number, base: number) =>
+  round2(clampOrMin(size / base, 0.75, 2.5));
 
 /** A factor this close to 1 isn't worth showing. */
 export const isNearBodySize = (factor: number) => factor > 0.95 && factor < 1.05;

@@ -1,4 +1,5 @@
 /** The text that a cell shows, from its stored value and its number format. */
+import { DAY_MS } from '#/base/time';
 import { adjustedSerial, END_SERIAL, formatDate } from '#/preview/readers/formats/dateFormat';
 import { formatSheetNumber } from '#/preview/readers/formats/formatSheetNumber';
 import type { Separators } from '#/preview/readers/formats/separators';
@@ -27,7 +28,6 @@ const INTEGER = /^-?\d+$/;
 const LONG_INTEGER = /^-?(\d{16,100})$/;
 const SIGNIFICANT_DIGITS = 15;
 const ISO_DATE = /^(\d{4}-\d\d-\d\d)?T?(\d\d:\d\d:\d\d(?:\.\d{3})?)?\d*Z?$/;
-const DAY_MS = 86_400_000;
 
 /** The text of a cell that holds no number. */
 export function storedText(

@@ -4,7 +4,12 @@ import { readChart } from '#/preview/readers/charts/readChart';
 import { type OfficePackage, read } from '#/preview/readers/office/officePackage';
 import { relations } from '#/preview/readers/office/relations';
 import type { XmlHandler } from '#/preview/readers/office/scanXml';
-import { clamp, type DrawingSize, drawingSize, integerOf } from '#/preview/readers/office/values';
+import {
+  clampOrMin,
+  type DrawingSize,
+  drawingSize,
+  integerOf,
+} from '#/preview/readers/office/values';
 import { pictures } from '#/preview/readers/pictures/pictures';
 import { columnLetters, SHEET_COLUMNS, SHEET_ROWS } from './cellReferences';
 import type { FigureKind, SheetFigure } from './workbook';
@@ -78,8 +83,9 @@ function anchorReader(onAnchor: (anchor: Anchor) => void): XmlHandler {
     close(name) {
       if (!anchor) return;
       if (name === 'from') isInFrom = false;
-      if (isInFrom && name === 'col') anchor.column = clamp(integerOf(text), 0, SHEET_COLUMNS - 1);
-      if (isInFrom && name === 'row') anchor.row = clamp(integerOf(text), 0, SHEET_ROWS - 1);
+      if (isInFrom && name === 'col')
+        anchor.column = clampOrMin(integerOf(text), 0, SHEET_COLUMNS - 1);
+      if (isInFrom && name === 'row') anchor.row = clampOrMin(integerOf(text), 0, SHEET_ROWS - 1);
       text = '';
       if (!name.endsWith('Anchor')) return;
       onAnchor(anchor);

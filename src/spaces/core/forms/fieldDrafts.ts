@@ -25,7 +25,7 @@ export interface FieldDraft {
 export type DraftProblem = 'label' | 'options' | 'range' | 'condition';
 
 /** Questions that use both `min` and `max`. A rating uses only `max`. */
-export const RANGE_KINDS: readonly FieldKind[] = ['text', 'longtext', 'number', 'multi'];
+const RANGE_KINDS: readonly FieldKind[] = ['text', 'longtext', 'number', 'multi'];
 
 export const blankDraft = (id: string, kind: FieldKind = 'text'): FieldDraft => ({
   id,

@@ -2,6 +2,7 @@
  * The fields of each entity kind with their rules. They run when an operation is built and again
  * on replay, so that nothing malformed from another client reaches the state.
  */
+import { isRecord } from '#/base/json';
 import type {
   ChecklistItem,
   Draw,
@@ -36,7 +37,7 @@ import {
   text,
 } from './fieldRules';
 import { LIMITS } from './limits';
-import { type FieldErrors, isEntityId, isJsonObject } from './opFormat';
+import { type FieldErrors, isEntityId } from './opFormat';
 import { answers, questions } from './questionRules';
 
 /** The fields of `R` that an operation may set. Null removes one of the `Removable` ones. */
@@ -180,7 +181,7 @@ export const SPECS: Readonly<Record<EntityKind, EntitySpec>> = {
 export function sanitizeFields(kind: EntityKind, input: unknown) {
   const fields: JsonObject = {};
   const errors: FieldErrors = {};
-  if (!isJsonObject(input)) return { fields, errors: { '': 'not_object' } as FieldErrors };
+  if (!isRecord(input)) return { fields, errors: { '': 'not_object' } as FieldErrors };
   for (const [field, rule] of SPECS[kind].fields) {
     if (input[field] === undefined) continue;
     const value = rule(input[field]);

@@ -1,9 +1,10 @@
 /** Rules for single fields. Each gives the cleaned value or an `Invalid` with a code; none throws. */
+import { isRecord } from '#/base/json';
 import type { Share } from '#/spaces/core/types';
 import { MAX_MINOR } from '#/spaces/core/values/money';
 import { cleanText, isLongerThan } from '#/spaces/core/values/texts';
 import { LIMITS } from './limits';
-import { isEntityId, isJsonObject } from './opFormat';
+import { isEntityId } from './opFormat';
 
 export class Invalid {
   constructor(readonly code: string) {}
@@ -77,7 +78,7 @@ export const drawList: Rule<string[]> = (value) => {
 };
 
 const isShare = (value: unknown): value is Share =>
-  isJsonObject(value) && isUserId(value.userId) && isWhole(value.share, 0, MAX_MINOR);
+  isRecord(value) && isUserId(value.userId) && isWhole(value.share, 0, MAX_MINOR);
 
 export const shares: Rule<Share[]> = (value) => {
   const isList = Array.isArray(value) && value.length <= LIMITS.split && value.every(isShare);

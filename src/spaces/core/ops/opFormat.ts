@@ -2,7 +2,9 @@
  * The operations of a space's log as they travel. The order of keys is part of the format: the
  * server recognises an operation by its beginning, `{"v":`.
  */
+
 import { randomHex } from '#/base/ids';
+import { isRecord, parseRecord } from '#/base/json';
 import type { JsonObject } from '#/spaces/core/types';
 import type { EntityKind } from '#/spaces/core/values/kinds';
 import { LIMITS } from './limits';
@@ -33,12 +35,8 @@ export const newEntityId = () => `e${randomHex(12)}`;
 export const isEntityId = (value: unknown): value is string =>
   typeof value === 'string' && /^[\w-]{8,64}$/.test(value);
 
-export const isJsonObject = (value: unknown): value is JsonObject =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
 /** Whether a log entry holds an operation of the version that this app understands. */
-export const isCurrentOp = (op: unknown): op is JsonObject =>
-  isJsonObject(op) && op.v === OP_VERSION;
+export const isCurrentOp = (op: unknown): op is JsonObject => isRecord(op) && op.v === OP_VERSION;
 
 export const isSnapshotOp = (op: unknown): op is JsonObject =>
   isCurrentOp(op) && op.t === 'snapshot';
@@ -51,12 +49,5 @@ export function encodeOp(op: SpaceOp): string {
   return text;
 }
 
-export function decodeOp(text: string): JsonObject | null {
-  try {
-    const value: unknown = JSON.parse(text);
-    return isJsonObject(value) ? value : null;
-  } catch {
-    // Any member can write anything; the replay counts such an entry as ignored.
-    return null;
-  }
-}
+/** Null for text that is no JSON object. Any member can write such text; the replay ignores it. */
+export const decodeOp = (text: string): JsonObject | null => parseRecord(text) ?? null;

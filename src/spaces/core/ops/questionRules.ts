@@ -1,4 +1,5 @@
 /** The field rules for a form's questions and for the shape of a response's answers. */
+import { isRecord } from '#/base/json';
 import type { Answer, Answers, FormField, JsonObject } from '#/spaces/core/types';
 import { CONDITION_KINDS, FIELD_KINDS, hasOptions } from '#/spaces/core/values/kinds';
 import { cleanText, isLongerThan } from '#/spaces/core/values/texts';
@@ -12,7 +13,6 @@ import {
   type Rule,
 } from './fieldRules';
 import { LIMITS, RATING_SCALE } from './limits';
-import { isJsonObject } from './opFormat';
 
 const QUESTION_KEYS = 'id kind label required help options other min max integer showIf'.split(' ');
 const CONDITION_KEYS = ['field', 'op', 'value'];
@@ -21,7 +21,7 @@ const isQuestionId = (value: unknown): value is string =>
   typeof value === 'string' && /^[\w-]{1,24}$/.test(value);
 
 const hasOnlyKeys = (value: unknown, keys: string[]): value is JsonObject =>
-  isJsonObject(value) && Object.keys(value).every((key) => keys.includes(key));
+  isRecord(value) && Object.keys(value).every((key) => keys.includes(key));
 
 /** The answers that a condition on this question may name. */
 export function conditionValues({
@@ -138,7 +138,7 @@ function cleanAnswer(value: unknown): Answer | Invalid {
 
 export const answers: Rule<Answers> = (value) => {
   const invalid = new Invalid('bad_answers');
-  if (!isJsonObject(value) || Object.keys(value).length > LIMITS.formFields) return invalid;
+  if (!isRecord(value) || Object.keys(value).length > LIMITS.formFields) return invalid;
   const kept: Answers = Object.create(null);
   for (const [id, given] of Object.entries(value)) {
     const answer = cleanAnswer(given);

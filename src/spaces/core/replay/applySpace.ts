@@ -2,9 +2,10 @@
  * Replays a space's log into its state. The result depends only on the entries, so that every
  * member reaches the same state; an entry that breaks a rule is counted and skipped, never thrown.
  */
+import { isRecord } from '#/base/json';
 import type { SpaceType } from '#/model/records';
 import { sanitizeFields } from '#/spaces/core/ops/entityFields';
-import { isCurrentOp, isJsonObject, isSnapshotOp } from '#/spaces/core/ops/opFormat';
+import { isCurrentOp, isSnapshotOp } from '#/spaces/core/ops/opFormat';
 import {
   emptyState,
   type JsonObject,
@@ -41,7 +42,7 @@ function applyOne(state: Working<SpaceState>, { op, seq, by, at }: SpaceLogEntry
   const rules = kind && RULES.get(state.type)?.[kind];
   if (!rules || state.tombstones.has(op.id)) return false;
   if (op.t === 'put') {
-    return isJsonObject(op.f) && rules.put(state, sanitizeFields(kind, op.f).fields, change);
+    return isRecord(op.f) && rules.put(state, sanitizeFields(kind, op.f).fields, change);
   }
   if (op.t !== 'del' || !rules.remove?.(state, change)) return false;
   state.tombstones.set(op.id, seq);
@@ -58,7 +59,7 @@ function copyOf(state: SpaceState): SpaceState {
 function bestSnapshot(entries: SpaceLogEntry[], afterSeq: number) {
   let best: { upto: number; content: JsonObject } | undefined;
   for (const { op, seq } of entries) {
-    if (!isSnapshotOp(op) || typeof op.upto !== 'number' || !isJsonObject(op.state)) continue;
+    if (!isSnapshotOp(op) || typeof op.upto !== 'number' || !isRecord(op.state)) continue;
     const isUsable = op.upto > afterSeq && op.upto < seq;
     if (isUsable && op.upto >= (best?.upto ?? 0)) best = { upto: op.upto, content: op.state };
   }

@@ -2,11 +2,11 @@
  * A snapshot is a whole state written into one operation, so that a replay can start there.
  * Its records are checked again like any operation's fields, because another member wrote them.
  */
+import { isRecord } from '#/base/json';
 import type { SpaceType } from '#/model/records';
 import { hasRequiredFields, sanitizeFields } from '#/spaces/core/ops/entityFields';
 import { isUserId } from '#/spaces/core/ops/fieldRules';
 import { HISTORY_LENGTH } from '#/spaces/core/ops/limits';
-import { isJsonObject } from '#/spaces/core/ops/opFormat';
 import { emptyState, type JsonObject, type SpaceState, type StateOf } from '#/spaces/core/types';
 import { type EntityKind, NOTE_FIELDS } from '#/spaces/core/values/kinds';
 
@@ -40,14 +40,14 @@ const optionalText: Reader = (stored) => (typeof stored === 'string' ? stored : 
 const author: Reader = (stored) => optionalText(stored) ?? '';
 
 const editedBy: Reader = (stored) => {
-  if (!isJsonObject(stored)) return undefined;
+  if (!isRecord(stored)) return undefined;
   const names = NOTE_FIELDS.filter((name) => isUserId(stored[name]));
   return names.length > 0
     ? Object.fromEntries(names.map((name) => [name, stored[name]]))
     : undefined;
 };
 const history: Reader = (stored) =>
-  Array.isArray(stored) ? stored.filter(isJsonObject).slice(-HISTORY_LENGTH) : [];
+  Array.isArray(stored) ? stored.filter(isRecord).slice(-HISTORY_LENGTH) : [];
 const keptOut: Reader = (stored) =>
   Array.isArray(stored) ? stored.filter((name) => typeof name === 'string') : undefined;
 
@@ -97,9 +97,9 @@ function rebuildRecord(kind: EntityKind, id: string, stored: JsonObject): JsonOb
 
 /** Answers false when the stored collection is malformed. */
 function fillCollection(records: Map<string, unknown>, kind: EntityKind, stored: unknown): boolean {
-  if (!isJsonObject(stored)) return false;
+  if (!isRecord(stored)) return false;
   for (const [id, value] of Object.entries(stored)) {
-    if (!isJsonObject(value)) return false;
+    if (!isRecord(value)) return false;
     const record = rebuildRecord(kind, id, value);
     if (record) records.set(id, record);
   }
@@ -107,7 +107,7 @@ function fillCollection(records: Map<string, unknown>, kind: EntityKind, stored:
 }
 
 function fillTombstones(tombstones: Map<string, unknown>, stored: unknown): void {
-  for (const [id, seq] of isJsonObject(stored) ? Object.entries(stored) : []) {
+  for (const [id, seq] of isRecord(stored) ? Object.entries(stored) : []) {
     if (typeof seq === 'number') tombstones.set(id, seq);
   }
 }

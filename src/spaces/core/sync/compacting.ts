@@ -1,6 +1,7 @@
 /** Writes a snapshot into a long log, so that later replays can start from it. */
+import { isRecord } from '#/base/json';
 import { snapshotOp } from '#/spaces/core/ops/builders';
-import { isJsonObject, isSnapshotOp, isTooLarge } from '#/spaces/core/ops/opFormat';
+import { isSnapshotOp, isTooLarge } from '#/spaces/core/ops/opFormat';
 import { replaySpace } from '#/spaces/core/replay/applySpace';
 import { snapshotOf } from '#/spaces/core/replay/snapshots';
 import type { SpaceState } from '#/spaces/core/types';
@@ -15,7 +16,7 @@ export const COMPACT_QUIET_MS = 300_000;
 /** A state's content as JSON with sorted keys: equal states give equal texts. */
 export const canonicalText = (state: SpaceState) =>
   JSON.stringify(snapshotOf(state), (_key, value: unknown) =>
-    isJsonObject(value)
+    isRecord(value)
       ? Object.fromEntries(Object.entries(value).sort(([a], [b]) => compareText(a, b)))
       : value,
   );

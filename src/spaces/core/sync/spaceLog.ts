@@ -1,6 +1,7 @@
 /** The entries of one space that this device has, their replayed state, and their cached form. */
+import { isRecord } from '#/base/json';
 import type { ServerMessage, SpaceType } from '#/model/records';
-import { decodeOp, isJsonObject } from '#/spaces/core/ops/opFormat';
+import { decodeOp } from '#/spaces/core/ops/opFormat';
 import { applySpace, replaySpace } from '#/spaces/core/replay/applySpace';
 import { emptyState, type SpaceLogEntry, type SpaceState } from '#/spaces/core/types';
 
@@ -21,11 +22,10 @@ export interface SpaceLog {
 
 function parseCache(text: string): { cursor: number; entries: CachedEntry[] } {
   const stored: unknown = JSON.parse(text);
-  const { cursor, entries } = isJsonObject(stored) ? stored : { cursor: 0, entries: stored };
+  const { cursor, entries } = isRecord(stored) ? stored : { cursor: 0, entries: stored };
   if (!Array.isArray(entries)) throw new Error('invalid space cache');
   const usable = entries.filter(
-    (entry) =>
-      isJsonObject(entry) && typeof entry.seq === 'number' && typeof entry.body === 'string',
+    (entry) => isRecord(entry) && typeof entry.seq === 'number' && typeof entry.body === 'string',
   );
   if (!usable.every(({ at }) => Number.isFinite(at))) throw new Error('invalid space cache');
   return { cursor: Number(cursor) || 0, entries: usable };

@@ -2,6 +2,7 @@
  * Calendar dates as "YYYY-MM-DD" texts, which sort in date order. The arithmetic runs in UTC, so
  * that it is the same in every time zone and across daylight saving changes.
  */
+import { DAY_MS } from '#/base/time';
 
 /** Both days are included. */
 export interface YmdRange {
@@ -16,8 +17,6 @@ export interface PeriodOptions {
   weekStart?: number;
   custom?: Partial<YmdRange>;
 }
-
-const DAY_MS = 86_400_000;
 
 const partsOf = (date: string) => date.split('-').map(Number) as [number, number, number];
 

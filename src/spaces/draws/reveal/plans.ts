@@ -2,6 +2,7 @@
  * Which names each reveal animation shows, and when. The winners are known before any of this runs,
  * so the filler names need no secure randomness.
  */
+import { clamp } from '#/base/clamp';
 
 export const SPIN_MS = 3000;
 export const REEL_WINNER_AT = 32;
@@ -52,7 +53,7 @@ export function planKnockout(names: readonly string[], winner: string) {
   const others = [...new Set(names)].filter((name) => name !== winner);
   const losers = shuffled(others).slice(0, KNOCKOUT.losers);
   const evenStepMs = KNOCKOUT.totalMs / Math.max(1, losers.length);
-  const stepMs = Math.min(KNOCKOUT.maxStepMs, Math.max(KNOCKOUT.minStepMs, evenStepMs));
+  const stepMs = clamp(evenStepMs, KNOCKOUT.minStepMs, KNOCKOUT.maxStepMs);
   const chips = shuffled([...losers, winner]);
   return { chips, losers, waitsMs: chips.map(() => stepMs) };
 }

@@ -2,7 +2,12 @@
  * What someone has entered into a form so far, and the answers and problems that follow from it.
  * Entries are kept in a Map, because a question may be named `__proto__`.
  */
-import { answerOf, fits, validateAnswers, visibleFields } from '#/spaces/core/forms/answers';
+import {
+  answerOf,
+  missingFields,
+  validateAnswers,
+  visibleFields,
+} from '#/spaces/core/forms/answers';
 import { readTypedNumber } from '#/spaces/core/forms/fieldDrafts';
 import type { Answer, Answers, FormField } from '#/spaces/core/types';
 import { hasOptions } from '#/spaces/core/values/kinds';
@@ -44,14 +49,12 @@ export function readSheet(fields: FormField[], entries: Entries) {
   const given = Object.fromEntries(
     fields.map((field) => [field.id, answerFor(field, entries.get(field.id) ?? {})]),
   );
-  const visible = visibleFields({ fields }, given);
   const problems = new Map<string, AnswerProblem>();
-  for (const field of visible) {
-    const answer = answerOf(given, field.id);
-    if (!fits(field, answer)) problems.set(field.id, answerProblem(field, answer));
+  for (const field of missingFields({ fields }, given)) {
+    problems.set(field.id, answerProblem(field, answerOf(given, field.id)));
   }
   return {
-    visible,
+    visible: visibleFields({ fields }, given),
     /** By question id, in the form's order. */
     problems,
     /** What to send; null while there is a problem. */

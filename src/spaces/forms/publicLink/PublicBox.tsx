@@ -1,10 +1,10 @@
 /** Makes, shares, closes and takes back a form's public link, and shows the answers given there. */
+
 import { Share, StyleSheet } from 'react-native';
 import { isAbortError } from '#/base/errors';
 import { API_URL } from '#/base/serverList';
 import { storedText, t, useT } from '#/i18n/t';
 import type { PublicForm } from '#/net/records';
-import { clipboard } from '#/platform/clipboard';
 import { publicFormLink } from '#/spaces/core/forms/formQueries';
 import type { Form } from '#/spaces/core/types';
 import { AnswerCards } from '#/spaces/forms/AnswerCards';
@@ -15,8 +15,8 @@ import { ErrorText, Heading, Muted } from '#/ui/controls/texts';
 import { LoadFailed } from '#/ui/feedback/LoadFailed';
 import { Card } from '#/ui/layout/Card';
 import { Row } from '#/ui/layout/stacks';
+import { copyWithToast } from '#/ui/overlays/copying';
 import { confirmAsk } from '#/ui/overlays/dialogs';
-import { toast } from '#/ui/overlays/toast';
 import { MONO } from '#/ui/theme/tokens';
 import type { LoadedLink, PublicFormState } from './usePublicForm';
 
@@ -77,10 +77,7 @@ async function shareLink(title: string, link: string): Promise<void> {
     await Share.share({ message: storedText('mob.form.public.shareText', { title, link }) });
   } catch (error) {
     if (isAbortError(error)) return;
-    await clipboard.copyText(link).then(
-      () => toast(t('shared.invite.copied')),
-      () => toast(t('shared.invite.copyFailed')),
-    );
+    await copyWithToast(link, t('shared.invite.copied'), t('shared.invite.copyFailed'));
   }
 }
 

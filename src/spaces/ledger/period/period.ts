@@ -1,5 +1,10 @@
 /** The period that the overview, the list of transactions and the export cover. */
-import { type PeriodKind, shiftPeriod, type YmdRange } from '#/spaces/core/values/dates';
+import {
+  type PeriodKind,
+  periodRange,
+  shiftPeriod,
+  type YmdRange,
+} from '#/spaces/core/values/dates';
 import { dayText, monthText } from '#/ui/fields/calendar';
 
 export interface LedgerPeriod {
@@ -9,10 +14,8 @@ export interface LedgerPeriod {
   custom?: YmdRange;
 }
 
-const shifted = ({ kind, anchor, custom }: LedgerPeriod, steps: number) =>
-  shiftPeriod(kind, anchor, steps, { custom });
-
-export const periodOf = (period: LedgerPeriod) => shifted(period, 0);
+export const periodOf = ({ kind, anchor, custom }: LedgerPeriod) =>
+  periodRange(kind, anchor, { custom });
 
 export const customPeriod = (range: YmdRange): LedgerPeriod => ({
   kind: 'custom',
@@ -26,7 +29,7 @@ export function setKind(period: LedgerPeriod, kind: PeriodKind, today: string): 
 }
 
 export function stepPeriod(period: LedgerPeriod, steps: number): LedgerPeriod {
-  const range = shifted(period, steps);
+  const range = shiftPeriod(period.kind, period.anchor, steps, { custom: period.custom });
   return period.kind === 'custom' ? customPeriod(range) : { kind: period.kind, anchor: range.from };
 }
 

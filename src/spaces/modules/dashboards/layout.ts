@@ -1,4 +1,5 @@
 /** Applies the owner's layout to a module's blocks, and edits the rooms of floor plans. */
+import { clamp } from '#/base/clamp';
 import type { DashboardBlock, DashboardLayout, DashboardRoom } from '#/net/types';
 import type { DashboardBlockSetting } from './types';
 
@@ -36,8 +37,7 @@ export function moveDashboardBlock(settings: DashboardBlockSetting[], index: num
 export const roomMeasures = ['x', 'y', 'width', 'height'] as const;
 export type RoomBox = Pick<DashboardRoom, (typeof roomMeasures)[number]>;
 
-const wholeWithin = (value: number, min: number, max: number) =>
-  Math.min(max, Math.max(min, Math.round(value)));
+const wholeWithin = (value: number, min: number, max: number) => clamp(Math.round(value), min, max);
 
 /** The result lies inside the plan, in whole percents. */
 export function changeDashboardRoom(room: DashboardRoom, changes: Partial<RoomBox>): DashboardRoom {

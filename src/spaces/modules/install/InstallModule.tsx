@@ -1,7 +1,9 @@
 /** The form that installs one entry of the catalog. */
+
 import { useState } from 'react';
 import { newMessageId } from '#/base/ids';
 import { storedText, useT } from '#/i18n/t';
+import { joinFacts } from '#/model/text/joinFacts';
 import type { DashboardBlock, ModuleCatalogEntry, ModuleList, SpaceModulesApi } from '#/net/types';
 import {
   dashboardFieldDependencies,
@@ -118,7 +120,7 @@ function About({ definition }: { definition: ModuleCatalogEntry }) {
     <>
       <Stack gap="xxs">
         <Heading size="large">{title || kindName(kind)}</Heading>
-        <Muted>{origin.filter(Boolean).join(' · ')}</Muted>
+        <Muted>{joinFacts(...origin)}</Muted>
       </Stack>
       <Notice>{t('shared.modules.private')}</Notice>
     </>

@@ -1,5 +1,5 @@
 /** Lists the values of a sample payload with their JSON Pointers, for the owner to choose from. */
-import { isJsonObject } from '#/spaces/core/ops/opFormat';
+import { isRecord, parseJson } from '#/base/json';
 import { isLongerThan } from '#/spaces/core/values/texts';
 
 export const MAX_SAMPLE_LENGTH = 8192;
@@ -14,19 +14,13 @@ export interface WebhookPayloadPath {
   kind: 'string' | 'number' | 'boolean';
 }
 
-function parseSample(sample: string): unknown {
-  try {
-    return sample.length > MAX_SAMPLE_LENGTH ? undefined : JSON.parse(sample);
-  } catch {
-    // The sample is still being typed, or it is not JSON.
-    return undefined;
-  }
-}
+const parseSample = (sample: string) =>
+  sample.length > MAX_SAMPLE_LENGTH ? undefined : parseJson(sample);
 
 /** Undefined when the sample is too long or not a JSON object. */
 export function webhookPayloadPaths(sample: string): WebhookPayloadPath[] | undefined {
   const root = parseSample(sample);
-  if (!isJsonObject(root)) return undefined;
+  if (!isRecord(root)) return undefined;
   const leaves: WebhookPayloadPath[] = [];
 
   function visit(parent: object, parentPath: string, depth: number) {

@@ -1,6 +1,6 @@
 /** The conditional rules whose look follows a cell's number: colour scales, data bars and icons. */
 import type { CellStyle } from '#/model/tables/tableCells';
-import { channelDigits, channelsOf, clamp, numberOf } from '#/preview/readers/office/values';
+import { channelDigits, channelsOf, clampOrMin, numberOf } from '#/preview/readers/office/values';
 import { type ConditionalRule, DEFAULT_RULE_COLOR } from './ruleReader';
 
 /** `numbers` is ascending and not empty. Undefined when the rule lacks points or colours. */
@@ -34,7 +34,7 @@ function stepAt({ type, val }: ConditionalRule['points'][number], numbers: numbe
   if (type === 'min' || value === undefined) return min;
   if (type === 'percent') return min + ((max - min) * value) / 100;
   if (type !== 'percentile') return value;
-  const position = ((numbers.length - 1) * clamp(value, 0, 100)) / 100;
+  const position = ((numbers.length - 1) * clampOrMin(value, 0, 100)) / 100;
   const below = numbers[Math.floor(position)]!;
   return below + (numbers[Math.ceil(position)]! - below) * (position % 1);
 }
@@ -47,7 +47,7 @@ const colorScale: Grader = ({ points, colors }, numbers) => {
     let at = 0;
     while (at < steps.length - 2 && n > steps[at + 1]!) at++;
     const range = steps[at + 1]! - steps[at]!;
-    const share = range === 0 ? 0 : clamp((n - steps[at]!) / range, 0, 1);
+    const share = range === 0 ? 0 : clampOrMin((n - steps[at]!) / range, 0, 1);
     const mixed = channels[at]!.map(
       (from, i) => from * (1 - share) + channels[at + 1]![i]! * share,
     );
@@ -62,7 +62,9 @@ const dataBar: Grader = (
   if (!low || !high) return undefined;
   const base = low.type === 'min' && numbers[0]! >= 0 ? 0 : stepAt(low, numbers);
   const range = stepAt(high, numbers) - base;
-  return (n) => ({ bar: { size: range === 0 ? 1 : clamp((n - base) / range, MIN_BAR, 1), color } });
+  return (n) => ({
+    bar: { size: range === 0 ? 1 : clampOrMin((n - base) / range, MIN_BAR, 1), color },
+  });
 };
 
 function iconsOf(set: string): NonNullable<CellStyle['icon']>[] {

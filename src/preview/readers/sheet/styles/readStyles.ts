@@ -16,7 +16,7 @@ import { type OfficePackage, read } from '#/preview/readers/office/officePackage
 import { type Attributes, skipping } from '#/preview/readers/office/scanXml';
 import { themeColors } from '#/preview/readers/office/theme';
 import {
-  clamp,
+  clampOrMin,
   definedFields,
   integerOf,
   isNearBodySize,
@@ -181,7 +181,7 @@ function alignmentOf(attributes: Attributes): CellStyle {
       (side) => side === attributes.get('horizontal'),
     ),
     valign: vertical === 'center' ? 'middle' : vertical === 'top' ? vertical : undefined,
-    indent: clamp(Math.round(numberOf(attributes.get('indent')) ?? 0), 0, 8) || undefined,
+    indent: clampOrMin(Math.round(numberOf(attributes.get('indent')) ?? 0), 0, 8) || undefined,
   };
 }
 

@@ -2,7 +2,7 @@
 import { MAX_TABLE_COLUMNS } from '#/model/tables/tableCells';
 import type { Attributes, ElementRules } from '#/preview/readers/office/scanXml';
 import {
-  clamp,
+  clampOrMin,
   definedFields,
   hexColor,
   integerOf,
@@ -95,7 +95,7 @@ export const TABLE_OPENS: ElementRules<ScanState> = {
     row.isHeader = isOn(attributes);
   }),
   gridSpan: inTable(({ cell }, attributes) => {
-    cell.span = clamp(integerOf(valOf(attributes)), 1, MAX_TABLE_COLUMNS);
+    cell.span = clampOrMin(integerOf(valOf(attributes)), 1, MAX_TABLE_COLUMNS);
   }),
   vMerge: inTable(({ cell }, attributes) => {
     cell.merge = valOf(attributes) === 'restart' ? 'start' : 'cont';

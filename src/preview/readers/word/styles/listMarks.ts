@@ -1,5 +1,5 @@
 /** Counts list items in reading order and writes their marks: "2.1.", "iv)", "•". */
-import { clamp } from '#/preview/readers/office/values';
+import { clampOrMin } from '#/preview/readers/office/values';
 import type { ListLevel, WordNumbering } from './readNumbering';
 
 export interface ListMarks {
@@ -74,7 +74,7 @@ function letters(count: number): string {
 }
 
 function roman(count: number): string {
-  let rest = clamp(count, 0, 3999);
+  let rest = clampOrMin(count, 0, 3999);
   let text = '';
   for (const [digits, value] of ROMAN) for (; rest >= value; rest -= value) text += digits;
   return text;

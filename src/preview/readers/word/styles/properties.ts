@@ -2,7 +2,7 @@
 import { type Attributes, ruleTable } from '#/preview/readers/office/scanXml';
 import {
   channelsOf,
-  clamp,
+  clampOrMin,
   definedFields,
   hexColor,
   integerOf,
@@ -100,12 +100,12 @@ export const valOf = (attributes: Attributes) => attributes.get('val') ?? '';
 
 export const isOn = (attributes: Attributes) => !OFF.has(valOf(attributes));
 
-export const listLevelOf = (text?: string) => clamp(integerOf(text), 0, MAX_LIST_LEVEL);
+export const listLevelOf = (text?: string) => clampOrMin(integerOf(text), 0, MAX_LIST_LEVEL);
 
 export const twipsToPx = (twips: number) => Math.round(twips / TWIPS_PER_PX);
 
 const pxWithin = (twips: number | undefined, min: number, max: number) =>
-  twips === undefined ? undefined : clamp(twipsToPx(twips), min, max);
+  twips === undefined ? undefined : clampOrMin(twipsToPx(twips), min, max);
 
 export function indentOf(attributes: Attributes): Indent {
   const twips = (name: string) => numberOf(attributes.get(name));
@@ -124,7 +124,7 @@ export function spaceOf(attributes: Attributes): Spacing {
   return definedFields({
     before: pxWithin(numberOf(attributes.get('before')), 0, MAX_SPACE),
     after: pxWithin(numberOf(attributes.get('after')), 0, MAX_SPACE),
-    line: isMultiple && line > 0 ? round2(clamp(line / 240, 1, 3)) : undefined,
+    line: isMultiple && line > 0 ? round2(clampOrMin(line / 240, 1, 3)) : undefined,
   });
 }
 

@@ -1,4 +1,5 @@
 /** Stacked bars and heatmaps: entry counts by two choice fields, in numbered rows. */
+import { sumOf } from '#/base/lists';
 import { formatDashboardNumber } from '#/spaces/modules/dashboards/figures/decimals';
 import { dashboardValue } from '#/spaces/modules/dashboards/figures/metrics';
 import { findField } from '#/spaces/modules/fields/moduleFields';
@@ -13,8 +14,6 @@ const CELL_HEIGHT = 20;
 const CELL_GAP = 2;
 const MARGIN = 6;
 const BASELINE = 14;
-
-const sumOf = (counts: number[]) => counts.reduce((sum, count) => sum + count, 0);
 
 function countRows({ entries, fields }: VisualInput, rowField: string, seriesField: string) {
   const series = findField(fields, seriesField)?.options ?? [];
