@@ -1,7 +1,7 @@
 /**
- * The whole service as one function from a web request to its answer, without a socket: the
- * development server and the tests call the same one. Like `fetch`, it rejects when the caller
- * gives up or the answer gets lost on the way.
+ * The whole service as one function from a `Request` to a `Response`. It needs no socket, so the
+ * development server and the tests call the same code. Like `fetch`, it rejects when the caller
+ * aborts or a test switch drops the response.
  */
 
 import { userIdOf } from './account/sessions';

@@ -1,7 +1,7 @@
 /**
- * The service behind real HTTP: as a handler for the development server, and as a server of its
- * own. The switches for tests get a listener of their own on the loopback address, which no
- * proxy passes on and no web page can reach.
+ * Serves the service over HTTP, as middleware for the development server or as a standalone server.
+ * The test switches get a separate listener on the loopback address, which no proxy forwards and no
+ * web page can reach.
  */
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import { createServer as createSecureServer } from 'node:https';
@@ -19,7 +19,8 @@ export type NodeHandler = (req: IncomingMessage, res: ServerResponse, next: () =
 export function nodeHandler(service: Service): NodeHandler {
   return (req, res, next) => {
     if (!ours.test(req.url ?? '')) return next();
-    // Whatever goes wrong here (a lost answer included) looks like a cut connection outside.
+    // To the client, any failure here (including a dropped response) looks like a broken
+    // connection.
     serve(service, req, res).catch(() => res.destroy());
   };
 }
@@ -45,7 +46,7 @@ function toRequest(req: IncomingMessage, signal: AbortSignal): Request {
   const method = req.method ?? 'GET';
   const hasBody = method !== 'GET' && method !== 'HEAD';
   const body = hasBody ? (Readable.toWeb(req) as unknown as BodyInit) : undefined;
-  // `duplex` is what Node asks for with a streamed body; the web's types don't know it.
+  // Node requires `duplex` for a streamed body, but the DOM types don't declare it.
   const init = { method, headers, body, signal, duplex: 'half' } as RequestInit;
   return new Request(`http://localhost${req.url}`, init);
 }
@@ -56,7 +57,7 @@ export interface Listening {
 }
 
 export interface ListenOptions {
-  /** 0 takes any free one. */
+  /** 0 picks any free port. */
   port?: number;
   /** Serves https with this certificate. */
   tls?: { key: string; cert: string };

@@ -1,7 +1,7 @@
 /** A headless client for tests: one signed-in device that talks to the service without a socket. */
 import type { Service } from './handler';
 
-/** Whatever the service answered. Tests look at it by name. */
+/** A response body, left untyped so that tests can read any field. */
 // biome-ignore lint/suspicious/noExplicitAny: the point of a test is to look at untyped answers
 export type Json = any;
 

@@ -23,7 +23,7 @@ export interface Privacy {
   readReceipts: boolean;
   find: 'everyone' | 'nobody';
   storage: Storage;
-  /** Seconds, 0 keeps. */
+  /** Seconds; 0 keeps messages for ever. */
   retention: number;
 }
 
@@ -48,7 +48,7 @@ export interface Account {
   lastSeen?: number;
   /** The next sensitive call wants a fresh sign-in. */
   wantsFreshSignIn: boolean;
-  /** Played by the server itself; `auto` reads and answers every message. */
+  /** Set for a simulated user; `auto` reads and answers every message. */
   script?: { auto: boolean };
 }
 
@@ -71,7 +71,7 @@ export interface DeviceKeys {
   identityDH: string;
   identitySig: string;
   signedPrekey: SignedPrekey;
-  /** The stock still to be handed out. */
+  /** The one-time prekeys that have not been handed out yet. */
   oneTimePrekeys: Prekey[];
   /** Every prekey ever published, so that a repeated publish can't hand one out twice. */
   seenPrekeys: Set<string>;
@@ -96,7 +96,7 @@ export interface Session {
   lastActive: number;
   deviceId?: string;
   refreshToken: string;
-  /** Still good until the access token that replaced it was used. */
+  /** Still valid until the access token that replaced it was used. */
   previousRefreshToken?: string;
   /** Set when the session belongs to a program instead of a device. */
   botToken?: AccessToken;
@@ -112,7 +112,7 @@ export interface Member {
   userId: string;
   role: Role;
   joinedAt: number;
-  /** Only messages above this one are for them. */
+  /** The member sees only messages with a higher sequence number. */
   fromSeq: number;
   lastReadSeq: number;
   /** Messages hidden from this member by a block, in ascending order. */
@@ -121,7 +121,7 @@ export interface Member {
   pinned: boolean;
   archived: boolean;
   hidden: boolean;
-  /** Own choices; null follows the general one. */
+  /** The member's own settings; null follows the account's default. */
   retention: number | null;
   storage: Storage | null;
   protect: boolean;
@@ -235,7 +235,7 @@ export interface Invite {
   id: string;
   token: string;
   userId: string;
-  /** Absent: an invitation to write to its maker. */
+  /** Absent for a personal invite, which opens a chat with its creator. */
   chatId?: string;
   expiresAt: number;
   maxUses: number;
@@ -279,7 +279,7 @@ export interface SentCode {
 export interface State {
   clock: Clock;
   limits: Limits;
-  /** The code that every sign-in takes. */
+  /** The code that is accepted for every sign-in. */
   code: string;
   accounts: Map<string, Account>;
   sessions: Map<string, Session>;

@@ -1,4 +1,4 @@
-/** Phone numbers and e-mail addresses as they come in, and the codes sent to them. */
+/** Normalises phone numbers and e-mail addresses, and issues the sign-in codes for them. */
 
 import { type Body, optionalText, text } from '../core/input';
 import { refuse } from '../core/refusal';
@@ -29,7 +29,7 @@ export function sendCode(state: State, purpose: string, contact: Contact, channe
   return { retryAfter: state.limits.codeRetrySeconds };
 }
 
-/** A code is good once, for five minutes and a few wrong tries. */
+/** A code works once. It expires after five minutes or a few wrong attempts. */
 export function takeCode(state: State, purpose: string, contact: Contact, code: string): void {
   const key = purpose + addressOf(contact);
   const sent = state.codes.get(key);

@@ -84,7 +84,7 @@ function start(request: Call) {
     const person = addParticipant(call, id, 'busy');
     if (!busy.has(id)) ring(state, call, person);
   }
-  // Scripted people have no app that could ask for the call.
+  // Simulated users have no app that polls for the call.
   call.delivered = callees.some((id) => state.accounts.get(id)?.script?.auto);
   state.calls.byId.set(call.id, call);
   callChanged(state, call);

@@ -1,4 +1,6 @@
-/** The server's share of a direct call: ICE settings, the signal relay, the heartbeat, the fallback. */
+/**
+ * The server's side of a direct call: ICE settings, the signal relay, the heartbeat, the fallback.
+ */
 import type { IceSettings, SignalBatch } from '../../src/net/records';
 import { oneOf, queryNumber } from '../core/input';
 import { refuse } from '../core/refusal';
@@ -38,7 +40,7 @@ function readSignals(request: Call): SignalBatch {
     const isOld = request.state.clock.now() - (call.endedAt ?? 0) > answerAfterEndMs;
     return isOld ? refuse('not_found') : { signals: [], transport: 'ended' };
   }
-  // People who join later have no business with the addresses of the first two.
+  // People who join later must not see the network addresses of the first two.
   const waiting = call.transport === 'p2p' ? call.signals.slice(after) : [];
   const signals = waiting.flatMap(({ from, ...signal }) => (from === person.id ? [] : [signal]));
   return { signals, transport: call.transport };

@@ -1,4 +1,4 @@
-/** The list of chats and each chat as a whole: making, reading, clearing, deleting. */
+/** Routes for the chat list, and for creating, reading, clearing and deleting a chat. */
 
 import { changed, notify } from '../core/events';
 import { flag, folded, list, newId, oneOf, queryNumber, text, wholeNumber } from '../core/input';

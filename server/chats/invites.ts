@@ -1,4 +1,4 @@
-/** Links that let somebody into a group or channel, or open a chat with their maker. */
+/** Links that let somebody into a group or channel, or open a chat with the link's creator. */
 
 import { changed } from '../core/events';
 import { secret, serverId } from '../core/ids';

@@ -102,7 +102,7 @@ function remove(call: Call) {
   return undefined;
 }
 
-/** Handing over leaves the old owner an admin. */
+/** After a transfer of ownership, the previous owner becomes an admin. */
 function setRole(call: Call) {
   const { chat, member: mine } = sharedChatToChange(call);
   const role = oneOf(call.body, 'role', ['owner', 'admin', 'member']);

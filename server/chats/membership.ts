@@ -20,7 +20,7 @@ export const isAdmin = (member: Member) => member.role === 'owner' || member.rol
 /** In a direct chat both people decide, elsewhere the owner and the admins. */
 export const decides = (chat: Chat, member: Member) => chat.kind === 'direct' || isAdmin(member);
 
-/** The chat of the path, for somebody who may change it. */
+/** The chat named in the path, if the caller may change it. */
 export function chatToChange(call: Call): { chat: Chat; member: Member } {
   const found = chatOf(call);
   if (!decides(found.chat, found.member)) refuse('forbidden');
@@ -28,7 +28,7 @@ export function chatToChange(call: Call): { chat: Chat; member: Member } {
   return found;
 }
 
-/** A space has routes of its own for its people, and its log can't be changed like messages. */
+/** A space has its own routes for members, and its log can't be changed like messages. */
 export function refuseInSpace(chat: Chat): void {
   if (chat.kind === 'space') refuse('forbidden');
 }
@@ -108,7 +108,7 @@ export function removeMember(state: State, chat: Chat, account: Account, by: Acc
   notify(state, [account.id], { name: 'conv', data: { c: chat.id } });
 }
 
-/** Takes somebody out without a notice or an heir, as a space's roster does. */
+/** Removes a member without posting a notice or choosing a new owner. Spaces use this. */
 export function dismissMember(state: State, chat: Chat, account: Account, left: boolean): void {
   chat.members.delete(account.id);
   forgetCopies(chat, account);

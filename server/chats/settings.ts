@@ -1,4 +1,4 @@
-/** Period, storage, protection and encryption of a chat. */
+/** Retention, storage, protection and encryption of a chat. */
 
 import { checkKeys } from '../account/keys';
 import { changed, notify } from '../core/events';

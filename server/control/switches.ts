@@ -1,4 +1,4 @@
-/** What tests have switched on: faults, maintenance, refused streams; and the log of requests. */
+/** The state of the test switches (faults, maintenance, refused streams) and the request log. */
 import type { Incoming } from '../core/routes';
 
 export interface Fault {

@@ -10,7 +10,7 @@ export interface Clock {
    * Advances the clock. Each due timer runs at its own time, including timers set along the way.
    */
   advance(ms: number): Promise<void>;
-  /** Forgets all planned work and follows the machine's clock again. */
+  /** Cancels all timers and follows the system clock again. */
   reset(): void;
 }
 
@@ -42,7 +42,7 @@ export function createClock(startAt?: number): Clock {
     const next = earliest();
     if (!next) return;
     timer = setTimeout(tick, Math.min(Math.max(0, next.time - now()), longestTimerMs));
-    // Planned work alone must not keep the process alive.
+    // A pending timer alone must not keep the process alive.
     (timer as { unref?: () => void }).unref?.();
   }
 

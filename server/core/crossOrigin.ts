@@ -1,4 +1,4 @@
-/** What a browser needs to talk to this server from a page of another address. */
+/** The CORS headers that let a page of another origin call this server. */
 const exposed = 'Date, ETag, Retry-After, Content-Range, X-Quelmor-Maintenance';
 
 export function allowOtherOrigins(headers: Headers): void {

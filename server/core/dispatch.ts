@@ -79,7 +79,7 @@ function answer(state: State, incoming: Incoming): Response {
   const who = found.open ? undefined : signedIn(state, headers);
   const call = { state, ids, query: url.searchParams, headers, bytes, signal, ...who };
   const body = found.raw ? {} : jsonBody(bytes);
-  // An open route's handler is typed to know nothing of `me`.
+  // The handler of a route that needs no sign-in has no `me` in its type.
   const result = found.run({ ...call, body } as Parameters<typeof found.run>[0]);
   return found.tagged ? tagged(result, headers) : toResponse(result);
 }

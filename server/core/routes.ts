@@ -1,6 +1,6 @@
 /**
- * The table of addresses. A path is split first and each segment decoded once; fixed segments
- * win over ids.
+ * The route table. A path is split first and each segment decoded once; fixed segments win over
+ * ids.
  */
 
 import type { Account, Bytes, Device, Session, State } from '../types';
@@ -30,7 +30,7 @@ export interface OpenCall {
 export interface Call extends OpenCall {
   me: Account;
   session: Session;
-  /** The asking device, once it gave its id. */
+  /** The calling device, once it has sent its id. */
   device?: Device;
 }
 

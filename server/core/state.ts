@@ -7,7 +7,7 @@ import { type Limits, serviceLimits } from './limits';
 export interface StateOptions {
   clock?: Clock;
   limits?: Partial<Limits>;
-  /** The code that every sign-in takes. */
+  /** The code that is accepted for every sign-in. */
   code?: string;
 }
 

@@ -52,7 +52,7 @@ function page(call: Call) {
   return { messages: taken.map((message) => messageView(state, message, call)) };
 }
 
-/** Looks for the id before any other check: the answer to the first try may have been lost. */
+/** Check for a repeated id first, because the response to the first attempt may have been lost. */
 function post(call: Call) {
   const { state, ids, body } = call;
   const before = sentBefore(state, ids.chat ?? '', call, newId(body.id));

@@ -52,7 +52,7 @@ export function notice(
   return append(state, chat, { id: serverId('n'), authorId, kind: 'system', body });
 }
 
-/** The people of a notice as its body carries them. */
+/** Encodes the people that a system message names, for its body. */
 export function named(state: State, userIds: string[]): string {
   return JSON.stringify(userIds.map((id) => ({ id, name: state.accounts.get(id)?.name ?? '' })));
 }

@@ -1,4 +1,4 @@
-/** A person's own message: who may write here, and what a message may hold. */
+/** Validates a message from a user: who may write in the chat, and what the message may contain. */
 
 import { isAdmin } from '../chats/membership';
 import type { Viewer } from '../chats/views';

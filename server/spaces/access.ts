@@ -15,7 +15,7 @@ export interface SpaceAccess {
 
 export const isSpace = (chat: Chat | undefined): chat is SpaceChat => chat?.space !== undefined;
 
-/** The `:space` of the path, for one of its members. Others learn nothing of it. */
+/** The space named in the path, if the caller is a member. Others can't tell that it exists. */
 export function spaceOf({ state, me, ids }: Call): SpaceAccess {
   const chat = state.chats.get(ids.space ?? '');
   const member = chat?.members.get(me.id);

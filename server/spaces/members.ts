@@ -102,7 +102,7 @@ function remove(call: Call) {
   return undefined;
 }
 
-/** The group's role counts again, and an excluded person is back. */
+/** The role from the linked group applies again, and an excluded person rejoins. */
 function dropOverride(call: Call) {
   const { state, ids } = call;
   const { chat, member: mine } = spaceToManage(call);

@@ -23,7 +23,7 @@ export function groupRoles(state: State, links: Space['links']): Map<string, Giv
   return roles;
 }
 
-/** Everybody with a claim to a place, the strongest claims first. */
+/** Everybody who qualifies as a member, in order of priority. */
 export function entitled(
   state: State,
   chat: SpaceChat,
@@ -40,7 +40,7 @@ export function entitled(
   return new Map(claims.sort((a, b) => isIn(b) - isIn(a)));
 }
 
-/** Answers whether anything changed. `leaverId` names somebody who goes by their own choice. */
+/** Returns whether anything changed. `leaverId` is a member who is leaving voluntarily. */
 function applyRoster(state: State, chat: SpaceChat, leaverId?: string): boolean {
   const claims = [...entitled(state, chat)];
   const placed = new Map(claims.slice(0, state.limits.spaceMembers));

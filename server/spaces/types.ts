@@ -7,7 +7,7 @@ export type SpaceType = 'notes' | 'ledger' | 'draw' | 'form';
 export type GivenRole = 'admin' | 'editor' | 'viewer';
 export type LinkRole = 'editor' | 'viewer';
 
-/** A decision about one person, which counts before what a linked group gives them. */
+/** A role or an exclusion set for one person. It overrides the role from a linked group. */
 export type PersonalSetting =
   { source: 'direct' | 'override'; role: GivenRole } | { source: 'excluded'; role?: undefined };
 
@@ -28,7 +28,7 @@ export interface Space {
   personal: Map<string, PersonalSetting>;
   /** The role of each linked group's plain members, by group id. */
   links: Map<string, LinkRole>;
-  /** People of linked groups for whom there is no place. */
+  /** Members of linked groups who are left out because the space is full. */
   noRoom: number;
   /** By form id. */
   publicForms: Map<string, PublicForm>;

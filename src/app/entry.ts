@@ -1,6 +1,6 @@
 /**
  * The process starts here. Nothing of the app loads before the random source is installed and the
- * entries that modules read while loading are at hand.
+ * entries that modules read while loading have been loaded.
  */
 import '#/platform/preload';
 import '#/platform/notifyKit';

@@ -1,4 +1,6 @@
-/** The browser's way in: the same root, once the entries that modules read while loading are at hand. */
+/**
+ * The browser's entry. It loads the storage that modules read synchronously, then renders the app.
+ */
 import { createRoot } from 'react-dom/client';
 import { getLocale, startLocale, subscribeLocale } from '#/i18n/locale';
 import { preloadPlatform } from '#/platform/preload';
@@ -7,7 +9,7 @@ import { OtherWindow } from './start/OtherWindow';
 async function start() {
   const page = createRoot(document.getElementById('root')!);
   await preloadPlatform(() => page.render(<OtherWindow />));
-  // Screen readers pronounce the page by it.
+  // Screen readers choose their pronunciation by the page's language.
   subscribeLocale(() => {
     document.documentElement.lang = getLocale();
   });

@@ -55,12 +55,12 @@ export function fromHex(text: string): Uint8Array {
   return bytes;
 }
 
-/** Also fit for whole files. */
+/** Fast enough for whole files. */
 export const toB64 = base64.encode;
 
 export const fromB64 = base64.decode;
 
-/** The name under which media turns whole files into text. */
+/** The same function, under the name that the media code uses for whole files. */
 export const bytesToB64 = toB64;
 
 const PUBLIC_KEY_BYTES = 32;

@@ -21,7 +21,7 @@ const RESET_MIN_GAP = 3_600_000;
 /** The identity, and the signed prekey, that the directory last accepted. */
 const PUBLISHED = 'e2ee:published';
 const PUBLISHED_SPK = 'e2ee:published-spk';
-/** First of the one-time prekeys that were made but not yet accepted. */
+/** The id of the first one-time prekey that the directory has not accepted yet. */
 const UNSENT_OTPS = 'e2ee:unsent';
 export const REFRESH_FLAG = 'e2ee:refresh';
 const REFRESHED_AT = 'e2ee:refreshed';

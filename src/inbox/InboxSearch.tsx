@@ -13,7 +13,7 @@ export interface InboxSearchProps {
   spacesOnly?: boolean;
 }
 
-/** On the spaces tab, back leads to the chats tab, so this holder is never asked. */
+/** On the spaces tab, back leads to the chats tab, so this handler is never called. */
 const spacesBack: BackHolder = { current: null };
 
 export function InboxSearch({ value, onChange, spacesOnly }: InboxSearchProps) {

@@ -9,7 +9,7 @@ interface FilterRule {
   id: Filter;
   label: string;
   lists(chat: ChatRow): boolean;
-  /** Its chip shows only while there is something to list. */
+  /** The filter's chip shows only while there is something to list. */
   onDemand?: true;
   /** Its chip also shows while it is selected. */
   staysSelected?: true;

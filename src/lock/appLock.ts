@@ -53,6 +53,7 @@ export const useAppLocked = (): boolean =>
 export const useLockSeconds = (): number | null =>
   useSyncExternalStore(state.subscribe, state.seconds, state.seconds);
 
+/** If the system can't tell, this and `biometricAvailable` resolve to false. */
 export const lockAvailable = async (): Promise<boolean> =>
   (await userCheck?.available().catch(() => false)) ?? false;
 export const biometricAvailable = async (): Promise<boolean> =>

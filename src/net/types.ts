@@ -2,16 +2,13 @@
  * What the rest of the app sees of the server connection: the chat client with its views bound to
  * one account, the sign-in client, the calls client and push. Callers take the records from here too.
  */
+
 import type { DeviceBundle, PublishedKeys, SealedCopy } from '#/crypto/types';
 import type { ReportBody } from '#/model/marks/reports';
-import type {
-  Conversation,
-  MemberRole,
-  ServerMessage,
-  SpaceRole,
-  SpaceType,
-} from '#/model/records';
+import type { Conversation, MemberRole, ServerMessage } from '#/model/records';
 import type { LedgerWebhookApi, SpaceModulesApi } from './api/moduleTypes';
+import type { SpacesApi } from './api/spaceTypes';
+import type { MediaApi } from './media/mediaTypes';
 import type {
   Announcement,
   Bot,
@@ -19,38 +16,32 @@ import type {
   ExitNotice,
   FoundUser,
   GoneChat,
-  GroupDashboardEntry,
   GroupHistoryCandidate,
   GroupHistoryShare,
   GroupHistoryShareRequest,
-  GroupSpace,
   HistoryTransfer,
   Integration,
   Invite,
   InvitePreview,
-  MediaRecord,
   OutgoingHook,
   PollState,
   PollSummary,
   PrivacyPolicy,
-  PublicForm,
-  PublicFormResponse,
   ScheduledMessage,
   SearchHit,
-  SpaceLink,
-  SpaceMember,
-  SpaceRoster,
   Subscriber,
 } from './records';
 
 export type * from './api/callTypes';
 export type * from './api/moduleRecords';
 export type * from './api/moduleTypes';
+export type * from './api/spaceTypes';
 export type * from './auth/accountTypes';
+export type * from './media/mediaTypes';
 export type * from './push/pushTypes';
 export type * from './records';
 
-// --- Events and media ------------------------------------------------------------------------
+// --- Events ----------------------------------------------------------------------------------
 
 /** Events carry no content; they only say what to fetch again. */
 export type StreamEvent =
@@ -65,31 +56,6 @@ export type StreamEvent =
   | { type: 'typing'; conv: string; user: string; on: boolean }
   /** `at`: when last seen, in milliseconds since the epoch. */
   | { type: 'presence'; user: string; on: boolean; at?: number };
-
-/** How a screen loads one media item. */
-export interface MediaSource {
-  uri: string;
-  headers: Record<string, string>;
-}
-
-/** Media that this device keeps itself, already opened. */
-export interface LocalMedia {
-  getMedia(id: string): Promise<{ mime: string; bytes: Uint8Array } | null | undefined>;
-  hasMedia?(id: string): Promise<boolean>;
-}
-
-/** Sealed copies of media on disk. Reading and writing never fail. */
-export interface MediaCache {
-  get(id: string): Promise<Uint8Array | null>;
-  put(id: string, bytes: Uint8Array): Promise<void>;
-  ids(): Promise<string[]>;
-  remove(ids: string[]): Promise<void>;
-  clear(): Promise<void>;
-}
-
-/** Bytes in memory, or a file of this device that need not be read into it. */
-export type UploadBody = Uint8Array | { uri: string };
-export type OnProgress = (sentBytes: number, totalBytes: number) => void;
 
 // --- The chat client, by family --------------------------------------------------------------
 
@@ -201,41 +167,6 @@ export interface MessagesApi {
   closePoll(chat: string, messageId: string): Promise<PollState>;
 }
 
-export interface MediaApi {
-  upload(
-    chat: string,
-    body: UploadBody,
-    name: string,
-    signal?: AbortSignal,
-    onProgress?: OnProgress,
-  ): Promise<MediaRecord>;
-  /** As the server stores them: still sealed in encrypted chats. */
-  mediaRaw(id: string, signal?: AbortSignal): Promise<Uint8Array>;
-  mediaBytes(id: string, signal?: AbortSignal): Promise<Uint8Array>;
-  mediaSource(id: string, signal?: AbortSignal): Promise<MediaSource>;
-  imageSource(id: string, signal?: AbortSignal): Promise<MediaSource>;
-  /** Returns only what is already in memory, and never starts a download. */
-  cachedMediaSource(id: string): MediaSource | null;
-  /** Call this when the address failed to render, then request the source again. */
-  forgetMediaSource(id: string, uri: string): void;
-  /**
-   * Reads at most `limit` + 1 bytes; the extra byte shows that the file is longer. Resolves to null
-   * when the file is longer and can only be used in full.
-   */
-  mediaPreviewBytes(
-    id: string,
-    limit: number,
-    prefixAllowed: boolean,
-    signal?: AbortSignal,
-  ): Promise<Uint8Array | null>;
-  isKept(id: string): Promise<boolean>;
-  setLocalMedia(source: LocalMedia | null): void;
-  setMediaCache(cache: MediaCache): void;
-  /** Drops cached media that the server no longer serves; never fails. */
-  sweepMediaCache(): Promise<void>;
-  clearMediaCache(): Promise<void>;
-}
-
 export interface InvitesApi {
   /** Of a chat, or without one the user's own. */
   invites(chat?: string, signal?: AbortSignal): Promise<Invite[]>;
@@ -246,49 +177,6 @@ export interface InvitesApi {
   revokeInvite(id: string): Promise<void>;
   previewInvite(token: string): Promise<InvitePreview>;
   acceptInvite(token: string): Promise<{ conversationId: string }>;
-}
-
-export interface SpacesApi {
-  createSpace(title: string, type: SpaceType): Promise<{ id: string }>;
-  renameSpace(space: string, title: string, signal?: AbortSignal): Promise<void>;
-  deleteSpace(space: string): Promise<void>;
-  spaceMembers(space: string): Promise<SpaceMember[]>;
-  spaceRoster(space: string): Promise<SpaceRoster>;
-  addSpaceMembers(space: string, userIds: string[], role?: SpaceRole): Promise<void>;
-  setSpaceRole(space: string, userId: string, role: SpaceRole): Promise<void>;
-  /** Without a user: leaves the space. */
-  removeSpaceMember(space: string, userId?: string): Promise<void>;
-  spaceLinks(space: string): Promise<SpaceLink[]>;
-  linkSpace(space: string, groupId: string, memberRole: 'editor' | 'viewer'): Promise<void>;
-  unlinkSpace(space: string, groupId: string): Promise<void>;
-  /** Drops the member's own setting, so that the linked group's role counts again. */
-  followGroup(space: string, userId: string): Promise<void>;
-  groupSpaces(group: string): Promise<GroupSpace[]>;
-  /** Only operations. Fewer than `limit` means that the log ends here. */
-  spaceEntries(
-    space: string,
-    after?: number,
-    limit?: number,
-    signal?: AbortSignal,
-  ): Promise<ServerMessage[]>;
-  sendEntry(space: string, id: string, body: string, signal?: AbortSignal): Promise<ServerMessage>;
-
-  publishForm(
-    space: string,
-    form: string,
-    options: { title: string; description?: string; fields: unknown[] },
-  ): Promise<PublicForm>;
-  publicForms(space: string): Promise<PublicForm[]>;
-  setPublicFormClosed(token: string, closed: boolean): Promise<void>;
-  revokePublicForm(token: string): Promise<void>;
-  publicFormResponses(token: string): Promise<PublicFormResponse[]>;
-  /** Bound to the account like the views below. */
-  groupDashboards(
-    group: string,
-    userId?: string,
-    signal?: AbortSignal,
-    ofSpaces?: boolean,
-  ): Promise<GroupDashboardEntry[]>;
 }
 
 export interface HistoryApi {

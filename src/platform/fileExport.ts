@@ -39,7 +39,7 @@ async function saveInto(folder: Directory, file: LocalFile, name: string): Promi
     try {
       created.delete();
     } catch {
-      // The caller needs to hear about the failed copy, not about the failed clean-up.
+      // The failed copy is the error to report, not the failed clean-up.
     }
     throw error;
   }

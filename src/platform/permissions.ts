@@ -9,7 +9,7 @@ const SYSTEM_NAMES: Record<Exclude<PermissionName, 'notifications'>, SystemPermi
   camera: PermissionsAndroid.PERMISSIONS.CAMERA,
 };
 
-/** A permission that can't be read or asked for is of no more use than a denied one. */
+/** A permission that can't be read or requested counts as denied. */
 const orDenied = (answer: Promise<Permission> | undefined) =>
   (answer ?? Promise.resolve<Permission>('denied')).catch((): Permission => 'denied');
 

@@ -1,5 +1,5 @@
 /**
- * The line under a conversation's name, as written and as spoken. What matters most wins: no
+ * The line under a conversation's name, as written and as spoken. In order of priority: no
  * connection, then typing, then presence or the number of members.
  */
 import { formatClock } from '#/i18n/formats';

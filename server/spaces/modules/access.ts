@@ -31,7 +31,7 @@ export function roleOn(state: State, placed: PlacedModule, userId: string) {
   return grant ?? (group?.members.has(userId) ? 'viewer' : undefined);
 }
 
-/** A member of the viewing group may read the module without having a place in the space. */
+/** A member of the viewing group may read the module without being a member of the space. */
 export function moduleOf({ state, me, ids }: Call): ModuleAccess {
   const chat = state.chats.get(ids.space ?? '');
   const module = chat?.space?.modules.get(ids.module ?? '');
@@ -41,7 +41,7 @@ export function moduleOf({ state, me, ids }: Call): ModuleAccess {
   return { chat, module, role };
 }
 
-/** A handler for the space's owner. The members hear of the change when it succeeds. */
+/** A handler for the space's owner. The members are notified when it succeeds. */
 export const ownerChange =
   (change: (call: Call, module: Module, chat: SpaceChat) => unknown) =>
   (call: Call): Answer => {

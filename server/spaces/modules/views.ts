@@ -1,4 +1,7 @@
-/** A module as one reader gets it. It carries no time of reading, so that its ETag holds still. */
+/**
+ * A module as one reader gets it. It contains no timestamp of the request, so that its ETag stays
+ * the same.
+ */
 
 import type { State } from '../../types';
 import { webhookView } from '../webhooks/deliveries';

@@ -1,4 +1,4 @@
-/** What the back button does, from the topmost thing down. The first step that applies takes it. */
+/** The steps of the back button, topmost first. The first step that applies handles the press. */
 import { type BackHolder, chatBack, inboxBack, settingsBack } from '#/ui/frame/backHolder';
 import type { Account } from './account';
 

@@ -1,4 +1,4 @@
-/** What the engine is told about the account, and where its callbacks go. */
+/** Builds the engine's input from the account, and connects the engine's callbacks. */
 
 import type { Store } from '#/base/store';
 import { noteE2eeError } from '#/crypto/notices';
@@ -27,7 +27,7 @@ interface Sources {
   signal: AbortSignal;
 }
 
-/** Gives the current input. After the account's end that is one without a user or a store. */
+/** Returns the current input. Once the account has ended, it has no user and no store. */
 export function engineInput(account: Sources): () => EngineInput {
   const { userId, local, chats, notices, navigation, events } = account;
   const constant = {

@@ -4,11 +4,11 @@ import type { ChatRow } from '#/model/records';
 
 const isSpace = (row: ChatRow) => row.type === 'space';
 
-/** The tab that lists a row. Without a tab of their own, spaces stand among the chats. */
+/** The tab that lists a row. Without a tab of their own, spaces are listed with the chats. */
 export const listTabOf = (row: ChatRow | undefined, hasSpacesTab: boolean) =>
   hasSpacesTab && row && isSpace(row) ? 'spaces' : 'chats';
 
-/** The open chat stays listed though it would be off the list. */
+/** The open chat stays listed even if it would otherwise be hidden. */
 export const inboxChats = (rows: readonly ChatRow[], openId?: string) =>
   rows.filter((row) => row.id === openId || !isOffList(row));
 

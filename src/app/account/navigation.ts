@@ -22,7 +22,7 @@ export interface NavigationState {
   unreadAtOpen?: number;
   /** The open chat scrolls there. */
   jumpToId?: string;
-  /** The contacts tab begins with the search. */
+  /** The contacts tab opens with its search field focused. */
   focusFind?: boolean;
   /** The last one is shown. */
   profiles: readonly ProfileTarget[];
@@ -104,7 +104,7 @@ export function createNavigation({ chats, operations, isSignedIn, isLocked }: Na
     if (messageId && row?.type !== 'space') void jump(chatId, messageId);
   }
 
-  /** A list tab closes the open row when the other list holds it. */
+  /** Switching to a list tab closes the open row if it belongs to the other list. */
   function toTab(tab: TabId) {
     const isList = tab === 'chats' || tab === 'spaces';
     const closes = isList && listTabOf(rowOf(state.get().openId), getSpaceNavPref()) !== tab;

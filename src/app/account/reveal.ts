@@ -1,17 +1,17 @@
-/** Waits for what the engine is about to put into the chat list. Each wait ends in any case. */
+/** Waits until the engine has listed a chat or loaded a message. Every wait has a limit. */
 import { sleep } from '#/base/retry';
 import type { Store } from '#/base/store';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import type { ChatRow } from '#/model/records';
 
-const LISTED = { looks: 25, everyMs: 200 };
-const HISTORY = { looks: 100, everyMs: 80 };
+const LISTED = { polls: 25, everyMs: 200 };
+const HISTORY = { polls: 100, everyMs: 80 };
 const PAGES = { most: 20, messages: 100, pauseMs: 60 };
 
-/** Until a chat that was just made is listed, or some seconds have passed; gives its id back. */
+/** Resolves to the id of a new chat once it is listed, or after a few seconds. */
 export async function whenListed(chats: Store<ChatRow[]>, chatId: string): Promise<string> {
   const isListed = () => chats.get().some(({ id }) => id === chatId);
-  for (let looks = 0; looks < LISTED.looks && !isListed(); looks += 1) {
+  for (let polls = 0; polls < LISTED.polls && !isListed(); polls += 1) {
     await sleep(LISTED.everyMs);
   }
   return chatId;
@@ -35,13 +35,14 @@ export async function loadUntil(
 ): Promise<void> {
   const row = () => chats.get().find(({ id }) => id === chatId);
   // A chat that has just been opened still shows rows from before its history was read.
-  for (let looks = 0; looks < HISTORY.looks; looks += 1) {
+  for (let polls = 0; polls < HISTORY.polls; polls += 1) {
     await sleep(HISTORY.everyMs);
     if (row()?.loadedSeq) break;
   }
   for (let pages = 0; pages < PAGES.most; pages += 1) {
     const chat = row();
     if (!chat || isEnough(chat)) return;
+    // After a failed page the caller carries on with the messages that are loaded.
     if (!(await loadOlder(chatId, PAGES.messages).catch(() => false))) return;
     await sleep(PAGES.pauseMs);
   }

@@ -13,7 +13,7 @@ export function useLiveChats(): LiveChats {
   return useSyncExternalStore(engine.subscribe, engine.snapshot, engine.snapshot);
 }
 
-/** What a list says about the connection. Undefined while all is well, and in the demo. */
+/** The connection notice for a list. Undefined while all is well, and in the demo. */
 export function useSyncState(): 'first' | 'offline' | undefined {
   const { live, offline } = useLiveChats();
   if (!useAccount().userId) return undefined;

@@ -93,7 +93,7 @@ function createCalls(account: Account) {
     account.session.beforeSignOut(leaveCall),
   );
 
-  /** A second call would cut off the one that runs, so that one comes back into view instead. */
+  /** A second call would end the current one, so the current call is shown instead. */
   const startCall: StartCall = (chatId, mode, video) => {
     if (shown.get()?.call.view.get().isUnderWay) current.restore();
     else void current.startCall(chatId, mode, video);

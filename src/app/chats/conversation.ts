@@ -1,5 +1,5 @@
 /**
- * What the open conversation can do. A live chat goes through the engine; a demo chat changes
+ * The operations of the open conversation. A live chat goes through the engine; a demo chat changes
  * only in the list. What a chat does not allow is left out.
  */
 
@@ -85,7 +85,7 @@ export function createConversation(account: Account, chatId: string) {
     },
     onDeleteForEveryone: deleteForAll,
     onDiscard(id) {
-      // It may have gone out while the user was asked.
+      // The message may have been sent while the confirmation was open.
       if (message(id)?.seq === undefined) void removeHere(id);
     },
     onLoadOlder: (signal) => live.loadOlder(chatId, PAGE, signal),
@@ -105,7 +105,7 @@ export function createConversation(account: Account, chatId: string) {
   };
 
   return {
-    /** What this chat allows as it stands now. */
+    /** The operations that the chat currently allows. */
     actionsFor(chat: ChatRow): Always & Props {
       if (!chat.live) return always;
       return {

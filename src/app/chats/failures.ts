@@ -1,4 +1,4 @@
-/** What the user reads when an action on a chat did not work. */
+/** The alerts for failed actions on a chat. */
 import { isAbortError } from '#/base/errors';
 import { t } from '#/i18n/t';
 import { saveFailedText } from '#/model/chats/saveFailedText';

@@ -12,7 +12,7 @@ import { lazySheet } from '#/ui/frame/lazySheet';
 import { initSpaceNavPref, useSpaceNavPref } from '#/ui/prefs/spaceNavPref';
 import { InboxPane } from './inbox';
 
-/** Until the message's menu has faded out. */
+/** The time for the message's menu to fade out. */
 const AFTER_MENU_MS = 320;
 
 const OpenSpace = lazyScreen(async () => (await import('#/app/spaces/OpenSpace')).OpenSpace);

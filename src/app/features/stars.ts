@@ -1,4 +1,4 @@
-/** Starred messages. A star goes when its message leaves this device. */
+/** Starred messages. A star is removed when its message is removed from this device. */
 import { useMemo } from 'react';
 import type { Account } from '#/app/account/account';
 import { accountState, useAccount } from '#/app/account/useAccount';

@@ -12,7 +12,7 @@ import { PaneInsets } from './PaneInsets';
 
 export interface ListPaneProps {
   isCovered: boolean;
-  /** The whole window without one. */
+  /** Undefined fills the whole window. */
   width?: number;
 }
 

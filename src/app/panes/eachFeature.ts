@@ -1,6 +1,6 @@
 /**
- * Asks every feature for its share of a screen. The list of features never changes, so their hooks
- * always run in the same order and their children need no keys.
+ * Collects what each feature contributes to a screen. The list of features never changes, so their
+ * hooks always run in the same order and their children need no keys.
  */
 import { createElement, Fragment, type ReactNode } from 'react';
 import { useAccount } from '#/app/account/useAccount';

@@ -1,4 +1,4 @@
-/** Android gives a text field its focus back when the user returns to the app, keyboard and all. */
+/** Android refocuses a text field, and shows the keyboard, when the user returns to the app. */
 import { Keyboard } from 'react-native';
 import type { Off } from '#/base/listeners';
 import { appLife } from '#/platform/appLife';
@@ -6,7 +6,7 @@ import { appLife } from '#/platform/appLife';
 /** The system may restore the focus only after the app was told of its return. */
 const AGAIN_MS = 400;
 
-/** Keeps the keyboard from standing over the chat list. */
+/** Dismisses that keyboard when it would cover the chat list. */
 export function quietReturn(isListInFront: () => boolean): Off {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const hide = () => {

@@ -1,4 +1,4 @@
-/** A browser shows no keyboard over the list, and its user goes on typing where they were. */
+/** Does nothing in a browser, where no keyboard covers the list and the focus should stay. */
 import type { Off } from '#/base/listeners';
 
 export const quietReturn =

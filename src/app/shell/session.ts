@@ -26,7 +26,7 @@ export interface SessionState {
   isDemo: boolean;
   /** The restored account has no name yet, so the sign-in screen starts at the name step. */
   needsName: boolean;
-  /** Keys the sign-in screen: a new number starts it over. */
+  /** The React key of the sign-in screen; a new value resets the screen. */
   signInRun: number;
 }
 
@@ -37,7 +37,7 @@ export interface SessionOptions {
   /** Ends all work that the clients do for an account. */
   resetClients(): void;
   clearMediaCache(): Promise<void>;
-  /** What the server should forget of this device while the sign-in still holds. */
+  /** Steps that unregister this device from the server while its token is still valid. */
   leaveServer: readonly (() => Promise<unknown>)[];
   dropDeviceToken(): Promise<unknown>;
   /** The user signed out, changed accounts or left the demo. The account has stopped already. */
@@ -77,7 +77,7 @@ export function createSession(options: SessionOptions) {
   let knownUserId: string | undefined;
   const leaveSteps = new Set(options.leaveServer);
 
-  /** Rises once per sign-out, or a second event would restart a sign-in that has begun. */
+  /** Changes only once per sign-out; otherwise a second event would reset a sign-in in progress. */
   const nextRun = () => state.get().signInRun + (state.get().userId ? 1 : 0);
 
   async function restore(isOn: () => boolean) {
@@ -154,7 +154,7 @@ export function createSession(options: SessionOptions) {
       // Fails only when another account took its place meanwhile.
       await auth.logout().catch(() => {});
     },
-    /** Adds a step that `signOut` waits for while the sign-in still holds. */
+    /** Adds a step that `signOut` waits for while the token is still valid. */
     beforeSignOut(step: () => Promise<unknown>): Off {
       leaveSteps.add(step);
       return () => void leaveSteps.delete(step);

@@ -1,5 +1,5 @@
 /**
- * The app behind its screens: it follows the session and runs one account at a time.
+ * The app's logic without its screens: it follows the session and runs one account at a time.
  * Nothing here renders. A change of language makes a new shell.
  */
 import { type Account, startAccount } from '#/app/account/account';

@@ -1,7 +1,4 @@
-/**
- * The screen of everybody who isn't signed in. It keeps nothing once it closes: whoever signs out
- * gets a fresh one.
- */
+/** The sign-in screen. Its state is dropped when it closes, so it starts empty the next time. */
 
 import { useEffect } from 'react';
 import { ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
@@ -27,7 +24,7 @@ import { useFieldInView } from './useFieldInView';
 import { useSignIn } from './useSignIn';
 
 export interface AuthScreenProps {
-  /** Signed in, under this name. */
+  /** Called with the account's name once the user is signed in. */
   onDone(name: string): void;
   onDemo(): void;
   /** For an account that was signed in before it had a name. */
@@ -88,7 +85,7 @@ function introOf(state: SignInState, t: ReturnType<typeof useT>): string {
   if (state.step === 'phone') return t('mob.auth.introPhone');
   if (state.step === 'twostep') return t('shared.twoStep.intro');
   if (state.step === 'name') return t('mob.auth.introName');
-  // In one piece, or the line may break between its groups.
+  // Non-breaking spaces keep the phone number on one line.
   const to = formatPhone(contactOf(state)).replaceAll(' ', '\u00a0');
   const channel = channelOf(state);
   return channel

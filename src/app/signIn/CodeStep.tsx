@@ -1,4 +1,7 @@
-/** The code that was sent. Its last digit sends it; a refused one is replaced by typing on. */
+/**
+ * The step that asks for the code. Typing the last digit submits it, and typing after a refusal
+ * replaces it.
+ */
 
 import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, type TextInput } from 'react-native';
@@ -39,7 +42,7 @@ export function CodeStep({ signIn, state, inView }: StepProps) {
           value={code}
           invalid={isRefused}
           selection={selection}
-          // Only once: from here on the cursor is the user's again.
+          // Select the code only once; after that the user controls the cursor.
           onSelectionChange={() => setSelection(undefined)}
           onChangeText={(text) => {
             setSelection(undefined);
@@ -74,7 +77,7 @@ const SPACING = 10;
 
 const styles = StyleSheet.create({
   digits: {
-    // The space behind the last digit would push them off the centre.
+    // The letter spacing after the last digit would push the digits off centre.
     paddingLeft: space.md + SPACING,
     fontSize: 28,
     fontWeight: '600',

@@ -1,4 +1,4 @@
-/** What one agrees to by signing in, with links to the pages. */
+/** The sentence about the terms that signing in accepts, with links to them. */
 
 import { StyleSheet } from 'react-native';
 import { useLocale } from '#/i18n/locale';
@@ -13,7 +13,7 @@ const LABELS = { terms: 'web.onb.set.about.tos', privacy: 'web.onb.set.about.pri
 export function ConsentLine() {
   const t = useT();
   const pages = legalUrls(useLocale());
-  // The placeholders stand in for themselves, so that each language says where its links go.
+  // The placeholders are kept in the text, so that each language decides where its links go.
   const sentence = t('web.onb.welcome.terms', { terms: '{terms}', privacy: '{privacy}' });
   return (
     <AppText size="meta" tone="fg-3" cap="none" style={styles.line}>

@@ -1,4 +1,4 @@
-/** The words of the sign-in screen that depend on what happened. */
+/** The labels and error messages of the sign-in screen that depend on its state. */
 import { ApiError } from '#/base/errors';
 import { t } from '#/i18n/t';
 import { refusedAccountText } from '#/net/auth/signInErrors';
@@ -11,7 +11,7 @@ const CHANNEL_NAMES = new Map([
   ['email', 'Email'],
 ]);
 
-/** A way that this app doesn't know yet shows as the server names it. */
+/** A channel that this app doesn't know is shown under the server's name for it. */
 export const channelName = (channel: string): string => CHANNEL_NAMES.get(channel) ?? channel;
 
 export const notice = (key: string): SignInMessage => ({ text: t(key), isFieldError: false });

@@ -20,7 +20,7 @@ export interface StepProps {
 export interface FieldAreaProps {
   inView: FieldInView;
   message?: SignInMessage;
-  /** Stands in the place of the message while there is none. */
+  /** Shown while there is no message. */
   hint?: string;
   children: ReactNode;
 }

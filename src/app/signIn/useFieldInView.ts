@@ -1,6 +1,6 @@
 /**
- * Keeps the field that one writes in and the button that belongs to it above the keyboard. Both
- * have to be direct children of the scroll view: their places are taken as they report them.
+ * Keeps the focused field and its button above the keyboard. Both must be direct children of the
+ * scroll view, because layout events report positions relative to the parent.
  */
 import { useCallback, useEffect, useMemo, useRef } from 'react';
 import { Keyboard, type LayoutChangeEvent, type ScrollView } from 'react-native';

@@ -29,7 +29,7 @@ export function OpenSpace({ chat }: { chat: ChatRow }) {
   const { live } = useLiveChats();
   const { lookupKnown } = accountPeople.use();
   const chats = useStore(account.chats);
-  // An editor queues its last words while it unmounts, when the space can no longer send them.
+  // An editor queues its final edits while it unmounts, when the space can no longer send them.
   useEffect(() => leftUnsent.of(account).notify, [account]);
   return (
     <SpaceScreen

@@ -10,7 +10,7 @@ export function dropLostSpaces(account: Account): Off {
   const { chats, events, signal } = account;
   let listed = new Set<string>();
 
-  /** Unsent changes go with the space, so only the server's own word counts as a loss. */
+  /** This deletes unsent changes too, so it waits until the server reports the space as gone. */
   async function confirmLoss(chatId: string) {
     try {
       await chatApi.spaceLinks(chatId);

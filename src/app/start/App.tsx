@@ -1,4 +1,4 @@
-/** The app's frame: what stands around and above every screen. */
+/** The app's frame: the providers around every screen, and the overlays above it. */
 import { StatusBar } from 'react-native';
 import { initialWindowMetrics, SafeAreaProvider } from 'react-native-safe-area-context';
 import { ShellScreen } from '#/app/panes/ShellScreen';

@@ -1,4 +1,4 @@
-/** Says above every screen that the server is being maintained. The screens go on working below. */
+/** Shows a bar above every screen during server maintenance. The screens stay usable. */
 
 import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';

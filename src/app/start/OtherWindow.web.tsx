@@ -1,6 +1,6 @@
 /**
- * What a second window of the same browser shows until the first has closed. Nothing that is kept
- * can be read yet, so the language and the colours are the browser's.
+ * What a second window of the same browser shows until the first has closed. No stored setting can
+ * be read yet, so it uses the browser's language and colour scheme.
  */
 
 import { StyleSheet, Text, View } from 'react-native';

@@ -1,4 +1,4 @@
-/** Stands in for the whole app when a screen fails to draw, and leads back. */
+/** The error boundary of the whole app. After a render error it offers a restart. */
 
 import { Component, type ReactNode } from 'react';
 import { Pressable, StatusBar, StyleSheet, Text, View } from 'react-native';
@@ -26,7 +26,7 @@ export class RootBoundary extends Component<{ children: ReactNode }, { hasFailed
   }
 }
 
-/** Leaves the theme and all that stands on it alone: it may be what failed. */
+/** Uses neither the theme hook nor the control kit, because they may have caused the error. */
 function Crashed() {
   const scheme = appearance.scheme();
   const c = colors[scheme];
@@ -44,7 +44,7 @@ function Crashed() {
           <Text style={[styles.body, { color: c['fg-2'] }]}>{t('shared.server.crashBody')}</Text>
           <Pressable
             role="button"
-            // Without a list that could be written there is no other server to start with.
+            // If the server list can't be saved, this screen stays and the user can try again.
             onPress={() => void escapeToBuiltIn().catch(() => {})}
             style={[styles.button, { backgroundColor: c.accent, borderColor: c.accent }]}
           >

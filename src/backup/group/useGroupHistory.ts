@@ -46,7 +46,7 @@ export function createGroupHistory(access: GroupHistoryAccess, chatId: string) {
   return {
     state,
     refresh,
-    /** Every message of a busy group changes its revision, so refreshes keep a distance. */
+    /** Every message of a busy group changes its revision, so refreshes are throttled. */
     refreshSoon() {
       ticker.arm(Math.min(REFRESH_GAP_MS, lastScheduledStart + REFRESH_GAP_MS - Date.now()));
       return ticker.cancel;

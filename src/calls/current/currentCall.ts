@@ -72,7 +72,7 @@ export function createCurrentCall(options: CurrentCallOptions) {
     isAskingPermissions = true;
     await requestCallPermissions(isVideoCall({ mode, video }));
     isAskingPermissions = false;
-    // A call that came in meanwhile stays. An end screen that closed meanwhile is no obstacle.
+    // A call that came in meanwhile is not replaced, but the previous call may have closed.
     const now = state.get();
     if (signal.aborted || (now && now.request !== before?.request)) return;
     const redialled = before?.chat.id === chatId ? before.chat : undefined;

@@ -20,7 +20,7 @@ export interface P2PSnapshot {
   status: 'idle' | 'connecting' | 'connected' | 'reconnecting' | 'fallback' | 'failed';
   micOn: boolean;
   camOn: boolean;
-  /** Absent until the other end has told. */
+  /** Absent until the other end has reported them. */
   peerMicOn?: boolean;
   peerCamOn?: boolean;
   localVideo?: MediaStreamTrack;
@@ -239,7 +239,7 @@ export class P2PConnection {
 
   private async handle(signal: CallSignal): Promise<void> {
     if (!this.active()) return;
-    // The other end may have waited long for its permissions, so it gets a full window.
+    // The other end may have waited long for its permissions, so its timeout starts again.
     if (!this.hasSeenPeer)
       this.deadline = Math.max(this.deadline, Date.now() + this.connectWindowMs);
     this.hasSeenPeer = true;
@@ -276,7 +276,8 @@ export class P2PConnection {
 
   private onLost(peer: RTCPeerConnection): void {
     this.set({ status: 'reconnecting' });
-    // The slow poll of a connected call would use up half of the grace before it saw a new offer.
+    // The slow poll of a connected call would use up half of the reconnect period before it saw a
+    // new offer.
     this.signalling.tick();
     if (!this.lostSince) {
       this.lostSince = Date.now();

@@ -39,7 +39,7 @@ export function createNegotiation({ peer, isCaller, isActive, send }: Negotiatio
     try {
       if (isActive()) await publish('offer', await peer.createOffer({ iceRestart: true }));
     } catch {
-      // The reconnect grace then runs out and moves the call to the media room.
+      // The reconnect period then runs out and moves the call to the media room.
     }
   }
 

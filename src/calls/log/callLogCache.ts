@@ -47,7 +47,8 @@ export function createCallLogCache(store: Pick<LocalStore, 'getMeta' | 'setMeta'
     },
     discard(): void {
       isDiscarded = true;
-      // The session is over and nobody is left to tell. The entry stays in its encrypted store.
+      // The session has ended, so a failure can't be reported. The entry stays in its encrypted
+      // store.
       store.setMeta(KEY, null).catch(() => undefined);
     },
   };

@@ -122,7 +122,7 @@ export class RoomVisit {
   private isStopped = () => this.lifetime.signal.aborted;
   private local = () => (this.areDevicesSet ? this.room.participants()[0] : undefined);
 
-  /** A room that fails to say good-bye is left all the same; the server drops us. */
+  /** A failed disconnect is ignored, because the server drops the participant by itself. */
   private leave = () => this.room.disconnect().catch(() => undefined);
 
   private report(change: Partial<CallMedia>): void {

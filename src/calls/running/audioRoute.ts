@@ -25,6 +25,7 @@ function holdAudioSession({ now, update }: CallContext): Off {
   return () => void enqueue(() => audioSession.stop());
 }
 
+/** Resolves to whether the output was selected. */
 const select = (output: string): Promise<boolean> =>
   audioSession.select(output).then(
     () => true,

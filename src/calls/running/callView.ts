@@ -1,4 +1,4 @@
-/** Everything that follows from a running call's own state, its session and its media. */
+/** The view that screens read, derived from a running call's state, session and media. */
 import { clockText } from '#/calls/rules/callClock';
 import { grownCall, isVideoCall, layoutMode } from '#/calls/rules/callKinds';
 import { isAcceptedHere, type SessionState } from '#/calls/session/callSession';

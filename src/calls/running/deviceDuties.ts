@@ -1,4 +1,7 @@
-/** What a call asks of the device: ring tones, the ongoing-call service, a lit screen, a live camera. */
+/**
+ * The device features that a call uses: ring tones, the foreground service, keeping the screen on,
+ * and restarting the camera.
+ */
 import { type Off, offAll } from '#/base/listeners';
 import { whileKey } from '#/base/store';
 import { isAcceptedHere } from '#/calls/session/callSession';

@@ -1,4 +1,6 @@
-/** How a call moves from ringing to its end screen, and what follows by itself on the way. */
+/**
+ * How a call moves from ringing to its end screen, and the transitions that need no user action.
+ */
 import { type Off, offAll } from '#/base/listeners';
 import { requestCallPermissions } from '#/calls/current/callPermissions';
 import { type CallClock, clockPause, clockRun, clockSecs } from '#/calls/rules/callClock';

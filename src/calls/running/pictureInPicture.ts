@@ -14,7 +14,7 @@ function setInPip(call: CallContext, isInPip = floatingWindow?.isInPip() ?? fals
   if (isInPip !== call.now().isInPip) call.update({ isInPip });
 }
 
-/** The window's size tells sooner than the system does. */
+/** The window's size shows the change before the system reports it. */
 export function noteWindowSize(call: CallContext, width: number, height: number): void {
   const isTiny = width < LARGEST_WINDOW.width && height < LARGEST_WINDOW.height;
   setInPip(call, isTiny || undefined);
@@ -23,7 +23,7 @@ export function noteWindowSize(call: CallContext, width: number, height: number)
 function allowPip(): Off {
   floatingWindow?.setPipEnabled(true);
   return offAll(
-    // An activity that the system made anew has forgotten the setting.
+    // An activity that the system has recreated loses the setting.
     appLife.onState((state) => state === 'active' && floatingWindow?.setPipEnabled(true)),
     () => floatingWindow?.setPipEnabled(false),
   );

@@ -1,4 +1,4 @@
-/** The middle of the call screen: who the call is with and how it stands, and what went wrong. */
+/** The middle of the call screen: the other person, the call's status and any failure. */
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { clockText } from '#/calls/rules/callClock';
 import { type CallView, statusLine } from '#/calls/running/callView';

@@ -9,7 +9,7 @@ import type { TrackHandle } from '#/platform/calls/webrtc.types';
 /** What an avatar needs. */
 export type Face = Omit<Person, 'id'>;
 
-/** Who is around a call: its chat, and the user. */
+/** The call's chat and the user. */
 export interface Cast {
   chat: Face;
   me: Face;

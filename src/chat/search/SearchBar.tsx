@@ -4,11 +4,12 @@ import { useMemo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useChatProps, useChatState, useChatView } from '#/chat/chatContext';
 import { useT } from '#/i18n/t';
+import { isSearchable } from '#/model/messages/findMessages';
 import { hasKeyboard } from '#/platform/hasKeyboard';
 import { IconButton } from '#/ui/controls/IconButton';
 import { FindField } from '#/ui/fields/FindField';
 import { space } from '#/ui/theme/tokens';
-import { hitIndex, isSearchable, searchMatches } from './chatSearch';
+import { hitIndex, searchMatches } from './chatSearch';
 
 export function SearchBar() {
   const search = useChatState((now) => now.search);

@@ -2,15 +2,12 @@
  * The search in the loaded messages of the open chat. The current hit is kept as a message id, so
  * that its number stays right when messages arrive or are deleted.
  */
+
 import { patch } from '#/base/store';
 import type { ChatStore } from '#/chat/chatState';
 import { shareCopyText } from '#/model/bodies/shareBody';
-import { codePointCount } from '#/model/chats/limits';
+import { isSearchable } from '#/model/messages/findMessages';
 import type { MessageRow } from '#/model/records';
-
-const MIN_QUERY = 2;
-
-export const isSearchable = (query: string) => codePointCount(query.trim()) >= MIN_QUERY;
 
 /** The ids of the matching messages, oldest first. */
 export function searchMatches(messages: readonly MessageRow[], query: string): string[] {

@@ -2,6 +2,7 @@
  * Recording a voice message in the open conversation. A recording that has to stop by itself (the
  * length limit, a call, the app leaving the foreground) is held until the user sends or discards it.
  */
+import { sleep } from '#/base/retry';
 import { createStore, patch } from '#/base/store';
 import type { ListPosition } from '#/chat/list/listPosition';
 import type { ChatScreenProps } from '#/chat/types';
@@ -36,12 +37,11 @@ export type VoiceMessage = ReturnType<typeof createVoiceMessage>;
 type Props = Pick<ChatScreenProps, 'inCall' | 'onVoice' | 'onBack'>;
 
 const IDLE: VoiceState = { phase: 'idle' };
-const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const isActive = () => appLife.state() === 'active';
 
 /** The system's permission dialog takes the app out of the foreground for a moment. */
 async function waitUntilActive() {
-  for (let poll = 0; poll < ACTIVE_POLLS && !isActive(); poll++) await pause(ACTIVE_POLL_MS);
+  for (let poll = 0; poll < ACTIVE_POLLS && !isActive(); poll++) await sleep(ACTIVE_POLL_MS);
 }
 
 function reportNotStarted() {
@@ -89,7 +89,7 @@ export function createVoiceMessage(props: () => Props, position: Pick<ListPositi
     // A permission that can't be read counts as refused.
     const isAllowed = await askMicrophone().catch(() => false);
     if (!isAllowed) return needSettings(t('mob.voice.deniedHelp'));
-    const isStarted = (await startRecorder()) || (await pause(RETRY_AFTER_MS).then(startRecorder));
+    const isStarted = (await startRecorder()) || (await sleep(RETRY_AFTER_MS).then(startRecorder));
     // Starting takes a while, in which the user may have left or a call may have begun.
     if (isClosed || isInCall() || !isActive()) await recorder.cancel();
     else if (!isStarted) reportNotStarted();
@@ -129,11 +129,11 @@ export function createVoiceMessage(props: () => Props, position: Pick<ListPositi
     if (isAsking) return false;
     isAsking = true;
     const [title, body] = [t('mob.voice.cancel'), t('shared.delete.unsentVoice')];
-    const isMeant = await confirmAsk(title, body, t('shared.delete.confirm'), {
+    const isConfirmed = await confirmAsk(title, body, t('shared.delete.confirm'), {
       destructive: true,
     });
     isAsking = false;
-    return isMeant && !isClosed;
+    return isConfirmed && !isClosed;
   }
 
   function discardHeld() {
@@ -171,7 +171,7 @@ export function createVoiceMessage(props: () => Props, position: Pick<ListPositi
     /** True when leaving would lose a recording; it then leaves only after a question. */
     askBeforeLeaving(): boolean {
       if (!isWorthAsking()) return false;
-      void askDiscard().then((isMeant) => isMeant && props().onBack());
+      void askDiscard().then((isConfirmed) => isConfirmed && props().onBack());
       return true;
     },
     close() {

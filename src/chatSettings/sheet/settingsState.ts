@@ -55,7 +55,7 @@ export function createSettingsState() {
       await action();
       return true;
     } catch (error) {
-      // Once the sheet has gone, an abort means that the account ended, and concerns nobody.
+      // Once the sheet has gone, an abort means that the account ended, and needs no alert.
       if (isMounted || !isAbortError(error)) onFailed(error);
       return false;
     } finally {

@@ -238,7 +238,8 @@ export function createScheduling(engine: Engine): Scheduling {
   async function refresh(valid = () => true) {
     const { schedule } = engine.queues;
     if (!schedule) return;
-    // Only counts and reminders are at stake, and the next change of the schedule reads it again.
+    // A failure only affects counts and reminders, and the next change of the schedule reads it
+    // again.
     const entries = await schedule.list().catch(() => undefined);
     if (!entries || !valid() || engine.queues.schedule !== schedule) return;
     engine.input.setChats((rows) =>

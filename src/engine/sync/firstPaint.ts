@@ -91,6 +91,7 @@ async function paintChats(engine: Engine, run: SyncRun, saved: Conversation[]) {
   const list = chats.map((chat) => markGone(chat, state.goneLists));
   state.restoredLastSeq = new Map(list.map(({ id, lastSeq }) => [id, lastSeq]));
   run.restoredList = list;
+  // If the store fails or is slow, the list is shown without its stored previews.
   const kept = showKept(engine, run).then(
     () => true,
     () => false,

@@ -93,7 +93,9 @@ function resendAfterBackoff({ engine }: Pass) {
   if (engine.state.resendBackoff) void engine.parts.texts.resendUnsent();
 }
 
-/** This pass has reached the server, so the messages that couldn't are worth another try. */
+/**
+ * This pass has reached the server, so messages that failed while it was unreachable are retried.
+ */
 function resendAfterOutage({ engine, run }: Pass) {
   const { texts } = engine.parts;
   const wasFailing = run.failures > 0;

@@ -1,4 +1,4 @@
-/** Puts conversations into the rows on screen, with everything that only this device knows. */
+/** Publishes conversations as the rows on screen, merged with this device's local state. */
 
 import { isSameList } from '#/base/lists';
 import { withDevicePreviews } from '#/engine/device/removedChats';

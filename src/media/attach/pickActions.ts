@@ -88,6 +88,7 @@ export async function pickFile(target: AttachTarget): Promise<void> {
   target.sendFile(outgoingFile({ uri, name, type, size, hasPreview: IMAGE_TYPES.includes(type) }));
 }
 
+/** A clipboard that can't be read counts as empty. */
 export const clipboardHasImage = (): Promise<boolean> => clipboard.hasImage().catch(() => false);
 
 export async function pasteClipboardImage(target: AttachTarget): Promise<void> {

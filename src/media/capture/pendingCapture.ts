@@ -60,6 +60,7 @@ export async function takePendingCapture(userId: string): Promise<PendingCapture
   if (isTaken) return undefined;
   isTaken = true;
   const mark = await markAtStart();
+  // Without the picker's result, the file that the camera left may still be found.
   const result = await pickers.pendingResult().catch((): PendingPick => ({ kind: 'none' }));
   await clearCapture();
   const assets = result.kind === 'assets' ? result.assets : [];

@@ -31,6 +31,7 @@ export function markAtStart(): Promise<CaptureMark | undefined> {
 }
 
 export async function pickerFiles(): Promise<(PickerFileInfo & { uri: string })[]> {
+  // A folder that can't be listed counts as empty.
   const entries = await cacheFiles.list(`cache/${PICKER_CACHE_DIR}`).catch(() => []);
   return entries
     .filter(({ folder }) => !folder)

@@ -40,6 +40,7 @@ function Attempt({ m: { mediaId, fileName }, onRetry }: { m: MessageRow; onRetry
   useEffect(() => {
     if (!mediaId) return;
     const search = new AbortController();
+    // Any failure shows as "failed", with a retry button.
     const found = findSource(mediaId, fileName || 'video.mp4', search.signal).catch(() => null);
     void found.then((result) => search.signal.aborted || setSource(result ?? 'failed'));
     return () => {

@@ -4,7 +4,7 @@
  */
 
 import { clamp } from '#/base/clamp';
-import { twoDigits } from '#/base/time';
+import { countdownText } from '#/i18n/formats';
 
 const VOICE_NAME = /^voice-(\d{1,5})\.(?:webm|ogg|m4a|mp4|aac|mp3|wav)$/i;
 
@@ -21,6 +21,5 @@ export function parseVoiceName(name: string | undefined): number | undefined {
 
 /** Formats as "m:ss". Minutes can exceed 59. */
 export function clock(seconds: number): string {
-  const whole = Math.max(0, Math.round(seconds));
-  return `${Math.floor(whole / 60)}:${twoDigits(whole % 60)}`;
+  return countdownText(Math.max(0, Math.round(seconds)));
 }

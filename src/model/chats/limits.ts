@@ -1,6 +1,6 @@
 /**
- * How long a message may be, how large a file, and which media types the app treats as pictures
- * and as videos. The server holds everyone to the body limit; the others are the app's own.
+ * How long a message may be, how large a file, and which media types the app treats as pictures and
+ * as videos. The server enforces the limit of the body; the others are the app's own.
  */
 
 /** In code points: an emoji counts once. */

@@ -38,7 +38,7 @@ export interface SearchSources {
 
 const MIN_QUERY = 2;
 
-export const isSearchable = (query: string) => codePointCount(query) >= MIN_QUERY;
+export const isSearchable = (query: string) => codePointCount(query.trim()) >= MIN_QUERY;
 
 export async function findMessages(
   typed: string,

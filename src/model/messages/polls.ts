@@ -1,4 +1,4 @@
-/** The rules around votes; the votes themselves lie on the server. */
+/** The rules around votes; the votes themselves are stored on the server. */
 import type { t as translate } from '#/i18n/t';
 import { refusalOf } from '#/model/chats/refusals';
 import type { ChatRow, MessageRow } from '#/model/records';

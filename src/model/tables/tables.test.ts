@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { contrast } from '#/model/colors';
 import { pipeCells } from '#/model/text/pipeTable';
-import { cellLook, contrast, readableInk } from './cellLook';
+import { cellLook, readableInk } from './cellLook';
 import { parseDelimited, pastedCells } from './delimited';
 import { cellStyles, sortValues, wholeText } from './tableCells';
 import { columnWidths, mergeMap, nextSort, tableText, viewRows } from './tableView';

@@ -2,12 +2,13 @@
  * Requests for conversations: the list, settings, members, read marks and chats that the user has
  * lost.
  */
+
 import { ApiError } from '#/base/errors';
 import type { Conversation } from '#/model/records';
 import type { Caller, Memo } from '#/net/http/accountRequests';
 import { listIn, member } from '#/net/http/answers';
+import { AVATAR_MS, readAvatarId } from '#/net/http/avatarUpload';
 import { path, query } from '#/net/http/path';
-import { readRefusal } from '#/net/http/refusal';
 import type { ConversationsApi, ExitNotice, GoneChat, MessageChange } from '#/net/types';
 
 /** The cached result of the last list request. It is cleared when the account ends. */
@@ -20,8 +21,6 @@ export const emptyListMemory = (): ListMemory => ({
   memo: { keepsOld: true },
   canCreateChannels: false,
 });
-
-const AVATAR_MS = 60_000;
 
 export function conversationRequests(
   { json, run }: Caller,
@@ -66,10 +65,7 @@ export function conversationRequests(
           body: bytes as BodyInit,
           timeoutMs: AVATAR_MS,
         });
-        if (!response.ok) throw await readRefusal(response, { waitsOn: [] });
-        const avatar = member<string>(await response.json().catch(() => ({})), 'avatar');
-        if (!avatar) throw new ApiError(response.status, 'error', response.statusText);
-        return avatar;
+        return readAvatarId(response);
       }),
     removeChatAvatar: async (chat) => json('DELETE', path`/v1/conversations/${chat}/avatar`),
     pinChat: async (chat, pinned) =>

@@ -1,11 +1,11 @@
 /** Requests about the signed-in account: profile, contacts, two-step password, devices and bots. */
 
-import { ApiError } from '#/base/errors';
 import { asRecord } from '#/base/json';
 import { getLocale } from '#/i18n/locale';
 import { listIn, member, neededIn } from '#/net/http/answers';
+import { AVATAR_MS, readAvatarId } from '#/net/http/avatarUpload';
 import { path } from '#/net/http/path';
-import { readRefusal, signInRequired } from '#/net/http/refusal';
+import { signInRequired } from '#/net/http/refusal';
 import { fetchT } from '#/net/http/timedFetch';
 import type { AccountUser, AuthClient, BotToken, DeviceSession, LinkCode } from '#/net/types';
 import { contactOf, type createAuthRequests } from './authRequests';
@@ -18,8 +18,6 @@ interface AccountConnection {
   state: ReturnType<typeof createSessionState>;
   getAccessToken(): Promise<string | null>;
 }
-
-const AVATAR_MS = 60_000;
 
 export function accountOperations({ baseUrl, send, state, getAccessToken }: AccountConnection) {
   /** The account at the start of an operation, with its token. */
@@ -68,9 +66,7 @@ export function accountOperations({ baseUrl, send, state, getAccessToken }: Acco
         signal: owner,
         timeoutMs: AVATAR_MS,
       });
-      if (!response.ok) throw await readRefusal(response, { waitsOn: [] });
-      const avatar = member<string>(asRecord(await response.json().catch(() => ({}))), 'avatar');
-      if (!avatar) throw new ApiError(response.status, 'error', response.statusText);
+      const avatar = await readAvatarId(response);
       await merge(owner, { avatar });
       return avatar;
     },

@@ -76,6 +76,7 @@ export function createAuthClient({ baseUrl, store, deviceLabel }: AuthOptions): 
     async channels() {
       const response = await fetchT(`${baseUrl}/v1/auth/channels`, { timeoutMs: CHANNELS_MS });
       if (!response.ok) throw new ApiError(response.status, 'error', response.statusText);
+      // An unreadable body counts as a list without channels.
       const answer = asRecord(await response.json().catch(() => ({})));
       return { phone: listIn<string>(answer, 'phone'), email: listIn<string>(answer, 'email') };
     },

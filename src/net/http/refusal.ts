@@ -34,6 +34,7 @@ export async function readRefusal(
   response: TimedResponse,
   { waitsOn }: { waitsOn?: number[] | null } = {},
 ): Promise<ApiError> {
+  // A proxy's error page is not JSON; the status alone then describes the refusal.
   const answer = await response.json().catch(() => ({}));
   const hasWait = !waitsOn || waitsOn.includes(response.status);
   const retryAfter = hasWait ? retryAfterOf(response) : undefined;

@@ -95,7 +95,9 @@ export function createMediaCache(
         const nonce = randomBytes(NONCE_BYTES);
         await store.write(id, concatBytes(nonce, aeadSeal(sealKey, nonce, boundTo(id), bytes)));
         await evict();
-      }).catch(() => {});
+      }).catch(() => {
+        // The media is downloaded again the next time.
+      });
     },
     ids: () => inTurn(async () => (await store.list()).map((entry) => entry.id)),
     remove: (ids) =>

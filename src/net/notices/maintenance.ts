@@ -2,8 +2,10 @@
  * Detects server maintenance from the responses, and polls every 15 seconds while it lasts.
  * Requests keep failing with 503 meanwhile, and the user stays signed in.
  */
+
 import type { Off } from '#/base/listeners';
 import { createStore } from '#/base/store';
+import { withoutEndSlash } from '#/base/withoutEndSlash';
 import { http } from '#/platform/http';
 
 export interface MaintenanceState {
@@ -45,7 +47,7 @@ export const maintenanceRevision = (): number => revision;
 
 /** Answers of a server that is being left must not put the active one into maintenance. */
 export function ignoreMaintenanceOf(baseUrl: string): Off {
-  const prefix = `${baseUrl.replace(/\/+$/, '')}/v1/`;
+  const prefix = `${withoutEndSlash(baseUrl)}/v1/`;
   ignored.add(prefix);
   return () => void ignored.delete(prefix);
 }

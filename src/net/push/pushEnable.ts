@@ -44,6 +44,7 @@ export function createPushEnable(phone: PushPhone, onDevice: Serial) {
     const messages = t('mob.push.channelMessages');
     await notifications.channel('messages', { name: messages, importance: 'high' });
     const ring = t('mob.push.channelRing');
+    // Without the ringing channel, push still works for messages.
     canRing = (await phone.ensureRingChannel?.(ring).catch(() => false)) ?? false;
     await notifications.channel('calls', {
       name: t('mob.push.channelCalls'),

@@ -2,12 +2,14 @@
  * Keeps this phone registered for push notifications while somebody is signed in, and takes the
  * registration back when they sign out or leave the server.
  */
+
 import { createSerial } from '#/base/serial';
 import { within } from '#/net/http/within';
 import type { AccountSession, PushApi } from '#/net/types';
 import type { AppLife } from '#/platform/appLife.types';
+import { keepTrying } from './keepTrying';
 import { createPushEnable, dropLeftToken, type PushPhone } from './pushEnable';
-import { createPushLifetimes, type PushLifetime, retryTicker } from './pushLifetime';
+import { createPushLifetimes } from './pushLifetime';
 import {
   type NotificationDisplay,
   notifShow,
@@ -23,49 +25,13 @@ export interface PushOptions extends PushPhone {
   api: PushApi;
 }
 
-const FOREGROUND_GAP_MS = 60_000;
 const LEAVE_STEP_MS = 3_000;
 
 export function createPushRegistration(options: PushOptions) {
-  const { notifications, appLife, session, api } = options;
+  const { notifications, session, api } = options;
   const onDevice = createSerial();
   const lifetimes = createPushLifetimes(session, api);
   const enable = createPushEnable(options, onDevice);
-
-  /** Tries until the server has the token or says that it sends no push. */
-  function keepTrying(life: PushLifetime) {
-    let isDone = false;
-    let isTrying = false;
-    let hasAsked = false;
-    let lastTry = Number.NEGATIVE_INFINITY;
-    const retry = retryTicker(life, () => void attempt());
-
-    async function attempt() {
-      if (life.isStopped() || isTrying || isDone || life.policy.stopped) return;
-      if (life.policy.retryAt > Date.now()) return retry.arm();
-      isTrying = true;
-      lastTry = Date.now();
-      const mayAsk = !hasAsked;
-      hasAsked = true;
-      const outcome = await enable(life, mayAsk);
-      isTrying = false;
-      isDone = outcome === 'on' || outcome === 'off';
-      if (outcome === 'unavailable' && options.isPhysical) retry.arm();
-    }
-
-    const stopListening = appLife.onState((state) => {
-      const now = Date.now();
-      const isEarly = now - lastTry < FOREGROUND_GAP_MS || life.policy.retryAt > now;
-      if (state !== 'active' || isEarly) return;
-      if (life.policy.stopped && !life.policy.permanent) {
-        resetPolicy(life.policy);
-        isDone = false;
-      }
-      void attempt();
-    });
-    life.cleanups.add(stopListening);
-    void attempt();
-  }
 
   /** Registers again with the current options, without asking for the permission. */
   async function refreshPush(): Promise<boolean> {
@@ -81,7 +47,7 @@ export function createPushRegistration(options: PushOptions) {
     /** Runs until the account ends or the returned function is called. */
     keepPushRegistered(): () => void {
       const life = lifetimes.begin();
-      if (notifications) keepTrying(life);
+      if (notifications) keepTrying(life, enable, options);
       return life.stop;
     },
     refreshPush,

@@ -2,8 +2,10 @@
  * Normalises a typed server address, checks whether it may be added, and probes whether a Quelmor
  * server answers there.
  */
+
 import { asRecord } from '#/base/json';
 import { MAX_SERVERS, type ServerList } from '#/base/serverList';
+import { withoutEndSlash } from '#/base/withoutEndSlash';
 import { t } from '#/i18n/t';
 import { http } from '#/platform/http';
 
@@ -31,10 +33,9 @@ const ADDRESS = new RegExp(
   `^(https?)://(${LABEL}(?:\\.${LABEL})*)(?::(\\d{1,5}))?((?:/[A-Za-z0-9._~-]+)*)$`,
 );
 
-const withoutSlashes = (text: string) => text.replace(/\/+$/, '');
-const comparable = (url: string) => withoutSlashes(url).toLowerCase();
+const comparable = (url: string) => withoutEndSlash(url).toLowerCase();
 
-export const serverHost = (url: string): string => withoutSlashes(url.replace(/^https?:\/\//, ''));
+export const serverHost = (url: string): string => withoutEndSlash(url.replace(/^https?:\/\//, ''));
 
 export function serverErrorText(code: ServerErrorCode): string {
   if (code === 'not_quelmor') return t('shared.server.err.notQuelmor');
@@ -46,7 +47,7 @@ export function normalizeServerUrl(typed: string): Checked<string> {
   const text = typed.trim();
   if (!text) return { error: 'empty' };
   const whole = SCHEME.test(text) ? text : `https://${text}`;
-  const bare = withoutSlashes(withoutSlashes(whole).replace(/\/healthz$/, ''));
+  const bare = withoutEndSlash(withoutEndSlash(whole).replace(/\/healthz$/, ''));
   const [, scheme = '', host = '', rest = ''] = /^([^/]+:\/\/)([^/]+)(.*)$/.exec(bare) ?? [];
   const match = ADDRESS.exec(scheme.toLowerCase() + host.toLowerCase() + rest);
   if (!match) return { error: 'invalid' };

@@ -89,6 +89,7 @@ async function usersWithStore(serverId: string): Promise<string[]> {
 async function wipeUser(userId: string, serverId: string) {
   const entries = entriesOf(serverId);
   const store = openLocalStore(userId, serverId);
+  // A store that can't be read must still be wiped.
   const chatIds = await store.chatIds().catch(() => []);
   await store.wipe();
   const keyring = chatKeyring(userId, serverId);

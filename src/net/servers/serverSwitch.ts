@@ -22,6 +22,7 @@ import { purgeRemovedServers } from './serverPurge';
 const PUSH_MS = 8_000;
 const STEP_MS = 2_000;
 
+/** Saves the list, and resolves to whether that worked. */
 const isSaved = (list: ServerList) =>
   writeServers(list).then(
     () => true,

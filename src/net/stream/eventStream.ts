@@ -92,6 +92,7 @@ export interface StreamOptions {
 }
 
 async function refusalOf(response: Response): Promise<ApiError> {
+  // A proxy's error page is not JSON; the status alone then describes the refusal.
   const answer = await response.json().catch(() => ({}));
   return refusalFrom(response.status, answer, response.statusText, retryAfterOf(response));
 }

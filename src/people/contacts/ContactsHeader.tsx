@@ -1,4 +1,4 @@
-/** What stands above the contacts: the connection state, the search and the create tiles. */
+/** The header of the contacts list: the connection state, the search and the create tiles. */
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { FindByPhone, type FindByPhoneProps } from '#/people/search/FindByPhone';

@@ -1,4 +1,5 @@
 /** Building and reading invite links, and the texts for failed invite requests. */
+import { withoutEndSlash } from '#/base/withoutEndSlash';
 import { t } from '#/i18n/t';
 import { refusalOf } from '#/model/chats/refusals';
 
@@ -9,7 +10,7 @@ const TOKEN = /^[\w-]{40,100}$/;
 const LINK_END = /(?:#\/join\/|quelmor:\/\/join\/)([\w-]{40,100})\/?$/;
 
 export const inviteLink = (base: string, token: string) =>
-  `${base.replace(/\/+$/, '')}/#/join/${token}`;
+  `${withoutEndSlash(base)}/#/join/${token}`;
 
 /** Accepts a bare token, or any text that ends with a link. */
 export function parseInvite(text: string): string | null {

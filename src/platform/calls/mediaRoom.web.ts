@@ -22,7 +22,7 @@ interface Remote extends Switches {
 }
 
 class StandInRoom implements MediaRoom {
-  /** Aborted when this stay in the room ends. */
+  /** Aborted when this page leaves the room. */
   private stay?: AbortController;
   private hub?: Hub;
   private readonly remotes = new Map<string, Remote>();

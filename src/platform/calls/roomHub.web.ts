@@ -1,4 +1,4 @@
-/** The line to the local server's stand-in room: JSON lines come in, ordered posts go out. */
+/** The connection to the local server's stand-in room: JSON lines come in, ordered posts go out. */
 import type { MeshSignal } from './meshPeer.web';
 
 export interface Switches {

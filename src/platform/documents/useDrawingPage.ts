@@ -1,4 +1,4 @@
-/** The conversation with the drawing page, which is the same in a web view and in a frame. */
+/** The message exchange with the drawing page, which is the same in a web view and in a frame. */
 import { useCallback, useEffect, useState } from 'react';
 import type { DiagramViewProps } from './DiagramView.types';
 

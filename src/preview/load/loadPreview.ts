@@ -2,6 +2,7 @@
  * Fetches an attachment and reads it as its kind. Whatever the file holds, the result is a status;
  * the readers of office files and PDFs are loaded when the first such file is opened.
  */
+import { sleep } from '#/base/retry';
 import { getLocale } from '#/i18n/locale';
 import { discard, writeTemporaryFile } from '#/media/files/temporaryFiles';
 import { MAX_UPLOAD } from '#/model/chats/limits';
@@ -54,7 +55,7 @@ export async function loadPreview(
     const bytes = await chatApi.mediaPreviewBytes(mediaId, cap ?? MAX_PREVIEW_BYTES, !cap, signal);
     if (!bytes) return { status: 'toobig' };
     const read = await readerOf(kind, signal);
-    await new Promise((resolve) => setTimeout(resolve, PAINT_MS));
+    await sleep(PAINT_MS);
     if (signal.aborted) return { status: 'failed' };
     return (await readOrNull(() => read(bytes))) ?? { status: 'binary' };
   } catch {

@@ -44,7 +44,7 @@ function problemOf(field: ProfileField, { name, username }: ProfileTexts): strin
   return hasVisibleText(name) ? undefined : t('web.onb.err.nameInvisible');
 }
 
-/** The profile as it would be saved, and what stands in the way. */
+/** The profile as it would be saved, and the errors that prevent saving. */
 export function draftOf(field: ProfileField, text: string, saved: ProfileTexts) {
   const next = { ...saved, [field]: CLEANERS[field](text) };
   const isChanged = next[field] !== saved[field];
@@ -65,7 +65,7 @@ export function createProfileEditor(auth: Pick<AuthClient, 'setName' | 'setProfi
     }
     const refusalKey = USERNAME_REFUSALS.get(code);
     const refusal = refusalKey && t(refusalKey);
-    // If the user has left this editor meanwhile, the reason can't stand under its field.
+    // If the user has left this editor meanwhile, the error can't be shown below its field.
     if (refusal && state.get().field === field) patch(state, { refusal });
     else Alert.alert(t('shared.profile.saveFailed'), refusal);
   }

@@ -13,7 +13,7 @@ export function useAccountUser(isSignedIn: boolean): AccountUser | undefined {
     const off = auth.onChange((changed) => setUser(changed ?? undefined));
     void auth.user().then((stored) => setUser((newer) => newer ?? stored ?? undefined));
     auth.me().catch(() => {
-      // Without a connection the stored record serves.
+      // Without a connection the stored record stays on screen.
     });
     return off;
   }, [isSignedIn]);

@@ -1,4 +1,6 @@
-/** The steps of the lock screen: which way in it offers, and where each system prompt leads. */
+/**
+ * The steps of the lock screen: which unlock method it offers, and where each system prompt leads.
+ */
 import type { Off } from '#/base/listeners';
 import { createStore, patch } from '#/base/store';
 import {
@@ -39,7 +41,7 @@ export function createUnlocking() {
 
   async function prepare() {
     if (await openIfOff()) return;
-    // If the store doesn't answer, the phone's screen lock is the only way in.
+    // If the store doesn't answer, the phone's screen lock is the only way to unlock.
     const hasPin = await appPinSet().catch(() => false);
     const hasBiometrics = hasPin && (await biometricAvailable());
     // The device prompt sends the app to the background, and may have passed by now.

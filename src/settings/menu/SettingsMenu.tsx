@@ -1,4 +1,4 @@
-/** The first view of the settings: who is signed in, the pages, and the way out. */
+/** The first view of the settings: who is signed in, the pages, and signing out. */
 import { useT } from '#/i18n/t';
 import type { SettingsPage } from '#/settings/pageRequests';
 import { offeredPages, PAGES, pageDescriptionKey, pageTitleKey } from '#/settings/pages';

@@ -7,6 +7,7 @@ import { useEffect, useSyncExternalStore } from 'react';
 import type { Off } from '#/base/listeners';
 import { DEFAULT_API_URL } from '#/base/serverList';
 import { createStore } from '#/base/store';
+import { withoutEndSlash } from '#/base/withoutEndSlash';
 import { appLife } from '#/platform/appLife';
 import type { AppLife } from '#/platform/appLife.types';
 import { http } from '#/platform/http';
@@ -27,7 +28,7 @@ const TIMEOUT_MS = 5000;
 const RETRY_AFTER_MS = [5000, 15_000];
 
 export function createServerPicker({ builtInUrl, fetch, store, appLife }: ServerPickerOptions) {
-  const address = `${builtInUrl.replace(/\/+$/, '')}/v1/mobile/features`;
+  const address = `${withoutEndSlash(builtInUrl)}/v1/mobile/features`;
   const isOffered = createStore(readCached());
   let running: Promise<boolean> | undefined;
 

@@ -1,4 +1,5 @@
 /** The manifest at the download location, which names the newest build. */
+import { withoutEndSlash } from '#/base/withoutEndSlash';
 import type { Fetch } from '#/platform/http.types';
 
 export interface PublishedBuild {
@@ -17,7 +18,7 @@ const CHECK_MS = 15_000;
 const MAX_BUILD = 2_100_000_000;
 const MAX_SIZE = 400 * 1024 * 1024;
 
-const downloads = (base: string) => `${base.replace(/\/+$/, '')}/downloads`;
+const downloads = (base: string) => `${withoutEndSlash(base)}/downloads`;
 export const publishedBuildUrl = (base: string) => `${downloads(base)}/android.json`;
 export const publishedApkUrl = (base: string, build: number) =>
   `${downloads(base)}/quelmor-android-${build}.apk`;

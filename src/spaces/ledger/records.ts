@@ -1,4 +1,4 @@
-/** Small questions about a cash book's accounts and categories that several tabs ask. */
+/** Lookups in a cash book's accounts and categories that several tabs share. */
 import { t } from '#/i18n/t';
 import type { LedgerAccount, LedgerState } from '#/spaces/core/types';
 import type { AccountKind } from '#/spaces/core/values/kinds';

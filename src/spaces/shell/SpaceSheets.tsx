@@ -19,7 +19,7 @@ import type { Roster } from './useRoster';
 
 export type SheetName = 'menu' | 'info' | 'members' | 'rename' | 'link' | 'modules' | 'webhook';
 
-/** Until the info sheet has faded out; a dialog that opens sooner can end up below it. */
+/** The time for the info sheet to fade out; a dialog that opens sooner can end up below it. */
 const AFTER_FADE_MS = 320;
 
 export interface SpaceSheetsProps extends SpaceScreenProps {

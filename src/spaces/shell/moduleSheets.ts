@@ -1,4 +1,4 @@
-/** The ways from a space to its modules and to a cash book's webhook. Both load on first use. */
+/** The sheets for a space's modules and for a cash book's webhook. Both load on first use. */
 import type { ChatRow } from '#/model/records';
 import { lazySheet } from '#/ui/frame/lazySheet';
 

@@ -28,7 +28,7 @@ export function useRoster({ id, rev, memberIds }: ChatRow, cache: SpaceRosterCac
   );
   useEffect(() => void cache.set(id, known), [cache, id, known]);
 
-  // Every edit raises the revision, so it is followed only now and then.
+  // Every edit raises the revision, so the roster follows it at a limited rate.
   const settledRev = useSettled(rev);
   const memberKey = memberIds.join();
   const reloadLinks = useCallback(

@@ -1,6 +1,6 @@
 /**
- * A long press on something that answers no other touch. A finger that moves, lifts or is taken
- * over by a scrolling list ends it.
+ * Detects a long press on a view that handles no other touch. It is cancelled when the finger moves
+ * or lifts, or when a list starts to scroll.
  */
 import { useEffect, useRef, useState } from 'react';
 import type { GestureResponderEvent } from 'react-native';

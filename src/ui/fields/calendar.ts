@@ -1,5 +1,5 @@
 /** Calendar arithmetic for the date controls. A day is a "YYYY-MM-DD" text in local time. */
-import { DAY_MS } from '#/base/time';
+import { daysAgo } from '#/base/time';
 
 const pad = (value: number, digits: number) => String(value).padStart(digits, '0');
 
@@ -68,9 +68,8 @@ export const monthText = (day: string, locale: string): string =>
 export const dateAhead = (days: number, today = new Date()): Date =>
   new Date(today.getFullYear(), today.getMonth(), today.getDate() + days);
 
-/** Calendar days from `today` to the date. Rounding makes days of 23 or 25 hours count as one. */
-export const daysAhead = (date: Date, today = new Date()): number =>
-  Math.round((dateAhead(0, date).getTime() - dateAhead(0, today).getTime()) / DAY_MS);
+/** Calendar days from `today` to the date. */
+export const daysAhead = (date: Date, today = new Date()): number => daysAgo(today, date);
 
 /** The same day of the next month, or that month's last day when it is shorter. */
 export function monthLater(date: Date): Date {

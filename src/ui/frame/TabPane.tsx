@@ -1,6 +1,6 @@
 /**
  * Keeps the screen of a hidden tab alive but idle: its state and scroll positions stay, and it is
- * not drawn again until it is shown.
+ * not rendered again until it is shown.
  */
 import { createContext, memo, type ReactNode, useContext } from 'react';
 import { StyleSheet, View, type ViewStyle } from 'react-native';
@@ -10,7 +10,7 @@ const PaneShown = createContext(true);
 /** Whether the pane around the caller is shown. Changes arrive while the pane is frozen too. */
 export const usePaneShown = (): boolean => useContext(PaneShown);
 
-/** Skips drawing its children while they cannot be seen; then draws them once, with the newest. */
+/** Doesn't render its children while hidden, and renders the latest ones when shown again. */
 export const WhileSeen = memo(
   function WhileSeen({ children }: { seen: boolean; children: ReactNode }) {
     return children;

@@ -1,6 +1,6 @@
 /**
- * Back handlers that screens register with the shell, which asks them in one fixed order.
- * A handler returns whether it used the press.
+ * Back button handlers that screens register with the shell, which asks them in one fixed order. A
+ * handler returns whether it used the press.
  */
 import { useEffect, useRef } from 'react';
 

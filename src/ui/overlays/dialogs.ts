@@ -1,6 +1,7 @@
 /**
- * Messages and questions of the whole app. `Alert` takes what the system's alert takes; while a
- * `DialogHost` is on screen the dialog waits in one queue, oldest first, else the system shows it.
+ * Messages and questions of the whole app. `Alert` has the interface of React Native's. While a
+ * `DialogHost` is mounted, dialogs are queued for it, oldest first; otherwise the system shows
+ * them.
  */
 import type { AlertButton, AlertOptions } from 'react-native';
 import { createStore } from '#/base/store';
@@ -52,7 +53,7 @@ export const Alert = {
   },
 };
 
-/** Yes or no. A yes given after the app lock closed in between counts as no. */
+/** Yes or no. If the app was locked since the question was asked, a yes counts as no. */
 export function confirmAsk(
   title: string,
   body: string,

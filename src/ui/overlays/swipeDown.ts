@@ -1,6 +1,6 @@
 /**
  * The downward swipe that closes a sheet: the panel follows the finger down, never up, and the
- * distance and speed at the end decide. Everything is read at the moment a step happens.
+ * distance and speed at the end decide. The options are read on every event, so they may change.
  */
 import { useEffect, useMemo, useRef } from 'react';
 import { Animated, Easing, PanResponder, useWindowDimensions } from 'react-native';

@@ -37,9 +37,10 @@ export function holdPicture(source: MediaSource): { address: Promise<string>; re
   held.users++;
   const drop = () => {
     if (pictures.get(source.uri) === held) pictures.delete(source.uri);
+    // A failed download has no address to free.
     held.address.then(URL.revokeObjectURL, () => {});
   };
-  // A failure is forgotten at once: the next place that shows the picture tries again.
+  // A failure is not cached, so the next view that shows the picture tries again.
   held.address.catch(() => {
     if (pictures.get(source.uri) === held) pictures.delete(source.uri);
   });

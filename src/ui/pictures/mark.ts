@@ -1,5 +1,5 @@
 /**
- * The brand mark: two arms around a shared middle, and the tail that makes them a Q and a voice.
+ * The brand mark: two arms around a shared middle, and a tail that turns them into a Q.
  * `scripts/make-icons.mjs` draws the app's icons from it.
  */
 export interface MarkGradient {

@@ -1,6 +1,6 @@
 /**
  * Where the pictures of people and groups come from: the active server, with the signed-in user's
- * token. The last token is kept, so that a picture met later is drawn at once.
+ * token. The last token is kept, so that later pictures load without waiting for one.
  */
 import { useEffect, useMemo, useState } from 'react';
 import { API_URL } from '#/base/serverList';
@@ -24,7 +24,7 @@ export function usePhotoSource(photo: PhotoRef | undefined): MediaSource | undef
       if (fresh) lastToken = fresh;
       if (fresh && wanted) setToken(fresh);
     };
-    // If no new token can be had, the old one may still be valid.
+    // If no new token is available, the old one may still be valid.
     auth.getAccessToken().then(take, () => {});
     return () => {
       wanted = false;
@@ -50,6 +50,7 @@ export function useMyPhoto(): PhotoRef | undefined {
       (stored) => {
         if (!changed) setUser(stored);
       },
+      // If the stored user is unreadable, the initials stay in place of the picture.
       () => {},
     );
     return off;

@@ -1,4 +1,4 @@
-/** Where the chosen language is kept; no entry means that the app follows the device. */
+/** Stores the chosen language; no entry means that the app follows the device. */
 import type { LocaleStorage } from '#/i18n/locale';
 import { device } from '#/platform/device';
 import { secureStore } from '#/platform/secureStore';

@@ -1,4 +1,4 @@
-/** Light, dark, or as the device has it. */
+/** The theme preference: light, dark, or the device's setting. */
 import { appearance } from '#/platform/appearance';
 import { createPreference, readStored, writeStored } from './preference';
 

@@ -1,6 +1,6 @@
 /**
  * Scrolls wide content sideways inside a message. While a finger moves it, `onHold` keeps the
- * message from taking the same movement for a swipe.
+ * message from treating the same movement as a swipe.
  */
 import { type ReactNode, useRef } from 'react';
 import { type LayoutChangeEvent, ScrollView, StyleSheet } from 'react-native';

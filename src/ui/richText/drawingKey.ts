@@ -1,6 +1,6 @@
 import { isDrawing, isFormula } from '#/model/messages/messageBlocks';
 
-/** The text of the button that draws a block of code, nothing for plain code. */
+/** The text key of the button that opens a code block as a drawing; undefined for plain code. */
 export function drawingKey(code: string, lang: string): string | undefined {
   if (lang === 'mermaid') return 'shared.md.showDiagram';
   if (isFormula(lang)) return 'shared.preview.showFormula';

@@ -1,4 +1,4 @@
-/** A copy of a value that changes at most once in a window of time, then to the newest. */
+/** Throttles a value: the copy changes at most once per interval, to the latest value. */
 import { useEffect, useRef, useState } from 'react';
 
 export function useSettled<V>(value: V, windowMs = 10_000): V {

@@ -1,6 +1,7 @@
 /** The twelve colours of a document's theme, each as six hexadecimal digits without "#". */
+import { channelDigits, channelsOf } from '#/model/colors';
 import { type OfficePackage, read } from './officePackage';
-import { channelDigits, channelsOf, clampOrMin, hexColor } from './values';
+import { clampOrMin, hexColor } from './values';
 
 /** In the order in which a colour's `theme` index counts them. */
 const DEFAULTS = new Map(

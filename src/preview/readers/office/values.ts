@@ -44,15 +44,6 @@ export const isFalse = (text: string | undefined) => text === '0' || text === 'f
 export const hexColor = (digits: string | undefined) =>
   digits !== undefined && /^[\da-f]{6}$/i.test(digits) ? `#${digits.toLowerCase()}` : undefined;
 
-/** Red, green and blue of a colour, written with or without "#". */
-export function channelsOf(color: string): number[] {
-  const rgb = Number.parseInt(color.slice(-6), 16);
-  return [rgb >> 16, (rgb >> 8) & 0xff, rgb & 0xff];
-}
-
-export const channelDigits = (channels: number[]) =>
-  channels.map((channel) => Math.round(channel).toString(16).padStart(2, '0')).join('');
-
 /** A text size as a factor of the body text's size. */
 export const sizeFactor = (size: number, base: number) =>
   round2(clampOrMin(size / base, 0.75, 2.5));

@@ -48,7 +48,7 @@ export function nextFieldId(drafts: readonly FieldDraft[]): string {
   return `q${number}`;
 }
 
-/** Each of these copies one part of the draft into the field and answers whether it is valid. */
+/** Each of these copies one part of the draft into the field and returns whether it is valid. */
 function takeOptions(field: FormField, draft: FieldDraft): boolean {
   if (!hasOptions(field.kind)) return true;
   const lines = draft.options.split(/[\r\n]/).map((line) => line.trim());

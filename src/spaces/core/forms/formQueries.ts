@@ -1,4 +1,5 @@
 /** Lists of forms and responses, and the results that a form's creator sees and exports. */
+import { withoutEndSlash } from '#/base/withoutEndSlash';
 import { conditionValues } from '#/spaces/core/ops/questionRules';
 import type { Form, FormField, FormState } from '#/spaces/core/types';
 import { csvCell } from '#/spaces/core/values/csvCell';
@@ -88,4 +89,4 @@ export function formCsv(
 
 /** Where people without an account answer a published form. */
 export const publicFormLink = (baseUrl: string, token: string) =>
-  `${baseUrl.replace(/\/+$/, '')}/#/f/${token}`;
+  `${withoutEndSlash(baseUrl)}/#/f/${token}`;

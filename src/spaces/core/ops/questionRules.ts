@@ -51,7 +51,7 @@ export function limitsFit(question: FormField, min: unknown, max: unknown): bool
   return min === undefined || max === undefined || (min as number) <= (max as number);
 }
 
-/** Copies one part of the input into the question, or answers false when that part is invalid. */
+/** Copies one part of the input into the question, or returns false when that part is invalid. */
 type Step = (question: FormField, input: JsonObject, earlier: FormField[]) => boolean;
 
 function takeFlag(question: FormField, name: 'required' | 'other' | 'integer', value: unknown) {

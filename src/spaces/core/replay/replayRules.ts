@@ -1,6 +1,6 @@
 /**
  * What the replay rules of all space types share. A rule either changes the working state and
- * answers true, or changes nothing and answers false.
+ * answers true, or changes nothing and returns false.
  */
 import type { EntityFields } from '#/spaces/core/ops/entityFields';
 import type { SpaceLogEntry, SpaceState } from '#/spaces/core/types';

@@ -95,7 +95,7 @@ function rebuildRecord(kind: EntityKind, id: string, stored: JsonObject): JsonOb
   return record;
 }
 
-/** Answers false when the stored collection is malformed. */
+/** Returns false when the stored collection is malformed. */
 function fillCollection(records: Map<string, unknown>, kind: EntityKind, stored: unknown): boolean {
   if (!isRecord(stored)) return false;
   for (const [id, value] of Object.entries(stored)) {

@@ -28,7 +28,7 @@ function isDue({ log, mayCompact, ready, offline, pending }: Replica, run: Run):
   return log.confirmed.seq - seq >= COMPACT_EVERY && Date.now() - at >= COMPACT_QUIET_MS;
 }
 
-/** Answers whether compacting is worth trying again later. */
+/** Returns whether compacting is worth trying again later. */
 async function writeSnapshot(replica: Replica, run: Run): Promise<boolean> {
   const { confirmed } = replica.log;
   const op = snapshotOp(snapshotOf(confirmed), confirmed.seq);

@@ -7,7 +7,7 @@ import { flush } from './sending';
 
 const PAGE_SIZE = 100;
 
-/** Answers false when a stop or a hold ended the reading early. */
+/** Returns false when a stop or a hold ended the reading early. */
 async function readPages(replica: Replica, run: Run): Promise<boolean> {
   const { session, options, log, pacing } = replica;
   while (!isStopped(run)) {
@@ -37,7 +37,7 @@ async function dropDelivered(replica: Replica): Promise<void> {
   await bestEffort(options.outbox?.forget(delivered));
 }
 
-/** Answers whether the log was read to its end and the run is still going. */
+/** Returns whether the log was read to its end and the run is still going. */
 async function syncOnce(replica: Replica, run: Run): Promise<boolean> {
   run.readAgain = false;
   if (!(await readPages(replica, run))) return false;

@@ -51,7 +51,7 @@ export async function bestEffort(write: Promise<unknown> | undefined): Promise<v
   try {
     await write;
   } catch {
-    // See above.
+    // Ignored for the reasons above.
   }
 }
 

@@ -21,7 +21,7 @@ function mark(replica: Replica, id: string, change: Partial<PendingOp>): void {
   replica.pending = replica.pending.map((op) => (op.id === id ? { ...op, ...change } : op));
 }
 
-/** Answers whether the next operation may follow. */
+/** Returns whether the next operation may follow. */
 async function sendOne(replica: Replica, run: Run, { id, body }: PendingOp): Promise<boolean> {
   const { chatId, outbox } = replica.options;
   mark(replica, id, { status: 'sending' });

@@ -68,7 +68,8 @@ export function useSpace<T extends SpaceType>(
   );
   const view = useSyncExternalStore(source.subscribe, source.getSnapshot, source.getSnapshot);
 
-  // A plain effect, so that an editor can still send its last words from a layout effect's cleanup.
+  // A plain effect, so that an editor can still send its final edits from a layout effect's
+  // cleanup.
   useEffect(() => source.start(), [source]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new revision asks for a new read
   useEffect(() => refreshInBackground(source.refresh), [source, rev]);

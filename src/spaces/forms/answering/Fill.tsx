@@ -20,7 +20,7 @@ export interface FillProps {
   busy?: boolean;
   error?: string;
   onSubmit(answers: Answers): void;
-  /** Hears whether the answers differ from the initial ones, and false when the sheet goes. */
+  /** Called with whether the answers differ from the initial ones, and with false on unmount. */
   onDirty?(isDirty: boolean): void;
 }
 

@@ -19,7 +19,7 @@ export interface MakerProps extends FormDetailProps {
   pub: PublicFormState;
 }
 
-/** Says so and loads again when the link's state isn't known. */
+/** If the link's state is unknown, shows a toast and loads it again. */
 function requireLinkState({ loaded, failed, reload }: PublicFormState): boolean {
   if (loaded && !failed) return true;
   toast(t('mob.form.public.notReady'));

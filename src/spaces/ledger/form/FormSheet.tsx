@@ -1,4 +1,4 @@
-/** The sheet in which the cash book's forms stand. Cancel closes it without asking. */
+/** The sheet around each of the cash book's forms. Cancel closes it without asking. */
 import type { ReactNode } from 'react';
 import { useT } from '#/i18n/t';
 import { Button, ButtonRow } from '#/ui/controls/Button';
@@ -8,7 +8,7 @@ import { Sheet } from '#/ui/overlays/Sheet';
 interface FormSheetProps {
   title: string;
   dirty?: boolean;
-  /** Stands above the buttons, where it is seen however far the form is scrolled. */
+  /** Shown above the buttons, so that it stays visible while the form scrolls. */
   error?: string;
   saveLabel?: string;
   danger?: boolean;

@@ -1,4 +1,4 @@
-/** The net of each day or month: gains stand on the baseline, losses hang from it. */
+/** The net of each day or month: gains above the baseline, losses below it. */
 import { useMemo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';

@@ -1,9 +1,12 @@
-/** A small button that can ask first. Its label is also the question's title and its yes. */
+/**
+ * A small button that can ask first. Its label is also the title and the confirm button of the
+ * dialog.
+ */
 import { Button, type ButtonProps } from '#/ui/controls/Button';
 import { confirmAsk } from '#/ui/overlays/dialogs';
 
 export interface ConfirmButtonProps extends ButtonProps {
-  /** Without a question the press counts at once. */
+  /** Without a question, a press acts at once. */
   question?: string;
   destructive?: boolean;
 }

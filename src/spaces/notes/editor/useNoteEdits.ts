@@ -16,7 +16,8 @@ export function useNoteEdits(noteId: string, space: SpaceHandle<NotesState>) {
   const [edits] = useState(() =>
     createNoteEdits({ noteId, put, onChange, state: () => latest.current }),
   );
-  // A layout effect, because the space stops in a plain effect's cleanup and must get the last words.
+  // A layout effect, because the space stops in a plain effect's cleanup and must get the final
+  // edits.
   useLayoutEffect(() => edits.flush, [edits]);
   useEffect(() => appLife.onState((state) => state !== 'active' && edits.flush()), [edits]);
   return { edits, error, setError };

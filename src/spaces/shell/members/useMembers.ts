@@ -73,7 +73,7 @@ export function useMembers(chat: ChatRow, actions: SpaceActions, read: () => Pro
     transfer: async (member: SpaceMember) =>
       (await askToTransfer(member, chat.name)) &&
       change(() => actions.setRole(member.userId, 'owner')),
-    /** The space closes when this succeeds, and the sheet with it. */
+    /** When this succeeds, the space and this sheet close. */
     leave: async () => (await askToLeave(chat)) && run(actions.leave, { errorText: failureText }),
   };
 }

@@ -1,6 +1,7 @@
 /** The conditional rules whose look follows a cell's number: colour scales, data bars and icons. */
+import { channelDigits, channelsOf } from '#/model/colors';
 import type { CellStyle } from '#/model/tables/tableCells';
-import { channelDigits, channelsOf, clampOrMin, numberOf } from '#/preview/readers/office/values';
+import { clampOrMin, numberOf } from '#/preview/readers/office/values';
 import { type ConditionalRule, DEFAULT_RULE_COLOR } from './ruleReader';
 
 /** `numbers` is ascending and not empty. Undefined when the rule lacks points or colours. */

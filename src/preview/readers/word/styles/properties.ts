@@ -1,7 +1,7 @@
 /** The run and paragraph properties that styles and the document's body write in the same way. */
+import { channelsOf } from '#/model/colors';
 import { type Attributes, ruleTable } from '#/preview/readers/office/scanXml';
 import {
-  channelsOf,
   clampOrMin,
   definedFields,
   hexColor,

@@ -1,6 +1,7 @@
 /** The colours of visuals. They are the same in both themes, except for the three inks. */
+
 import { clamp } from '#/base/clamp';
-import { contrast } from '#/model/tables/cellLook';
+import { contrast, isHexColor, mixColors } from '#/model/colors';
 import type { ColorToken, Palette } from '#/ui/theme/tokens';
 import type { VisualShape } from './types';
 
@@ -37,13 +38,9 @@ export function themedFill(fill: string, c: Palette): string {
 }
 
 export function blendOver(top: string, bottom: string, alpha = 1): string {
-  if (![top, bottom].every((color) => /^#[\da-f]{6}$/i.test(color))) return bottom;
-  const share = clamp(alpha, 0, 1);
-  const channel = (color: string, at: number) => Number.parseInt(color.slice(at, at + 2), 16);
-  const mixed = [1, 3, 5].map((at) =>
-    Math.round(channel(top, at) * share + channel(bottom, at) * (1 - share)),
-  );
-  return `#${mixed.map((value) => value.toString(16).padStart(2, '0')).join('')}`;
+  return isHexColor(top) && isHexColor(bottom)
+    ? mixColors(bottom, top, clamp(alpha, 0, 1))
+    : bottom;
 }
 
 /** The theme's text colour that is easier to read on the shape. */
