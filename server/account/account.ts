@@ -3,7 +3,7 @@
 import { changeChoices } from '../chats/choices';
 import { accountView, iso } from '../chats/views';
 import { notifyProfileChange } from '../core/events';
-import { codePoints, folded, optionalText, text } from '../core/input';
+import { codePoints, collapseSpaces, optionalText, text } from '../core/input';
 import { refuse } from '../core/refusal';
 import { type Call, route } from '../core/routes';
 import type { Account, Privacy } from '../types';
@@ -64,7 +64,7 @@ export const accountRoutes = [
 function changeProfile({ state, me, body }: Call) {
   const change: Partial<Account> = {};
   if (body.name !== undefined) {
-    change.name = folded(text(body, 'name'));
+    change.name = collapseSpaces(text(body, 'name'));
     const length = codePoints(change.name);
     if (length === 0 || length > 64) refuse('invalid_request', { message: 'name: 1 to 64 signs' });
   }

@@ -5,7 +5,7 @@ import { serverId } from '../core/ids';
 import { refuse } from '../core/refusal';
 import { eraseMessage } from '../messages/changes';
 import { isSpace } from '../spaces/access';
-import { leaveForGood } from '../spaces/roster';
+import { removeDeletedAccount } from '../spaces/roster';
 import type { Account, Privacy, State } from '../types';
 import { endSession } from './sessions';
 
@@ -84,7 +84,7 @@ export function deleteAccount(state: State, account: Account): void {
       continue;
     }
     if (isSpace(chat)) {
-      leaveForGood(state, chat, account.id);
+      removeDeletedAccount(state, chat, account.id);
       continue;
     }
     for (const message of chat.messages) {

@@ -3,7 +3,7 @@
  * token. It has a session of its own, which the list of devices leaves out.
  */
 import { iso } from '../chats/views';
-import { folded, text, wholeNumber } from '../core/input';
+import { collapseSpaces, text, wholeNumber } from '../core/input';
 import { refuse } from '../core/refusal';
 import { type Call, route } from '../core/routes';
 import type { Session } from '../types';
@@ -42,7 +42,7 @@ function tokenView({ id, label, createdAt, lastActive, botToken }: Session) {
 
 function create(call: Call) {
   const { state, me, body } = call;
-  const label = folded(text(body, 'label', 60));
+  const label = collapseSpaces(text(body, 'label', 60));
   const days = wholeNumber(body, 'days');
   if (!label || days > MAX_DAYS) refuse('invalid_request', { message: 'label or days' });
   checkFreshSignIn(me);

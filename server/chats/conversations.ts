@@ -1,10 +1,19 @@
 /** Routes for the chat list, and for creating, reading, clearing and deleting a chat. */
 
 import { changed, notify } from '../core/events';
-import { flag, folded, list, newId, oneOf, queryNumber, text, wholeNumber } from '../core/input';
+import {
+  collapseSpaces,
+  flag,
+  list,
+  newId,
+  oneOf,
+  queryNumber,
+  text,
+  wholeNumber,
+} from '../core/input';
 import { refuse } from '../core/refusal';
 import { type Call, route } from '../core/routes';
-import { isFor, lastSeqFor, makeStub } from '../messages/copies';
+import { isMeantFor, lastSeqFor, makeStub } from '../messages/copies';
 import { dropMediaOf } from '../messages/mediaStore';
 import { notice } from '../messages/posting';
 import type { Account, Chat, State } from '../types';
@@ -55,7 +64,7 @@ function listChats(call: Call) {
   const activity = new Map<Chat, number>();
   for (const chat of state.chats.values()) {
     const mine = chat.members.get(me.id);
-    const last = mine && chat.messages.findLast((message) => isFor(mine, message));
+    const last = mine && chat.messages.findLast((message) => isMeantFor(mine, message));
     if (mine) activity.set(chat, (last ?? chat).createdAt);
   }
   const conversations = [...activity]
@@ -73,7 +82,7 @@ function create(call: Call) {
   const chat =
     kind === 'direct'
       ? directChat(state, me, others)
-      : sharedChat(call, kind, others, folded(text(body, 'title')));
+      : sharedChat(call, kind, others, collapseSpaces(text(body, 'title')));
   return conversationView(state, chat, call);
 }
 

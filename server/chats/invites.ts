@@ -8,7 +8,7 @@ import { type Call, route } from '../core/routes';
 import { named, notice } from '../messages/posting';
 import type { Account, Chat, Invite } from '../types';
 import { directChat } from './conversations';
-import { checkRoom } from './members';
+import { checkMayAddMembers } from './members';
 import { addMember, chatOf, isAdmin, refuseInSpace } from './membership';
 import { iso } from './views';
 
@@ -130,7 +130,7 @@ function accept(call: Call) {
 
 function join({ state, me }: Call, chat: Chat, inviter: Account): void {
   try {
-    checkRoom(state, chat, [me]);
+    checkMayAddMembers(state, chat, [me]);
   } catch (error) {
     const needsKeys = error instanceof Refusal && error.code === 'members_without_keys';
     throw needsKeys ? new Refusal('invite_needs_keys') : error;

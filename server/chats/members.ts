@@ -2,7 +2,7 @@
 
 import { checkKeys } from '../account/keys';
 import { changed } from '../core/events';
-import { codePoints, folded, list, newId, oneOf, text } from '../core/input';
+import { codePoints, collapseSpaces, list, newId, oneOf, text } from '../core/input';
 import { refuse } from '../core/refusal';
 import { type Call, route } from '../core/routes';
 import { named, notice } from '../messages/posting';
@@ -29,7 +29,7 @@ export const memberRoutes = [
   route('PUT /v1/conversations/:chat/members/:user', setRole),
   route('PUT /v1/conversations/:chat/title', (call) => {
     const { chat } = sharedChatToChange(call);
-    const title = folded(text(call.body, 'title'));
+    const title = collapseSpaces(text(call.body, 'title'));
     if (!title || codePoints(title) > call.state.limits.titleCodePoints) refuse('invalid_request');
     if (title === chat.title) return undefined;
     chat.title = title;
@@ -54,7 +54,7 @@ export function sharedChatToChange(call: Call) {
 }
 
 /** Checks the member limit, and in an encrypted group that the new members have keys. */
-export function checkRoom(state: State, chat: Chat, newcomers: Account[]): void {
+export function checkMayAddMembers(state: State, chat: Chat, newcomers: Account[]): void {
   if (chat.members.size + newcomers.length > state.limits.groupMembers) refuse('group_too_large');
   if (chat.e2ee) checkKeys(state, chat, newcomers);
 }
@@ -68,7 +68,7 @@ function add(call: Call) {
   if (newcomers.length === 0) refuse('not_found', { message: 'nobody with this id' });
   const missing = newcomers.filter((person) => !chat.members.has(person.id));
   if (missing.length === 0) return undefined;
-  checkRoom(state, chat, missing);
+  checkMayAddMembers(state, chat, missing);
   for (const person of missing) {
     chat.barred.delete(person.id);
     addMember(state, chat, person, 'member');

@@ -18,12 +18,13 @@ export function chatOf({ state, me, ids }: Call): { chat: Chat; member: Member }
 export const isAdmin = (member: Member) => member.role === 'owner' || member.role === 'admin';
 
 /** In a direct chat both people decide, elsewhere the owner and the admins. */
-export const decides = (chat: Chat, member: Member) => chat.kind === 'direct' || isAdmin(member);
+export const mayChangeChat = (chat: Chat, member: Member) =>
+  chat.kind === 'direct' || isAdmin(member);
 
 /** The chat named in the path, if the caller may change it. */
 export function chatToChange(call: Call): { chat: Chat; member: Member } {
   const found = chatOf(call);
-  if (!decides(found.chat, found.member)) refuse('forbidden');
+  if (!mayChangeChat(found.chat, found.member)) refuse('forbidden');
   if (found.chat.frozen) refuse('group_frozen');
   return found;
 }

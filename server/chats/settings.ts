@@ -7,7 +7,7 @@ import { refuse } from '../core/refusal';
 import { type Call, route } from '../core/routes';
 import { notice } from '../messages/posting';
 import { changeChoices } from './choices';
-import { chatOf, chatToChange, decides } from './membership';
+import { chatOf, chatToChange, mayChangeChat } from './membership';
 
 export const settingsRoutes = [
   route('PUT /v1/conversations/:chat/settings', setPeriodAndStorage),
@@ -32,7 +32,7 @@ function setPeriodAndStorage(call: Call) {
   const hasNotified = changeChoices(state, chat, me, () => {
     member.storage = storage;
     // Ordinary members send back the retention that they last read, but may not change it.
-    if (!decides(chat, member) || chat.kind === 'space') return;
+    if (!mayChangeChat(chat, member) || chat.kind === 'space') return;
     if (chat.kind === 'direct') member.retention = retention;
     else chat.retention = retention ?? me.privacy.retention;
   });

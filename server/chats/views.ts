@@ -1,7 +1,7 @@
 /** The service's records as one person sees them on one device. */
 
 import { isOnline, sharesPresence } from '../core/events';
-import { canGet, deviceKey, isFor, lastSeqFor } from '../messages/copies';
+import { canGet, deviceKey, isMeantFor, lastSeqFor } from '../messages/copies';
 import type { Account, Chat, Device, Media, Member, Message, State } from '../types';
 import { isProtected, ownRetention, retentionOf, storageOf } from './inForce';
 
@@ -130,7 +130,7 @@ function unreadOf(chat: Chat, mine: Member): number {
   let unread = 0;
   for (const message of chat.messages.slice(Math.max(mine.lastReadSeq, chat.clearedSeq))) {
     const counts = message.kind !== 'system' && message.kind !== 'op' && !message.silent;
-    if (counts && message.authorId !== mine.userId && isFor(mine, message)) unread += 1;
+    if (counts && message.authorId !== mine.userId && isMeantFor(mine, message)) unread += 1;
   }
   return unread;
 }

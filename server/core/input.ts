@@ -64,6 +64,6 @@ export function queryNumber(query: URLSearchParams, name: string, other: number,
 }
 
 /** Trims and collapses white space, as is done for all titles and names. */
-export const folded = (value: string) => value.replace(/\s+/g, ' ').trim();
+export const collapseSpaces = (value: string) => value.replace(/\s+/g, ' ').trim();
 
 export const codePoints = (value: string) => [...value].length;

@@ -1,6 +1,6 @@
 /** The checks that incoming webhooks, bots and outgoing webhooks share. */
 import { chatToChange } from '../chats/membership';
-import { codePoints, folded, text } from '../core/input';
+import { codePoints, collapseSpaces, text } from '../core/input';
 import { refuse } from '../core/refusal';
 import type { Call } from '../core/routes';
 import type { Chat } from '../types';
@@ -9,7 +9,7 @@ import type { Bot } from './types';
 const mostNameCodePoints = 40;
 
 export function nameIn({ body }: Call): string {
-  const name = folded(text(body, 'name'));
+  const name = collapseSpaces(text(body, 'name'));
   return name && codePoints(name) <= mostNameCodePoints ? name : refuse('invalid_request');
 }
 

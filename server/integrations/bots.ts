@@ -1,7 +1,7 @@
 /** Bots: accounts that nobody can look up, and whose token works as a lasting access token. */
 import { checkFreshSignIn, createAccount } from '../account/accounts';
 import { endSession, signIn } from '../account/sessions';
-import { checkRoom } from '../chats/members';
+import { checkMayAddMembers } from '../chats/members';
 import { addMember, removeMember } from '../chats/membership';
 import { text } from '../core/input';
 import { refuse } from '../core/refusal';
@@ -55,7 +55,7 @@ function addToGroup(call: Call) {
   const account = state.accounts.get(ownBot(call, ids.bot).id)!;
   const chat = managedGroup(call, text(body, 'conversationId'));
   if (chat.members.has(account.id)) return undefined;
-  checkRoom(state, chat, [account]);
+  checkMayAddMembers(state, chat, [account]);
   addMember(state, chat, account, 'member');
   notice(state, chat, me.id, `added:${named(state, [account.id])}`);
   return undefined;

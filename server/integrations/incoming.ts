@@ -1,6 +1,6 @@
 /** Incoming webhooks: secret addresses through which outside systems post into a group. */
 import { createAccount } from '../account/accounts';
-import { checkRoom } from '../chats/members';
+import { checkMayAddMembers } from '../chats/members';
 import { addMember, chatOf, dismissMember } from '../chats/membership';
 import { iso } from '../chats/views';
 import { changed } from '../core/events';
@@ -40,7 +40,7 @@ function create(call: Call) {
   if (integrationsOf(state, chat).length >= state.limits.integrations)
     refuse('too_many_integrations');
   const sender = createAccount(state, { name: `${name} · integrasi` });
-  checkRoom(state, chat, [sender]);
+  checkMayAddMembers(state, chat, [sender]);
   const integration: Integration = { id: sender.id, chatId: chat.id, name, secret: secret() };
   state.integrations.incoming.set(integration.id, integration);
   addMember(state, chat, sender, 'member');

@@ -6,7 +6,7 @@
 import { storageOf } from '../chats/inForce';
 import { changed } from '../core/events';
 import type { Account, Change, Chat, Message, State } from '../types';
-import { deviceKey, isFor } from './copies';
+import { deviceKey, isMeantFor } from './copies';
 import { dropMediaOf } from './mediaStore';
 
 type News = Pick<Change, 'kind' | 'userId'> & Partial<Pick<Change, 'emoji' | 'on' | 'body'>>;
@@ -15,7 +15,7 @@ function queueChange(state: State, chat: Chat, message: Message, news: News): vo
   if (message.seq <= chat.clearedSeq) return;
   const owedTo = new Set<string>();
   for (const member of chat.members.values()) {
-    if (storageOf(state, chat, member) !== 'device' || !isFor(member, message)) continue;
+    if (storageOf(state, chat, member) !== 'device' || !isMeantFor(member, message)) continue;
     const devices = state.accounts.get(member.userId)?.devices.keys() ?? [];
     for (const id of devices) owedTo.add(deviceKey(member.userId, id));
   }

@@ -8,11 +8,11 @@ import type { Account, Chat, Device, Member, Message, State } from '../types';
 export const deviceKey = (userId: string, deviceId: string) => `${userId}/${deviceId}`;
 
 /** Whether the message was ever meant for this member. */
-export const isFor = (member: Member, message: Message) =>
+export const isMeantFor = (member: Member, message: Message) =>
   message.seq > member.fromSeq && !member.withheld.has(message.seq);
 
 export function lastSeqFor(chat: Chat, member: Member): number {
-  return chat.messages.findLast((message) => isFor(member, message))?.seq ?? 0;
+  return chat.messages.findLast((message) => isMeantFor(member, message))?.seq ?? 0;
 }
 
 /** The sequence number up to which this device needs no more messages. */

@@ -9,7 +9,7 @@ import { refuse } from '../core/refusal';
 import { type Call, route } from '../core/routes';
 import type { Chat, Member, Message, State } from '../types';
 import { editMessage, eraseMessage, react } from './changes';
-import { canGet, isFor } from './copies';
+import { canGet, isMeantFor } from './copies';
 import { plainBody, send, sentBefore } from './sending';
 
 export const messageRoutes = [
@@ -84,7 +84,8 @@ function pin(call: Call) {
   const { chat, member } = chatToChange(call);
   const messageId = text(call.body, 'messageId', 64);
   const message = chat.messages.find((one) => one.id === messageId);
-  if (messageId && (!message || !isFor(member, message) || message.deleted)) refuse('not_found');
+  if (messageId && (!message || !isMeantFor(member, message) || message.deleted))
+    refuse('not_found');
   chat.pinnedId = messageId || undefined;
   changed(call.state, chat);
   return undefined;
@@ -94,7 +95,7 @@ function messageOf(call: Call): { chat: Chat; member: Member; message: Message }
   const { chat, member } = chatOf(call);
   refuseInSpace(chat);
   const message = call.state.messages.get(call.ids.message ?? '');
-  const isThere = message?.chatId === chat.id && isFor(member, message);
+  const isThere = message?.chatId === chat.id && isMeantFor(member, message);
   return message && isThere ? { chat, member, message } : refuse('not_found');
 }
 

@@ -6,7 +6,7 @@ import { list } from '../core/input';
 import { refuse } from '../core/refusal';
 import { type Call, route } from '../core/routes';
 import type { Account, Chat, Member, Message, Poll } from '../types';
-import { isFor } from './copies';
+import { isMeantFor } from './copies';
 
 const mostAtOnce = 50;
 
@@ -36,7 +36,7 @@ type PollMessage = Message & { poll: Poll };
 
 function pollMessage({ state }: Call, chat: Chat, member: Member, id: string) {
   const message = state.messages.get(id);
-  const isThere = message?.chatId === chat.id && isFor(member, message) && !message.deleted;
+  const isThere = message?.chatId === chat.id && isMeantFor(member, message) && !message.deleted;
   return isThere && message.poll ? (message as PollMessage) : undefined;
 }
 

@@ -6,7 +6,7 @@ import { refuse } from '../core/refusal';
 import { type Call, route } from '../core/routes';
 import type { Chat } from '../types';
 import { isSpace, type SpaceChat, spaceOf } from './access';
-import { entitled, followLinkedGroup, updateRoster } from './roster';
+import { eligibleMembers, followLinkedGroup, updateRoster } from './roster';
 
 export const linkRoutes = [
   route('GET /v1/spaces/:space/links', linksOfSpace),
@@ -66,7 +66,8 @@ function link(call: Call) {
   if (group.frozen || chat.frozen) refuse('group_frozen');
   const links = new Map(chat.space.links).set(group.id, memberRole);
   const isNew = links.size > chat.space.links.size;
-  if (isNew && entitled(state, chat, links).size > state.limits.spaceMembers) refuse('space_full');
+  if (isNew && eligibleMembers(state, chat, links).size > state.limits.spaceMembers)
+    refuse('space_full');
   chat.space.links = links;
   followLinkedGroup(state, chat, group.id);
   updateRoster(state, chat);

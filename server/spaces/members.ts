@@ -7,7 +7,7 @@ import { refuse } from '../core/refusal';
 import { type Call, route } from '../core/routes';
 import type { Account, Member, Role } from '../types';
 import { type SpaceChat, spaceOf, spaceOfOwner, spaceToManage } from './access';
-import { groupRoles, setOwner, takeOut, updateRoster } from './roster';
+import { groupRoles, removeFromRoster, setOwner, updateRoster } from './roster';
 
 export const spaceMemberRoutes = [
   route('GET /v1/spaces/:space/members', roster),
@@ -86,7 +86,7 @@ function leave(call: Call) {
   const { state, me } = call;
   const { chat, member } = spaceOf(call);
   if (member.role !== 'owner') {
-    takeOut(state, chat, me.id);
+    removeFromRoster(state, chat, me.id);
     updateRoster(state, chat, me.id);
   } else if (chat.members.size > 1) refuse('owner_must_transfer');
   else removeChat(state, chat);
@@ -97,7 +97,7 @@ function remove(call: Call) {
   const { chat, member: mine } = spaceToManage(call);
   const { userId, role } = namedMember(call, chat);
   checkManages(mine, role);
-  takeOut(call.state, chat, userId);
+  removeFromRoster(call.state, chat, userId);
   updateRoster(call.state, chat);
   return undefined;
 }

@@ -24,7 +24,7 @@ export function groupRoles(state: State, links: Space['links']): Map<string, Giv
 }
 
 /** Everybody who qualifies as a member, in order of priority. */
-export function entitled(
+export function eligibleMembers(
   state: State,
   chat: SpaceChat,
   links = chat.space.links,
@@ -42,7 +42,7 @@ export function entitled(
 
 /** Returns whether anything changed. `leaverId` is a member who is leaving voluntarily. */
 function applyRoster(state: State, chat: SpaceChat, leaverId?: string): boolean {
-  const claims = [...entitled(state, chat)];
+  const claims = [...eligibleMembers(state, chat)];
   const placed = new Map(claims.slice(0, state.limits.spaceMembers));
   const noRoom = claims.length - placed.size;
   let isChanged = noRoom !== chat.space.noRoom;
@@ -84,14 +84,14 @@ export function setOwner({ space }: SpaceChat, userId: string): void {
 }
 
 /** Somebody of a linked group is excluded, or the group would bring them straight back. */
-export function takeOut(state: State, { space }: SpaceChat, userId: string): void {
+export function removeFromRoster(state: State, { space }: SpaceChat, userId: string): void {
   if (groupRoles(state, space.links).has(userId))
     space.personal.set(userId, { source: 'excluded' });
   else space.personal.delete(userId);
 }
 
 /** For a deleted account. Its operations stay, because the others' state is built on them. */
-export function leaveForGood(state: State, chat: SpaceChat, userId: string): void {
+export function removeDeletedAccount(state: State, chat: SpaceChat, userId: string): void {
   if (chat.space.ownerId === userId) {
     const others = [...chat.members.values()].filter((member) => member.userId !== userId);
     const heir = others.find(isAdmin) ?? others[0];
@@ -101,6 +101,6 @@ export function leaveForGood(state: State, chat: SpaceChat, userId: string): voi
     }
     setOwner(chat, heir.userId);
   }
-  takeOut(state, chat, userId);
+  removeFromRoster(state, chat, userId);
   updateRoster(state, chat, userId);
 }

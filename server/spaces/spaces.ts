@@ -2,7 +2,7 @@
 
 import { createChat, removeChat } from '../chats/membership';
 import { changed } from '../core/events';
-import { codePoints, folded, oneOf, text } from '../core/input';
+import { codePoints, collapseSpaces, oneOf, text } from '../core/input';
 import { refuse } from '../core/refusal';
 import { type Call, route } from '../core/routes';
 import { spaceOfOwner, spaceToManage } from './access';
@@ -36,7 +36,7 @@ export const spaceRoutes = [
 ];
 
 function titleOf({ state, body }: Call): string {
-  const title = folded(text(body, 'title'));
+  const title = collapseSpaces(text(body, 'title'));
   return title && codePoints(title) <= state.limits.titleCodePoints
     ? title
     : refuse('invalid_request');

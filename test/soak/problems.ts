@@ -5,7 +5,7 @@
 import { readClearedThrough } from '#/engine/device/checkpoints';
 import { goneHere } from '#/engine/device/goneHere';
 import type { MessageRow, Reactions } from '#/model/records';
-import { isFor } from '#server/messages/copies';
+import { isMeantFor } from '#server/messages/copies';
 import type { Chat, Message } from '#server/types';
 import type { Soak, SoakChat } from './actions';
 import type { Device } from './device';
@@ -34,7 +34,7 @@ async function removalsOn({ store }: Device, chat: Chat) {
 function meantFor({ userId }: Device, { members, messages }: Chat): Message[] {
   const member = members.get(userId)!;
   return messages.filter(
-    (message) => isFor(member, message) && message.kind !== 'system' && !message.silent,
+    (message) => isMeantFor(member, message) && message.kind !== 'system' && !message.silent,
   );
 }
 

@@ -24,7 +24,7 @@ export const entryRoutes = [
 ];
 
 /** Which limit another entry would break. */
-export function whatIsFull({ limits }: State, { chat, module }: PlacedModule) {
+export function exceededLimit({ limits }: State, { chat, module }: PlacedModule) {
   if (module.entries.size >= limits.moduleEntries) return 'module';
   const modules = [...chat.space.modules.values()];
   const records = modules.reduce((sum, { entries }) => sum + entries.size, chat.messages.length);
@@ -62,7 +62,7 @@ function submit(call: Call) {
     return isSame && earlier.authorId === me.id ? undefined : refuse('module_conflict');
   }
   if (!isActive(state, module)) refuse('module_inactive');
-  const full = whatIsFull(state, found);
+  const full = exceededLimit(state, found);
   if (full) refuse(full === 'module' ? 'module_full' : 'space_records_full');
   addEntry(state, found, { id, authorId: me.id, content });
   return undefined;

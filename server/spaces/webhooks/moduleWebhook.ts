@@ -15,7 +15,7 @@ import {
   type PlacedModule,
 } from '../modules/access';
 import { cleanAnswers } from '../modules/answers';
-import { addEntry, whatIsFull } from '../modules/entries';
+import { addEntry, exceededLimit } from '../modules/entries';
 import type { Answers, Mapping, Module } from '../modules/types';
 import { deliveryRoutes, storeOnce } from './deliveries';
 import { issueKey } from './keys';
@@ -97,7 +97,7 @@ function deliver(state: State, found: PlacedModule, payload: Body): Reason {
   if (typeof event === 'string') return event;
   const { eventId, answers } = event;
   return storeOnce(module.webhook, eventId, answers, () => {
-    const full = whatIsFull(state, found);
+    const full = exceededLimit(state, found);
     if (full) return `${full}_full`;
     const authorId = chat.space.ownerId;
     addEntry(state, found, { id: serverId('m'), authorId, content: { answers } });

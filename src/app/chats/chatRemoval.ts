@@ -9,7 +9,7 @@ import { leavingEndsChannel } from '#/model/chats/channels';
 import type { ChatRow } from '#/model/records';
 import { confirmAsk } from '#/ui/overlays/dialogs';
 import type { SheetAction } from '#/ui/overlays/MessageSheet';
-import { sayFailed } from './failures';
+import { alertFailed } from './failures';
 
 const DESTRUCTIVE = { destructive: true };
 
@@ -19,7 +19,7 @@ export function createChatRemoval({ navigation, engine, events }: Account) {
   async function hide({ id }: ChatRow) {
     await navigation
       .leave(id, () => live.hideChat(id))
-      .catch((error) => sayFailed(error, t('shared.rowMenu.hideFailed')));
+      .catch((error) => alertFailed(error, t('shared.rowMenu.hideFailed')));
   }
 
   async function leave(chat: ChatRow) {
@@ -31,7 +31,7 @@ export function createChatRemoval({ navigation, engine, events }: Account) {
       ? t('shared.channel.deleteOnLeave')
       : t(question, { name });
     if (!(await confirmAsk(title, body, title, DESTRUCTIVE))) return;
-    await navigation.leave(id, () => live.leave(id)).catch(sayFailed);
+    await navigation.leave(id, () => live.leave(id)).catch(alertFailed);
   }
 
   /** True when the chat was deleted. */
@@ -45,7 +45,7 @@ export function createChatRemoval({ navigation, engine, events }: Account) {
       events.chatEmptied.notify(id);
       return true;
     } catch (error) {
-      sayFailed(error, t(`${texts}.deleteFailed`));
+      alertFailed(error, t(`${texts}.deleteFailed`));
       return false;
     }
   }
@@ -57,7 +57,7 @@ export function createChatRemoval({ navigation, engine, events }: Account) {
     if (!(await confirmAsk(t('mob.removed.deleteTitle'), body, ok, DESTRUCTIVE))) return;
     // Close the screen before its data is deleted.
     navigation.closeIfOpen(id);
-    await live.forgetRemoved(id).then(() => events.chatEmptied.notify(id), sayFailed);
+    await live.forgetRemoved(id).then(() => events.chatEmptied.notify(id), alertFailed);
   }
 
   const action = (label: string, onPress: () => void, look: Partial<SheetAction>): SheetAction => ({

@@ -17,7 +17,7 @@ import { chatApi } from '#/net/clients';
 import { Alert } from '#/ui/overlays/dialogs';
 import { createChatRemoval } from './chatRemoval';
 import { reactInDemo, sendInDemo } from './demoMessages';
-import { sayFailed } from './failures';
+import { alertFailed } from './failures';
 import { forwardMessage } from './forward';
 
 const PAGE = 50;
@@ -25,13 +25,13 @@ const PAGE = 50;
 type Props = ChatInputs;
 type Always = Pick<ChatScreenProps, 'onBack' | 'onSend' | 'onReact' | 'onForward'>;
 
-function sayNotDeleted(error: unknown) {
+function alertNotDeleted(error: unknown) {
   const isKeptElsewhere = error instanceof ApiError && error.code === 'device_storage';
   const body = isKeptElsewhere ? 'mob.chat.deleteDeviceStorage' : 'mob.chat.deleteFailed';
   Alert.alert(t('mob.chat.deleteFailedTitle'), t(body));
 }
 
-function sayNotPinned(error: unknown) {
+function alertNotPinned(error: unknown) {
   const isForbidden = error instanceof ApiError && error.status === 403;
   const body = isForbidden ? 'mob.chat.pinAdminOnly' : 'mob.chat.pinFailed';
   Alert.alert(t('mob.chat.pinFailedTitle'), t(body));
@@ -62,14 +62,14 @@ export function createConversation(account: Account, chatId: string) {
 
   // Without the sequence number, the stored copy on this device would bring the message back.
   const deleteForAll = (id: string) =>
-    live.remove(chatId, [id], sayNotDeleted, (of) => message(of)?.seq);
+    live.remove(chatId, [id], alertNotDeleted, (of) => message(of)?.seq);
 
   async function removeHere(id: string) {
     try {
       await live.removeLocal(chatId, id);
       events.messageRemoved.notify(chatId, id);
     } catch (error) {
-      sayFailed(error, t('mob.rowMenu.failedBody'));
+      alertFailed(error, t('mob.rowMenu.failedBody'));
     }
   }
 
@@ -96,7 +96,7 @@ export function createConversation(account: Account, chatId: string) {
   };
   const onEdit = (id: string, text: string, onFailed: () => void) =>
     live.edit(chatId, id, text, onFailed);
-  const onPin = (id: string) => live.pin(chatId, id, row()?.pinnedMessageId, sayNotPinned);
+  const onPin = (id: string) => live.pin(chatId, id, row()?.pinnedMessageId, alertNotPinned);
   const groupMenu = {
     onLeave() {
       const chat = row();

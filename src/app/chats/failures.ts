@@ -5,7 +5,7 @@ import { saveFailedText } from '#/model/chats/saveFailedText';
 import { Alert } from '#/ui/overlays/dialogs';
 
 /** Says nothing when the account changed meanwhile: the action was not the new user's. */
-export function sayFailed(
+export function alertFailed(
   error: unknown,
   body = saveFailedText(error, t('mob.rowMenu.failedBody')),
 ): void {

@@ -6,7 +6,7 @@ import { t } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
 import type { SheetAction } from '#/ui/overlays/MessageSheet';
 import { createChatRemoval } from './chatRemoval';
-import { sayFailed } from './failures';
+import { alertFailed } from './failures';
 
 type Flag = 'archived' | 'pinned' | 'muted';
 
@@ -24,7 +24,7 @@ export function createRowMenu(account: Account): (chat: ChatRow) => SheetAction[
   /** A demo chat changes only in the list. */
   const flip = (chat: ChatRow, flag: Flag) => () => {
     const next = !chat[flag];
-    if (chat.live) setters[flag](chat.id, next).catch(sayFailed);
+    if (chat.live) setters[flag](chat.id, next).catch(alertFailed);
     else chats.change((rows) => withRow(rows, chat.id, (row) => ({ ...row, [flag]: next })));
   };
 

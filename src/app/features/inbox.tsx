@@ -6,8 +6,8 @@ import { useAccount, useLiveChats, useSyncState } from '#/app/account/useAccount
 import { createRowMenu } from '#/app/chats/rowMenu';
 import type { Feature } from '#/app/feature';
 import { mergeInputs } from '#/app/inputs';
+import { dismissKeyboardOnReturn } from '#/app/panes/dismissKeyboardOnReturn';
 import { useEachFeature } from '#/app/panes/eachFeature';
-import { quietReturn } from '#/app/panes/quietReturn';
 import { useT } from '#/i18n/t';
 import { InboxScreen } from '#/inbox/InboxScreen';
 import type { InboxScreenProps } from '#/inbox/types';
@@ -55,7 +55,7 @@ export const inbox: Feature = {
   },
   startAccount({ navigation, inCall, onEnd }) {
     onEnd(
-      quietReturn(() => {
+      dismissKeyboardOnReturn(() => {
         const { tab, openId } = navigation.state.get();
         return tab === 'chats' && !openId && !inCall.get();
       }),

@@ -1,6 +1,6 @@
 /** The engine's requests bound to one space, and the menu of its row in the list. */
 import type { Account } from '#/app/account/account';
-import { sayFailed } from '#/app/chats/failures';
+import { alertFailed } from '#/app/chats/failures';
 import { t } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
 import { exitAction } from '#/spaces/shell/confirmations';
@@ -42,13 +42,13 @@ export function spaceRowMenu(account: Account, chat: ChatRow): SheetAction[] {
       label: t(archived ? 'shared.rowMenu.unarchive' : 'mob.space.row.archive'),
       icon: archived ? 'unarchive' : 'archive',
       group: 0,
-      onPress: () => setArchived(id, !archived).catch(sayFailed),
+      onPress: () => setArchived(id, !archived).catch(alertFailed),
     },
     {
       label: t(pinned ? 'shared.rowMenu.unpin' : 'mob.space.row.pin'),
       icon: pinned ? 'unpin' : 'pin',
       group: 0,
-      onPress: () => setPinned(id, !pinned).catch(sayFailed),
+      onPress: () => setPinned(id, !pinned).catch(alertFailed),
     },
     exitAction(chat, spaceActionsOf(account, id)),
   ];

@@ -9,7 +9,7 @@ import { u32be } from '#/crypto/bytes';
 import type { KeptMessage } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 import { type ByteSink, MAX_BODY_BYTES, RECORD, startWriting, toJson } from './records';
-import { mayTravel, portable } from './rows';
+import { belongsInBackup, portable } from './rows';
 
 export interface BackupTally {
   chats: number;
@@ -45,7 +45,7 @@ export async function createBackup(
   const { userId, createdAt = new Date().toISOString(), attachments = true, since } = options;
   const check = () => checkCancelled(options.signal);
   const isWanted = (row: KeptMessage) =>
-    mayTravel(row) && (since === undefined || timeOf(row.createdAt) >= Date.parse(since));
+    belongsInBackup(row) && (since === undefined || timeOf(row.createdAt) >= Date.parse(since));
   const tally = { ...NOTHING_WRITTEN };
 
   check();

@@ -10,7 +10,7 @@ import type { KeptMessage } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 import { withRows } from '#/store/withRows';
 import { type ByteSource, fromJson, RECORD, startReading } from './records';
-import { fromFile, isLocked, mayReturn } from './rows';
+import { fromFile, isLocked, mayRestore } from './rows';
 
 export interface RestoreProgress {
   /** Messages put into the store. */
@@ -102,7 +102,7 @@ async function restoreBatch(restore: Restore, body: Uint8Array) {
   for (const given of msgs) {
     const rebuilt = fromFile(given, serverNow ?? Date.now());
     const row = rebuilt && { ...rebuilt, conversationId: chatId };
-    if (!row || isLocked(row) || !mayReturn(row, chat, serverNow)) counts.dropped++;
+    if (!row || isLocked(row) || !mayRestore(row, chat, serverNow)) counts.dropped++;
     else if (row.seq > (chat.syncedSeq ?? Infinity)) counts.waiting++;
     else candidates.push(row);
   }
@@ -150,7 +150,7 @@ async function restoreAttachment(restore: Restore, body: Uint8Array) {
   const row = batch?.chatId === chatId ? batch.rows.get(seq) : undefined;
   if (!row?.media || row.media.id !== mediaId || typeof mime !== 'string') return;
   const { chat, serverNow } = currentChat(restore, chatId);
-  if (!chat || !mayReturn(row, chat, serverNow) || (await store.hasMedia(mediaId))) return;
+  if (!chat || !mayRestore(row, chat, serverNow) || (await store.hasMedia(mediaId))) return;
   const bytes = body.subarray(bytesAt);
   await store.putMedia(chatId, { mediaId, seq, createdAt: row.createdAt, mime, bytes });
   restore.counts.attachments++;

@@ -7,7 +7,7 @@ import type { Conversation, KeptMessage } from '#/model/records';
 /** An encrypted message that was never opened on this device. */
 export const isLocked = ({ enc, secure, deleted }: KeptMessage) => !!enc && !secure && !deleted;
 
-export const mayTravel = (row: KeptMessage) => !row.control && !row.deleted && !isLocked(row);
+export const belongsInBackup = (row: KeptMessage) => !row.control && !row.deleted && !isLocked(row);
 
 /** Leaves out the fields that mean something only on this device. */
 export function portable(row: KeptMessage): KeptMessage {
@@ -80,7 +80,7 @@ export function fromFile(row: unknown, now: number): FileRow | undefined {
  * A restore must not undo a clear or auto-delete. The device's clock can be set back, so a chat with
  * auto-delete gets nothing while the server's time is unknown.
  */
-export function mayReturn(row: FileRow, chat: Conversation, serverNow: number | null): boolean {
+export function mayRestore(row: FileRow, chat: Conversation, serverNow: number | null): boolean {
   if (row.seq > (chat.lastSeq ?? Infinity) || row.seq <= (chat.clearedSeq ?? 0)) return false;
   const keptMs = (chat.settings?.effective.retention ?? 0) * 1000;
   return keptMs <= 0 || (serverNow !== null && timeOf(row.createdAt) >= serverNow - keptMs);

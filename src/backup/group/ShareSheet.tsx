@@ -17,7 +17,7 @@ import { Sheet } from '#/ui/overlays/Sheet';
 import { useAction } from '#/ui/state/useAction';
 import { useLoad } from '#/ui/state/useLoad';
 import { groupHistoryErrorText } from './GroupHistoryError';
-import { groupNow, memberName } from './groupState';
+import { currentGroup, memberName } from './groupState';
 import { GROUP_HISTORY_COUNTS } from './shareFormat';
 import { shareGroupHistory } from './shareGroupHistory';
 
@@ -31,7 +31,7 @@ function useShareGroupHistory(access: GroupHistoryAccess, chatId: string) {
   const { run, busy, error } = useAction();
   const [sent, setSent] = useState<number>();
   function share(to: GroupHistoryCandidate, count: number) {
-    const { chat, serverNow } = groupNow(access, chatId);
+    const { chat, serverNow } = currentGroup(access, chatId);
     if (!chat) return;
     const nameOf = (userId: string) => memberName(access, userId);
     const options = { ...access, chat, to, count, nameOf, serverNow: serverNow ?? Date.now() };

@@ -6,7 +6,7 @@ export const memberName = ({ meId, myName }: GroupHistoryAccess, userId: string)
   userId === meId ? myName : nameOf(userId);
 
 /** `chat` is missing when the user has left the group meanwhile. */
-export function groupNow({ context }: GroupHistoryAccess, chatId: string) {
+export function currentGroup({ context }: GroupHistoryAccess, chatId: string) {
   const { chats, serverNow } = context();
   return { chat: chats.find(({ id }) => id === chatId), serverNow };
 }

@@ -12,7 +12,7 @@ import { createTicker } from '#/net/stream/syncLoop';
 import type { GroupHistoryShare } from '#/net/types';
 import { useAction } from '#/ui/state/useAction';
 import { groupHistoryErrorText } from './GroupHistoryError';
-import { groupNow } from './groupState';
+import { currentGroup } from './groupState';
 import { dropShare, takeGroupHistory } from './takeGroupHistory';
 
 const REFRESH_GAP_MS = 10_000;
@@ -26,7 +26,7 @@ export function createGroupHistory(access: GroupHistoryAccess, chatId: string) {
   let lastScheduledStart = 0;
 
   async function refresh() {
-    const { chat, serverNow } = groupNow(access, chatId);
+    const { chat, serverNow } = currentGroup(access, chatId);
     if (!chat) return;
     const read = ++latestRead;
     // Blocks that can't be checked against the clear point and the retention time are not shown.
@@ -69,7 +69,7 @@ export function useGroupHistory(access: GroupHistoryAccess, { id, rev }: ChatRow
     run(() => task().finally(refresh), { key, errorText: groupHistoryErrorText });
 
   async function take(share: GroupHistoryShare) {
-    const { chat, serverNow } = groupNow(access, share.conversationId);
+    const { chat, serverNow } = currentGroup(access, share.conversationId);
     if (chat)
       await takeGroupHistory({ ...access, share, chat, serverNow: serverNow ?? Date.now() });
   }

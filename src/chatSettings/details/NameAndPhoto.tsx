@@ -25,7 +25,7 @@ async function pickPhoto(onPhoto: OnPhoto) {
   }
 }
 
-const sayPhotoFailed = (error: unknown) =>
+const alertPhotoFailed = (error: unknown) =>
   Alert.alert(t('shared.group.photoFailed'), photoFailedText(error));
 
 async function removePhoto({ run }: SettingsView, onPhoto: OnPhoto) {
@@ -68,7 +68,7 @@ export function NameAndPhoto({ view }: { view: SettingsView }) {
         <Tile
           icon="camera"
           label={t(chat.photo ? 'shared.group.photoChange' : addPhoto)}
-          onPress={unlessBusy(() => run(() => pickPhoto(onPhoto), sayPhotoFailed))}
+          onPress={unlessBusy(() => run(() => pickPhoto(onPhoto), alertPhotoFailed))}
         />
       )}
       {onPhoto && chat.photo && (

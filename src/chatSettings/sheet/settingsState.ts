@@ -33,7 +33,7 @@ export interface SettingsState {
   safety: ReadonlyMap<string, SafetyEntry>;
 }
 
-const sayNotSaved = (error: unknown) =>
+const alertNotSaved = (error: unknown) =>
   Alert.alert(t('mob.sheet.failedSave'), saveFailedText(error));
 
 export function createSettingsState() {
@@ -49,7 +49,7 @@ export function createSettingsState() {
   const count = (step: number) => store.change((now) => ({ ...now, running: now.running + step }));
 
   /** Keeps the sheet busy while `action` runs, and resolves to whether it succeeded. */
-  async function run(action: () => Promise<unknown>, onFailed = sayNotSaved): Promise<boolean> {
+  async function run(action: () => Promise<unknown>, onFailed = alertNotSaved): Promise<boolean> {
     count(1);
     try {
       await action();

@@ -16,7 +16,7 @@ export const isDeviceKept = (chat: Conversation | undefined) =>
   chat?.settings?.effective.storage === 'device';
 
 /** Whether the message is a hidden control message, which must not be shown as a preview. */
-export const isQuiet = (message: KeptMessage | undefined) =>
+export const isHiddenControl = (message: KeptMessage | undefined) =>
   message?.silent === true && message.enc === true;
 
 export function withLastShown(chat: Conversation, last: KeptMessage | undefined): Conversation {
@@ -60,7 +60,7 @@ async function keptChat(store: LocalStore, chat: Conversation): Promise<Conversa
   if (!isDeviceKept(chat) || (last && !chat.e2ee && !last.goneHere)) return chat;
   // If the store fails, the chat is listed without a preview until the first pass.
   const stored = await newestStored(store, chat.id).catch(() => undefined);
-  if (isQuiet(last)) return withLastShown(chat, stored);
+  if (isHiddenControl(last)) return withLastShown(chat, stored);
   if (last?.goneHere) return stored ? withLastShown(chat, stored) : chat;
   return devicePreview(chat, stored);
 }

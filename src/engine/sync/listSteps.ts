@@ -9,7 +9,7 @@ import { type ListMemo, readList } from './listReading';
 import type { Pass } from './passState';
 import { publish } from './publish';
 import type { SyncRun } from './runState';
-import { keepSame } from './sameRecord';
+import { reuseUnchanged } from './sameRecord';
 
 function needsFullRead({ engine, run }: Pass): boolean {
   // Without a stream no event reports changes, so the visible app polls. An unchanged list is a 304.
@@ -46,7 +46,7 @@ async function fetchList(pass: Pass): Promise<ListMemo> {
 function stableList(run: SyncRun, previous: Pass['previous'], pinned: Conversation[]) {
   const before = run.listSeen;
   if (before?.pinned === pinned) return before.list;
-  const list = keepSame(previous, pinned);
+  const list = reuseUnchanged(previous, pinned);
   const isSame =
     before?.list.length === list.length && list.every((chat, at) => chat === before.list[at]);
   run.listSeen = { pinned, list: isSame ? before.list : list };

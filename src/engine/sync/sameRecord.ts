@@ -16,7 +16,7 @@ export function isSame(a: unknown, b: unknown): boolean {
 }
 
 /** The new list with the old object wherever the content is the same. */
-export function keepSame<T extends { id: string }>(
+export function reuseUnchanged<T extends { id: string }>(
   old: ReadonlyMap<string, T>,
   list: readonly T[],
 ): T[] {

@@ -7,7 +7,7 @@ import { markGone } from '#/engine/device/goneHere';
 import { isOwnMessage } from '#/model/messages/messageRow';
 import type { Conversation, KeptMessage } from '#/model/records';
 import { restoreUnsent } from './firstPaint';
-import { devicePreview, isQuiet, withLastShown } from './keptView';
+import { devicePreview, isHiddenControl, withLastShown } from './keptView';
 import type { Pass } from './passState';
 import { publish } from './publish';
 import { today } from './runState';
@@ -34,7 +34,7 @@ function isIncoming(
 }
 
 const isHidden = ({ engine }: Pass, last: KeptMessage | undefined) =>
-  last !== undefined && (isQuiet(last) || engine.state.handledControlIds.has(last.id));
+  last !== undefined && (isHiddenControl(last) || engine.state.handledControlIds.has(last.id));
 
 /** The chat as its row shows it: with the newest message that this device can show. */
 function shownChat(pass: Pass, chat: Conversation): Conversation {

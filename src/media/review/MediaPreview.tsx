@@ -18,7 +18,7 @@ import { space } from '#/ui/theme/tokens';
 import { CropBox } from './CropBox';
 import { CropFooter, SendFooter } from './ReviewFooter';
 import { ReviewStage } from './ReviewStage';
-import { canEdit, createReview, hasWork, type Review, type ReviewState } from './review';
+import { canEdit, createReview, hasUnsavedWork, type Review, type ReviewState } from './review';
 
 export interface MediaPreviewProps {
   /** The review owns these files until it hands them to `onSend`. None hides it. */
@@ -47,7 +47,7 @@ export function MediaPreview({ assets, onSend, onClose }: MediaPreviewProps) {
     if (cropping) return review.leaveCrop();
     const [title, body] = [t('mob.media.discardTitle'), t('mob.media.discardBody')];
     const ask = () => confirmAsk(title, body, t('mob.media.discard'), { destructive: true });
-    if (hasWork(state) && !(await ask())) return;
+    if (hasUnsavedWork(state) && !(await ask())) return;
     // Another review may have taken this one's place while the question was open.
     if (review.state.get().items.length === 0) return;
     review.discardAll();

@@ -3,7 +3,7 @@ import { FULL_CROP, type PhotoEdit } from '#/media/photos/photoEdit';
 import { MAX_UPLOAD } from '#/model/chats/limits';
 import { cacheFiles } from '#/platform/cacheFiles';
 import type { PickedAsset } from '#/platform/pickers.types';
-import { createReview, hasWork } from './review';
+import { createReview, hasUnsavedWork } from './review';
 
 const write = (name: string) => cacheFiles.write(`cache/${name}`, Uint8Array.of(1));
 const cached = async () => (await cacheFiles.list('cache')).map(({ name }) => name);
@@ -56,7 +56,7 @@ test('four turns, a full crop or a failed rendering leave the picked photo', asy
   render.mockRejectedValueOnce(new Error('out of memory'));
   await review.rotate();
   expect(onEditFailed).toHaveBeenCalledOnce();
-  expect(hasWork(review.state.get())).toBe(false);
+  expect(hasUnsavedWork(review.state.get())).toBe(false);
   expect(await cached()).toEqual(['picked0']);
 });
 

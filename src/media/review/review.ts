@@ -59,7 +59,7 @@ export const canSend = ({ items, busy }: ReviewState) =>
   !busy && !items.every(isTooBig) && !items.some(({ caption }) => bodyTooLong(caption));
 
 /** Whether closing would lose enough to ask first. */
-export const hasWork = ({ items }: ReviewState) =>
+export const hasUnsavedWork = ({ items }: ReviewState) =>
   items.length > 1 || items.some(({ caption, edit }) => caption.trim() !== '' || isEdited(edit));
 
 function reviewed({ asset, made, caption }: ReviewItem): ReviewedMedia {

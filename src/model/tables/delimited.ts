@@ -2,7 +2,7 @@
  * Tables as text: CSV, semicolon and tab-separated files, and cells copied from a spreadsheet.
  * One pass over the text, and never more than the caps in memory, however large the file.
  */
-import { withoutHalf } from '#/model/text/cleanText';
+import { withoutCutSurrogate } from '#/model/text/cleanText';
 import { type DelimitedTable, MAX_TABLE_COLUMNS, MAX_TABLE_ROWS } from './tableCells';
 
 const MAX_CELL = 2000;
@@ -59,7 +59,7 @@ function createRows(cap: number) {
 
   function endCell() {
     if (row.length === MAX_TABLE_COLUMNS) narrow = true;
-    else row.push(isOverflowing ? `${withoutHalf(cell)}\u2026` : cell);
+    else row.push(isOverflowing ? `${withoutCutSurrogate(cell)}\u2026` : cell);
     isRowClipped ||= isOverflowing;
     cell = '';
     isOverflowing = false;

@@ -14,14 +14,14 @@ const UNSEEN_IN_LINE = /[\p{Cc}\u061c\u200b-\u200f\u202a-\u202e\u2060-\u2069\ufe
 const DIRECTION_MARKS = /[\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/g;
 
 /** Drops a trailing high surrogate whose low surrogate was cut off. */
-export function withoutHalf(text: string): string {
+export function withoutCutSurrogate(text: string): string {
   const last = text.charCodeAt(text.length - 1);
   return last >= 0xd800 && last <= 0xdbff ? text.slice(0, -1) : text;
 }
 
 /** At most `max` UTF-16 units. */
 export const cut = (text: string, max: number) =>
-  text.length > max ? withoutHalf(text.slice(0, max)) : text;
+  text.length > max ? withoutCutSurrogate(text.slice(0, max)) : text;
 
 /** Every label, name, question and title passes through this, when written and when read. */
 export function cleanLine(text: string, max: number): string {

@@ -5,7 +5,7 @@
 
 import type { AccountSession } from '#/net/types';
 import type { Fetch } from '#/platform/http.types';
-import { firedSignal } from './linkedSignal';
+import { abortedSignal } from './linkedSignal';
 import { readRefusal, signInRequired } from './refusal';
 import {
   accountEnded,
@@ -156,7 +156,7 @@ export function createAccountRequests(connection: Connection): AccountRequests {
     accountOf(userId) {
       const current = scope.capture();
       const signedIn = connection.session?.().userId;
-      return userId && signedIn && signedIn !== userId ? firedSignal(accountEnded()) : current;
+      return userId && signedIn && signedIn !== userId ? abortedSignal(accountEnded()) : current;
     },
     serverNow: () => (clockOffset === undefined ? null : Date.now() + clockOffset),
     bind(scopeSignal) {

@@ -33,7 +33,7 @@ export function linkSignals(...sources: (AbortSignal | undefined)[]): LinkedSign
   return { signal: controller.signal, abort: (reason) => controller.abort(reason), close };
 }
 
-export function firedSignal(reason: unknown): AbortSignal {
+export function abortedSignal(reason: unknown): AbortSignal {
   const controller = new AbortController();
   controller.abort(reason);
   return controller.signal;

@@ -19,7 +19,7 @@ import { Alert } from '#/ui/overlays/dialogs';
 import { Logo } from '#/ui/pictures/Logo';
 import { space } from '#/ui/theme/tokens';
 
-const sayNoChangelog = () =>
+const alertNoChangelog = () =>
   Alert.alert(t('shared.changelog.title'), t('shared.changelog.openFailed'));
 
 /** A page fails to open only on a phone without any browser. */
@@ -42,7 +42,7 @@ export function AboutPage() {
         )}
       </Stack>
       <RowGroup>
-        <WebLink label="shared.changelog.title" address={CHANGELOG_URL} onFail={sayNoChangelog} />
+        <WebLink label="shared.changelog.title" address={CHANGELOG_URL} onFail={alertNoChangelog} />
         <WebLink label="web.onb.set.about.tos" address={terms} />
         <WebLink label="web.onb.set.about.privacy" address={privacy} />
         <WebLink label="web.onb.set.about.oss" address={licenses} />

@@ -13,7 +13,7 @@ import { RowGroup } from '#/ui/layout/RowGroup';
 import { confirmAsk } from '#/ui/overlays/dialogs';
 import { useLoad } from '#/ui/state/useLoad';
 import { NewTokenSheet } from './NewTokenSheet';
-import { sayTokenFailed, tokenDetailText } from './tokenTexts';
+import { alertTokenFailed, tokenDetailText } from './tokenTexts';
 
 export function BotTokensCard({ twoStep }: { twoStep: boolean }) {
   const t = useT();
@@ -26,7 +26,7 @@ export function BotTokensCard({ twoStep }: { twoStep: boolean }) {
   async function revoke({ id, label }: BotToken) {
     const question = t('shared.tokens.confirmRevoke', { name: label });
     if (!(await confirmAsk(revokeLabel, question, revokeLabel, { destructive: true }))) return;
-    await auth.revokeBotToken(id).catch((error) => isNotFound(error) || sayTokenFailed(error));
+    await auth.revokeBotToken(id).catch((error) => isNotFound(error) || alertTokenFailed(error));
     await reload();
   }
 

@@ -18,7 +18,7 @@ import { copyWithToast } from '#/ui/overlays/copying';
 import { Sheet } from '#/ui/overlays/Sheet';
 import { useAction } from '#/ui/state/useAction';
 import { MONO } from '#/ui/theme/tokens';
-import { sayTokenFailed } from './tokenTexts';
+import { alertTokenFailed } from './tokenTexts';
 
 export interface NewTokenSheetProps {
   needsPassword: boolean;
@@ -50,7 +50,7 @@ export function NewTokenSheet(props: NewTokenSheetProps) {
       setPassword('');
     } catch (error) {
       if (refusalOf(error).code === 'two_step_required') onPasswordAsked();
-      else sayTokenFailed(error);
+      else alertTokenFailed(error);
     }
     onAttempted();
   }

@@ -11,7 +11,7 @@ const REFUSALS = {
   too_many_tokens: 'shared.tokens.tooMany',
 };
 
-export const sayTokenFailed = (error: unknown) =>
+export const alertTokenFailed = (error: unknown) =>
   Alert.alert(t('shared.tokens.title'), refusalText(error, REFUSALS, 'shared.tokens.failed'));
 
 const timeText = (time: string) => formatDateTime(new Date(time), { year: true });

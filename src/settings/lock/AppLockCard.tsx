@@ -28,10 +28,10 @@ const CHANGE_PIN: PinTask = {
   onPassed: () => toast(t('mob.pin.changed')),
 };
 
-const sayFailed = () => Alert.alert(t('mob.lock.failed'));
+const alertFailed = () => Alert.alert(t('mob.lock.failed'));
 
 async function apply(wanted: Timeout) {
-  if (!(await setAppLock(wanted))) return sayFailed();
+  if (!(await setAppLock(wanted))) return alertFailed();
   // Notifications show no sender or text while the lock is on. The next start registers again too.
   void push.refreshPush();
 }
@@ -45,7 +45,7 @@ export function AppLockCard() {
 
   async function choose(wanted: Timeout) {
     if (wanted === seconds) return;
-    const hasPin = await appPinSet().catch(sayFailed);
+    const hasPin = await appPinSet().catch(alertFailed);
     if (hasPin === undefined) return;
     const change = { keepsLock: wanted !== null, onPassed: () => apply(wanted) };
     if (isOn && hasPin) return setTask({ ...change, check: true, choose: false });

@@ -24,14 +24,14 @@ export interface PolicySectionsProps {
   children(props: SectionProps): ReactNode;
 }
 
-function sayNotSaved(error: unknown) {
+function alertNotSaved(error: unknown) {
   if (!isAbortError(error)) Alert.alert(t('mob.sheet.failedSave'), saveFailedText(error));
 }
 
 export function PolicySections({ policy, count, children }: PolicySectionsProps) {
   const { shown, hasFailed } = useStore(policy.state);
   useEffect(() => void policy.loadPolicy(), [policy]);
-  const save = (change: PrivacyPolicy) => void policy.savePolicy(change).catch(sayNotSaved);
+  const save = (change: PrivacyPolicy) => void policy.savePolicy(change).catch(alertNotSaved);
   if (shown) return children({ shown, save });
   return hasFailed ? (
     <LoadFailed onRetry={policy.loadPolicy} />

@@ -20,7 +20,7 @@ function detailOf({ current, lastActive }: DeviceSession): string | undefined {
   return when && t('shared.devices.lastActive', { when });
 }
 
-const sayFailed = () =>
+const alertFailed = () =>
   Alert.alert(t('mob.settings.deviceSignOutFailedTitle'), t('shared.devices.failed'));
 
 export function Devices() {
@@ -33,12 +33,12 @@ export function Devices() {
   async function revoke(session: DeviceSession) {
     const question = t('shared.devices.confirmOne', { device: nameOf(session) });
     if (!(await confirm(signOut, question))) return;
-    await auth.revokeSession(session.id).catch((error) => isNotFound(error) || sayFailed());
+    await auth.revokeSession(session.id).catch((error) => isNotFound(error) || alertFailed());
     await loadDevices();
   }
   async function revokeOthers() {
     if (!(await confirm(signOutOthers, t('shared.devices.confirmOthers')))) return;
-    await auth.revokeOtherSessions().catch(sayFailed);
+    await auth.revokeOtherSessions().catch(alertFailed);
     await loadDevices();
   }
 

@@ -9,7 +9,7 @@ import { links } from '#/platform/links';
 import { copyToClipboard } from '#/ui/overlays/copying';
 import { Alert, confirmAsk } from '#/ui/overlays/dialogs';
 
-export function sayOpenFailed(): void {
+export function alertOpenFailed(): void {
   Alert.alert(t('mob.chat.fileOpenFailedTitle'), t('mob.chat.fileOpenFailedBody'));
 }
 
@@ -17,7 +17,7 @@ export async function openLink({ href, host }: ParsedLink): Promise<void> {
   const title = t('shared.url.confirmTitle');
   const body = t('shared.url.confirmBody', { host });
   if (!(await confirmAsk(title, body, t('shared.url.open')))) return;
-  await links.open(href).catch(sayOpenFailed);
+  await links.open(href).catch(alertOpenFailed);
 }
 
 /** Rejects when nothing could open the page; the caller knows what to say. */

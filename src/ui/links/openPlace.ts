@@ -5,7 +5,7 @@ import { geoUrl, googleMapsUrl, mapLink } from '#/model/bodies/locationBody';
 import type { SharedLocation } from '#/model/records';
 import { links } from '#/platform/links';
 import { Alert } from '#/ui/overlays/dialogs';
-import { sayOpenFailed } from './links';
+import { alertOpenFailed } from './links';
 
 /** The first address that something on the device can open. */
 async function openFirst(addresses: readonly string[]): Promise<void> {
@@ -17,7 +17,7 @@ async function openFirst(addresses: readonly string[]): Promise<void> {
       // No app handles this address; try the next one.
     }
   }
-  sayOpenFailed();
+  alertOpenFailed();
 }
 
 export function openPlace(place: SharedLocation): void {

@@ -4,7 +4,7 @@
  */
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { Image, type ImageErrorEvent } from 'react-native';
-import { holdPicture } from './heldPictures.web';
+import { holdPicture } from './holdPicture.web';
 import type { TokenImageProps } from './TokenImage.types';
 
 export function TokenImage({ source, onError, onLoad, ...rest }: TokenImageProps) {

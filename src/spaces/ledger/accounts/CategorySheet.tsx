@@ -6,7 +6,7 @@ import { LIMITS } from '#/spaces/core/ops/limits';
 import type { LedgerCategory } from '#/spaces/core/types';
 import { CATEGORY_KINDS } from '#/spaces/core/values/kinds';
 import { FormSheet } from '#/spaces/ledger/form/FormSheet';
-import { buildUnless, errorText } from '#/spaces/ledger/form/formResult';
+import { buildIfValid, errorText } from '#/spaces/ledger/form/formResult';
 import { useDraft } from '#/spaces/ledger/form/formState';
 import { useLedger } from '#/spaces/ledger/ledgerContext';
 import { changedFields } from '#/spaces/ledger/records';
@@ -19,7 +19,7 @@ type CategoryForm = Pick<LedgerCategory, 'name' | 'kind'>;
 
 function buildCategoryOps({ name, kind }: CategoryForm, category?: LedgerCategory) {
   const fields = { name: name.trim(), kind };
-  return buildUnless(fields.name ? {} : { name: 'required' }, () => {
+  return buildIfValid(fields.name ? {} : { name: 'required' }, () => {
     if (!category) return [createCategory(fields)];
     const changed = changedFields(category, fields);
     return changed ? [updateCategory(category.id, changed)] : [];

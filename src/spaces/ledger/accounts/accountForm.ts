@@ -5,7 +5,7 @@ import type { FieldErrors } from '#/spaces/core/ops/opFormat';
 import type { LedgerAccount, LedgerState } from '#/spaces/core/types';
 import type { AccountKind } from '#/spaces/core/values/kinds';
 import { parseAmount } from '#/spaces/core/values/money';
-import { buildUnless, type FormResult } from '#/spaces/ledger/form/formResult';
+import { buildIfValid, type FormResult } from '#/spaces/ledger/form/formResult';
 import { amountText, COMMON_CURRENCIES, typedCurrency } from '#/spaces/ledger/money/moneyText';
 import { changedFields, defaultCurrency } from '#/spaces/ledger/records';
 
@@ -53,7 +53,7 @@ export function buildAccountOps(form: AccountForm, account?: LedgerAccount): For
     errors.openingBalance = 'bad_amount';
   }
   if (!fields.name) errors.name = 'required';
-  return buildUnless(errors, () => {
+  return buildIfValid(errors, () => {
     if (!account) return [createAccount({ ...fields, currency })];
     const changed = changedFields(account, fields);
     return changed ? [updateAccount(account.id, changed)] : [];

@@ -4,7 +4,7 @@ import { type Debt, settleUpFields } from '#/spaces/core/ledger/debts';
 import { createTransaction } from '#/spaces/core/ops/builders';
 import type { FieldErrors } from '#/spaces/core/ops/opFormat';
 import { parseAmount } from '#/spaces/core/values/money';
-import { buildUnless, type FormResult } from '#/spaces/ledger/form/formResult';
+import { buildIfValid, type FormResult } from '#/spaces/ledger/form/formResult';
 import type { LedgerContext } from '#/spaces/ledger/ledgerContext';
 import { amountText, moneyText } from '#/spaces/ledger/money/moneyText';
 import { activeAccounts } from '#/spaces/ledger/records';
@@ -54,7 +54,7 @@ export function buildSettleOps(
   if (amount <= 0 || amount > debt.amount) errors.amount = 'bad_amount';
   if (!form.description.trim()) errors.description = 'required';
   const direction = creditor === meId ? 'in' : 'out';
-  return buildUnless(errors, () => [
+  return buildIfValid(errors, () => [
     createTransaction(settleUpFields({ ...form, amount, currency, direction, debtor, creditor })),
   ]);
 }

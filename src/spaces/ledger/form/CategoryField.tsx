@@ -9,7 +9,7 @@ import { IconButton } from '#/ui/controls/IconButton';
 import { Field } from '#/ui/fields/Field';
 import { PickRow } from '#/ui/fields/PickRow';
 import type { Picker } from '#/ui/state/useOpenPicker';
-import { buildUnless } from './formResult';
+import { buildIfValid } from './formResult';
 import type { Draft } from './formState';
 import type { TxnForm } from './txnForm';
 
@@ -36,7 +36,7 @@ export function CategoryField({ draft, picker, newName, onNewName }: CategoryFie
 
   function add() {
     const kind = isIncome ? 'income' : 'expense';
-    const result = buildUnless({}, () => [createCategory({ name: newName, kind })]);
+    const result = buildIfValid({}, () => [createCategory({ name: newName, kind })]);
     if (!result.ok) return;
     submit(result.ops);
     draft.change({ categoryId: result.ops[0]!.id });

@@ -11,7 +11,7 @@ import type { FieldErrors } from '#/spaces/core/ops/opFormat';
 import type { Direction, LedgerAccount, LedgerState, Transaction } from '#/spaces/core/types';
 import { isYmd } from '#/spaces/core/values/dates';
 import { MAX_MINOR, parseAmount } from '#/spaces/core/values/money';
-import { buildUnless, type FormResult } from './formResult';
+import { buildIfValid, type FormResult } from './formResult';
 import { splitShares, type TxnForm } from './txnForm';
 
 type TxnFields = EntityFields['txn'];
@@ -54,7 +54,7 @@ function buildTransfer(saving: Saving, amount: number): FormResult {
       from.currency === to.currency ? undefined : readAmount(saving, 'amountTo', to.currency),
     note: form.note.trim(),
   };
-  return buildUnless(errors, () => transferOps(request).ops);
+  return buildIfValid(errors, () => transferOps(request).ops);
 }
 
 function splitFields({ form, meId, editing, account, errors }: Saving, amount: number): TxnFields {
@@ -99,7 +99,7 @@ function buildEntry(saving: Saving, direction: Direction, amount: number): FormR
     ...splitFields(saving, amount),
   };
   const errors = { ...checkFields('txn', fields, !editing), ...saving.errors };
-  return buildUnless(errors, () => opsFor(fields, editing));
+  return buildIfValid(errors, () => opsFor(fields, editing));
 }
 
 /** `editing` is the transaction as it was when the form opened. */

@@ -6,7 +6,7 @@ import { type FieldErrors, SpaceOpError } from '#/spaces/core/ops/opFormat';
 export type FormResult = { ok: true; ops: BuiltOp[] } | { ok: false; errors: FieldErrors };
 
 /** Runs `build` unless there are errors already. A builder's refusal becomes field errors too. */
-export function buildUnless(errors: FieldErrors, build: () => BuiltOp[]): FormResult {
+export function buildIfValid(errors: FieldErrors, build: () => BuiltOp[]): FormResult {
   if (Object.keys(errors).length > 0) return { ok: false, errors };
   try {
     return { ok: true, ops: build() };

@@ -7,7 +7,7 @@ import { appLife } from '#/platform/appLife';
 const AGAIN_MS = 400;
 
 /** Dismisses that keyboard when it would cover the chat list. */
-export function quietReturn(isListInFront: () => boolean): Off {
+export function dismissKeyboardOnReturn(isListInFront: () => boolean): Off {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const hide = () => {
     if (isListInFront()) Keyboard.dismiss();

@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { holdPicture } from './heldPictures.web';
+import { holdPicture } from './holdPicture.web';
 
 const source = (name: string, token: string) => ({
   uri: `https://server.test/${name}`,
