@@ -53,7 +53,7 @@ export function createService(options: ServiceOptions = {}): Service {
   async function handle(request: Request): Promise<Response> {
     if (options.crossOrigin && request.method === 'OPTIONS') return answerPreflight();
     request.signal.throwIfAborted();
-    const work = carryOut(state, switches, request);
+    const work = processRequest(state, switches, request);
     const response = await untilAborted(work, request.signal);
     response.headers.set('Date', new Date(state.clock.now()).toUTCString());
     if (options.crossOrigin) allowOtherOrigins(response.headers);
@@ -72,7 +72,11 @@ export function createService(options: ServiceOptions = {}): Service {
   };
 }
 
-async function carryOut(state: State, switches: Switches, request: Request): Promise<Response> {
+async function processRequest(
+  state: State,
+  switches: Switches,
+  request: Request,
+): Promise<Response> {
   const incoming: Incoming = {
     method: request.method,
     url: new URL(request.url),

@@ -155,7 +155,7 @@ export interface Chat {
   /** The spaces linked to this group, by id. Each is called after the group changed or ended. */
   followers: Map<string, () => void>;
   /** Cancels the scheduled expiry. */
-  expiry?: () => void;
+  cancelExpiry?: () => void;
 }
 
 export interface Message {
@@ -228,7 +228,7 @@ export interface Scheduled {
   sendAt: number;
   failed?: ScheduleFailure;
   /** Cancels its timer. */
-  planned?: () => void;
+  cancelTimer?: () => void;
 }
 
 export interface Invite {

@@ -99,7 +99,7 @@ export function deleteAccount(state: State, account: Account): void {
   }
   for (const [id, entry] of state.scheduled) {
     if (entry.userId !== account.id) continue;
-    entry.planned?.();
+    entry.cancelTimer?.();
     state.scheduled.delete(id);
   }
   for (const [id, invite] of state.invites) {

@@ -102,8 +102,8 @@ export function removeMember(state: State, chat: Chat, account: Account, by: Acc
   if (role === 'owner' && heir) heir.role = 'owner';
 
   const people = named(state, [account.id]);
-  const told = chat.kind !== 'channel' && (leaves ? `left:${people}` : `removed:${people}`);
-  const message = told ? notice(state, chat, by.id, told) : undefined;
+  const noticeBody = chat.kind !== 'channel' && (leaves ? `left:${people}` : `removed:${people}`);
+  const message = noticeBody ? notice(state, chat, by.id, noticeBody) : undefined;
   if (!message) changed(state, chat);
   noteLoss(state, chat, account, leaves, message);
   notify(state, [account.id], { name: 'conv', data: { c: chat.id } });
@@ -146,12 +146,12 @@ function forgetCopies(chat: Chat, account: Account): void {
 
 /** Deletes the chat for everyone, with all that belongs to it. */
 export function removeChat(state: State, chat: Chat): void {
-  chat.expiry?.();
+  chat.cancelExpiry?.();
   state.chats.delete(chat.id);
   for (const media of state.media.values()) if (media.chatId === chat.id) media.bytes = undefined;
   for (const [id, entry] of state.scheduled) {
     if (entry.chatId !== chat.id) continue;
-    entry.planned?.();
+    entry.cancelTimer?.();
     state.scheduled.delete(id);
   }
   for (const [id, invite] of state.invites) {

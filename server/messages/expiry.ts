@@ -10,12 +10,12 @@ import { dropMediaOf } from './mediaStore';
  * Schedules the expiry of the oldest message. Call it whenever that message or the period changes.
  */
 export function planExpiry(state: State, chat: Chat): void {
-  chat.expiry?.();
-  chat.expiry = undefined;
+  chat.cancelExpiry?.();
+  chat.cancelExpiry = undefined;
   const retentionMs = retentionOf(state, chat) * 1000;
   const oldest = retentionMs > 0 && chat.messages.find((message) => message.keptFor.size > 0);
   if (!oldest) return;
-  chat.expiry = state.clock.at(oldest.createdAt + retentionMs, () => expire(state, chat));
+  chat.cancelExpiry = state.clock.at(oldest.createdAt + retentionMs, () => expire(state, chat));
 }
 
 function expire(state: State, chat: Chat): void {

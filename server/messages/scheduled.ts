@@ -97,8 +97,8 @@ function change(call: Call) {
 }
 
 function plan(state: State, entry: Scheduled): void {
-  entry.planned?.();
-  entry.planned = state.clock.at(entry.sendAt, () => sendDue(state, entry));
+  entry.cancelTimer?.();
+  entry.cancelTimer = state.clock.at(entry.sendAt, () => sendDue(state, entry));
 }
 
 function post(state: State, entry: Scheduled): Message {
@@ -126,13 +126,13 @@ function sendDue(state: State, entry: Scheduled): void {
     if (!(error instanceof Refusal)) throw error;
     entry.failed = error.code === 'late' ? 'late' : (failures[error.code] ?? 'invalid');
     const until = state.clock.now() + state.limits.scheduleFailedDays * dayMs;
-    entry.planned = state.clock.at(until, () => drop(state, entry));
+    entry.cancelTimer = state.clock.at(until, () => drop(state, entry));
     notifyOwner(state, entry);
   }
 }
 
 function drop(state: State, entry: Scheduled): void {
-  entry.planned?.();
+  entry.cancelTimer?.();
   state.scheduled.delete(entry.id);
   notifyOwner(state, entry);
 }

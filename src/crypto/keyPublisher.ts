@@ -46,7 +46,7 @@ interface Stock {
 export function createKeyPublisher(options: PublisherOptions, isResetWanted: () => boolean) {
   const { kv, directory, deviceKeys, now, checkActive } = options;
 
-  const active = async <T>(step: Promise<T>): Promise<T> => {
+  const whileActive = async <T>(step: Promise<T>): Promise<T> => {
     const result = await step;
     checkActive();
     return result;
@@ -60,7 +60,7 @@ export function createKeyPublisher(options: PublisherOptions, isResetWanted: () 
     if (!isResetWanted() && !(await kv.get(REFRESH_FLAG))) return false;
     if (now() - Number((await kv.get(REFRESHED_AT)) ?? 0) < RESET_MIN_GAP) return false;
     checkActive();
-    await active(directory.reset());
+    await whileActive(directory.reset());
     await kv.write(
       new Map([
         [REFRESHED_AT, String(now())],
@@ -89,8 +89,8 @@ export function createKeyPublisher(options: PublisherOptions, isResetWanted: () 
     await saveDeviceKeys(draft, keys);
     if (firstOtpId < keys.nextOtpId) await draft.set(UNSENT_OTPS, String(firstOtpId));
     checkActive();
-    await active(draft.commit());
-    await active(directory.publish(publishedKeys(keys, firstOtpId)));
+    await whileActive(draft.commit());
+    await whileActive(directory.publish(publishedKeys(keys, firstOtpId)));
     await kv.write(
       new Map([
         [PUBLISHED, keys.identity.dhPub],
@@ -102,14 +102,14 @@ export function createKeyPublisher(options: PublisherOptions, isResetWanted: () 
   }
 
   return async function register() {
-    let keys = await active(deviceKeys());
+    let keys = await whileActive(deviceKeys());
     if (now() - currentSpk(keys).at > SPK_MAX_AGE) keys = withNewSpk(keys, now());
-    let left = await active(directory.count());
-    if (left >= 0 && (await active(resetIfWanted()))) left = 0;
+    let left = await whileActive(directory.count());
+    if (left >= 0 && (await whileActive(resetIfWanted()))) left = 0;
 
     const isPublished = (await kv.get(PUBLISHED)) === keys.identity.dhPub;
     const isSpkKnown = (await kv.get(PUBLISHED_SPK)) === String(currentSpk(keys).id);
-    const stock = await active(refill(keys, left, isPublished));
+    const stock = await whileActive(refill(keys, left, isPublished));
     const hasNewOtps = stock.firstOtpId < stock.keys.nextOtpId;
     if (left < 0 || hasNewOtps || !isPublished || !isSpkKnown) await publish(stock);
   };

@@ -5,7 +5,7 @@ import { createStore, patch, useStore } from '#/base/store';
 import { isSearchable, type SearchHit } from '#/model/messages/findMessages';
 import type { FindMessages } from './types';
 
-export interface MessageSearchState {
+interface MessageSearchState {
   /** The previous hits stay while a search is pending, so that the list doesn't flicker. */
   hits: readonly SearchHit[];
   isPending: boolean;

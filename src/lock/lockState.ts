@@ -23,7 +23,7 @@ export interface LockOptions {
   hideRecentsPicture(hidden: boolean): void;
 }
 
-export type LockReading = 'unread' | 'on' | 'off';
+type LockReading = 'unread' | 'on' | 'off';
 
 const READ_MS = 3_000;
 const RETRY_MS = 1_000;

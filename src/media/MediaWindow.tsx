@@ -2,7 +2,7 @@
 import type { ReactNode } from 'react';
 import { StatusBar, StyleSheet, View } from 'react-native';
 import { KeyboardSafe } from '#/ui/frame/KeyboardSafe';
-import { useWindowInsets } from '#/ui/frame/WindowInsets';
+import { useWindowInsets } from '#/ui/frame/useWindowInsets';
 import { AppModal, overWindow } from '#/ui/overlays/AppModal';
 import { FixedScheme } from '#/ui/theme/theme';
 import { space } from '#/ui/theme/tokens';

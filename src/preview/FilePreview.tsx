@@ -7,7 +7,7 @@ import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { previewKind } from '#/model/files/previewText';
 import type { PreviewSource } from '#/model/messages/messageBlocks';
 import { KeyboardSafe } from '#/ui/frame/KeyboardSafe';
-import { useWindowInsets } from '#/ui/frame/WindowInsets';
+import { useWindowInsets } from '#/ui/frame/useWindowInsets';
 import { AppModal, overWindow } from '#/ui/overlays/AppModal';
 import { useTheme } from '#/ui/theme/theme';
 import { ActionsMenu } from './frame/ActionsMenu';

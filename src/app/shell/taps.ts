@@ -8,7 +8,7 @@ import { createStore, patch, type Store } from '#/base/store';
 import type { PushTap } from '#/net/types';
 import { onChatsChange } from './onChatsChange';
 
-export interface TapState {
+interface TapState {
   /** It is known whether a tap started the app. */
   isChecked: boolean;
   waitingId?: string;

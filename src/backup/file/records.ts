@@ -23,7 +23,7 @@ export type ByteSink = (bytes: Uint8Array) => Promise<void> | void;
 /** Returns exactly `length` bytes, or fewer at the end of the data. */
 export type ByteSource = (length: number) => Promise<Uint8Array> | Uint8Array;
 
-export interface BackupRecord {
+interface BackupRecord {
   type: number;
   body: Uint8Array;
 }

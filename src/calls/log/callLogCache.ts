@@ -5,7 +5,7 @@ import type { LocalStore } from '#/store/types';
 const KEY = 'call-log:v1';
 const MOST_ROWS = 50;
 
-export interface CachedCallLog {
+interface CachedCallLog {
   rows: CallLogEntry[];
   savedAt: number;
 }

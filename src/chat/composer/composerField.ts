@@ -8,7 +8,7 @@ import { formatText, type TextFormat } from '#/model/text/formatText';
 import { insertMention, mentionAt, mentionSuggestions } from '#/model/text/mentionInput';
 import { chatMentionables, type Mentionable } from '#/model/text/mentions';
 
-export interface FieldHandle {
+interface FieldHandle {
   focus(): void;
 }
 

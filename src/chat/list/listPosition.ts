@@ -10,12 +10,12 @@ import { appearance } from '#/platform/appearance';
 import { createNamedTimers } from './namedTimers';
 
 /** The list's scroll methods. Offset 0 is the newest message. */
-export interface ListHandle {
+interface ListHandle {
   scrollToOffset(params: { offset: number; animated: boolean }): void;
   scrollToIndex(params: { index: number; viewPosition: number; animated: boolean }): void;
 }
 
-export interface ScrollMetrics {
+interface ScrollMetrics {
   offset: number;
   content: number;
   viewport: number;

@@ -26,7 +26,7 @@ const ACTIVE_POLL_MS = 100;
 const ACTIVE_POLLS = 30;
 const RETRY_AFTER_MS = 150;
 
-export type VoiceState =
+type VoiceState =
   | { phase: 'idle' }
   /** "finishing": the recorder has stopped and its file isn't ready yet. */
   | { phase: 'recording' | 'finishing'; seconds: number }

@@ -7,7 +7,7 @@ import type { Subscriber } from '#/net/types';
 
 export type ReadPage = (offset: number) => Promise<{ subscribers: Subscriber[]; total: number }>;
 
-export interface SubscriberState {
+interface SubscriberState {
   /** Missing until the first page has arrived. */
   subscribers?: Subscriber[];
   total: number;

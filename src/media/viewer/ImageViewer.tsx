@@ -12,7 +12,7 @@ import { PEOPLE } from '#/model/people/people';
 import type { MessageRow } from '#/model/records';
 import { joinFacts } from '#/model/text/joinFacts';
 import { AppText } from '#/ui/controls/AppText';
-import { useWindowInsets } from '#/ui/frame/WindowInsets';
+import { useWindowInsets } from '#/ui/frame/useWindowInsets';
 import { IDENTITY, type Size, type ZoomView } from '#/ui/pictures/zoomView';
 import { GUTTER, space, TOUCH } from '#/ui/theme/tokens';
 import { Caption } from './Caption';

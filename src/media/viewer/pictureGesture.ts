@@ -17,7 +17,7 @@ export const isZoomed = ({ scale }: ZoomView) => scale > 1.01;
 /** The step through the list that a sideways swipe asks for. */
 export const pageStep = (dx: number) => (dx < 0 ? 1 : -1);
 
-export interface Stage {
+interface Stage {
   view: ZoomView;
   box: Size;
   picture: Size;

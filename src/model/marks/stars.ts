@@ -2,7 +2,9 @@
  * An account's starred messages, stored only on this device as one list, newest first. Changes run
  * one at a time, so that none is lost.
  */
+
 import { parseList } from '#/base/json';
+import { isSameList } from '#/base/lists';
 import { createSerial } from '#/base/serial';
 import { isDelivered } from '#/model/chats/chatRules';
 import type { ChatRow, MessageRow } from '#/model/records';
@@ -54,8 +56,7 @@ export function createStars(store: StarMeta) {
     inTurn(async () => {
       const old = await read();
       const changed = change(old);
-      const isSame = changed.length === old.length && changed.every((star, i) => star === old[i]);
-      if (isSame) return old;
+      if (isSameList(old, changed)) return old;
       await write(changed);
       return changed;
     });

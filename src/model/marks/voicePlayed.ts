@@ -9,7 +9,7 @@ import { createStore } from '#/base/store';
 import type { MessageRow } from '#/model/records';
 
 /** One text, read and written as a whole. */
-export interface TextStore {
+interface TextStore {
   read(): Promise<string | null | undefined>;
   write(text: string): Promise<void> | void;
 }

@@ -16,7 +16,7 @@ export interface Found {
   value: string;
 }
 
-export interface PersonSearchState {
+interface PersonSearchState {
   text: string;
   /** The normalised text; missing while it is nothing that can be looked up. */
   value?: string;

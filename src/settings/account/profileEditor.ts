@@ -12,7 +12,7 @@ import { toast } from '#/ui/overlays/toast';
 export type ProfileField = 'name' | 'username' | 'bio';
 export type ProfileTexts = Record<ProfileField, string>;
 
-export interface EditorState {
+interface EditorState {
   /** Missing while no editor is open. */
   field?: ProfileField;
   text: string;

@@ -1,6 +1,6 @@
 /** The window of the lock screen and of PIN tasks. Its content is centred, and scrolls if needed. */
 import { ScrollView, StyleSheet } from 'react-native';
-import { useWindowInsets } from '#/ui/frame/WindowInsets';
+import { useWindowInsets } from '#/ui/frame/useWindowInsets';
 import { AppModal, type AppModalProps, overWindow } from '#/ui/overlays/AppModal';
 import { useTheme } from '#/ui/theme/theme';
 import { GUTTER } from '#/ui/theme/tokens';

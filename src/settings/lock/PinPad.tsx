@@ -4,7 +4,7 @@ import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { PIN_LENGTH } from '#/lock/pin';
 import { AppText } from '#/ui/controls/AppText';
-import { useWindowInsets } from '#/ui/frame/WindowInsets';
+import { useWindowInsets } from '#/ui/frame/useWindowInsets';
 import { Row } from '#/ui/layout/stacks';
 import { Logo } from '#/ui/pictures/Logo';
 import { useTheme } from '#/ui/theme/theme';

@@ -16,7 +16,7 @@ import {
 } from '#/lock/appLock';
 import { appLife } from '#/platform/appLife';
 
-export interface UnlockingState {
+interface UnlockingState {
   /** `system`: no PIN is stored. `choose`: the device check has passed, and a new PIN is due. */
   mode: 'reading' | 'pin' | 'system' | 'choose';
   hasBiometrics: boolean;

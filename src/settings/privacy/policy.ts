@@ -7,7 +7,7 @@ import { createSerial } from '#/base/serial';
 import { createStore, patch } from '#/base/store';
 import type { PeopleApi, PrivacyPolicy } from '#/net/types';
 
-export interface PolicyState {
+interface PolicyState {
   /** Includes the changes that are still being saved. Missing until the first read. */
   shown?: PrivacyPolicy;
   /** The last read failed. */

@@ -19,7 +19,7 @@ export type DownloadStep =
   | { step: 'downloading'; percent: number; system: boolean; waiting: boolean }
   | { step: 'failed'; why: 'download' | 'mismatch' | 'install'; reason?: FailureReason };
 
-export interface DownloadRun {
+interface DownloadRun {
   latest: PublishedBuild;
   /** A system download from before the last restart. */
   savedId?: number;

@@ -9,7 +9,7 @@ import { GUTTER, space } from '#/ui/theme/tokens';
 import { KeyboardSafe } from './KeyboardSafe';
 import type { SubHeaderProps } from './SubHeader';
 import { SubHeader } from './SubHeader';
-import { useWindowInsets } from './WindowInsets';
+import { useWindowInsets } from './useWindowInsets';
 
 export interface PageProps extends SubHeaderProps {
   /** A `Body` or a list. */

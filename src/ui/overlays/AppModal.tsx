@@ -7,7 +7,7 @@ import { Keyboard, type ModalProps, StyleSheet } from 'react-native';
 import { SafeAreaListener } from 'react-native-safe-area-context';
 import { useAppLocked } from '#/lock/appLock';
 import { appLife } from '#/platform/appLife';
-import { reportWindowInsets } from '#/ui/frame/WindowInsets';
+import { reportWindowInsets } from '#/ui/frame/useWindowInsets';
 import { useReducedMotion } from '#/ui/theme/theme';
 import { CallLayer, useCallCovering } from './callCovering';
 import { WindowModal } from './WindowModal';

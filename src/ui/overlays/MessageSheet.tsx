@@ -9,7 +9,7 @@ import { AppText } from '#/ui/controls/AppText';
 import { Icon, type IconName } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
 import { WhileSeen } from '#/ui/frame/TabPane';
-import { useWindowInsets } from '#/ui/frame/WindowInsets';
+import { useWindowInsets } from '#/ui/frame/useWindowInsets';
 import { useTheme } from '#/ui/theme/theme';
 import { GUTTER, radius, space } from '#/ui/theme/tokens';
 import { AppModal, overWindow } from './AppModal';

@@ -10,7 +10,7 @@ import type { BodyProps } from '#/ui/frame/Body';
 import { Body } from '#/ui/frame/Body';
 import { KeyboardSafe } from '#/ui/frame/KeyboardSafe';
 import { WhileSeen } from '#/ui/frame/TabPane';
-import { useWindowInsets } from '#/ui/frame/WindowInsets';
+import { useWindowInsets } from '#/ui/frame/useWindowInsets';
 import { RowInset } from '#/ui/layout/rowInset';
 import { useDiscardGuard } from '#/ui/state/discardGuard';
 import { useTheme } from '#/ui/theme/theme';

@@ -6,7 +6,7 @@ import type { PhotoRef } from '#/model/records';
 import { AppText } from '#/ui/controls/AppText';
 import { Icon } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
-import { useWindowInsets } from '#/ui/frame/WindowInsets';
+import { useWindowInsets } from '#/ui/frame/useWindowInsets';
 import { AppModal, overWindow } from '#/ui/overlays/AppModal';
 import { alpha, radius, space } from '#/ui/theme/tokens';
 import { Avatar } from './Avatar';

@@ -14,7 +14,7 @@ interface ActionState {
   error?: string;
 }
 
-export interface RunOptions<V> {
+interface RunOptions<V> {
   /** Tells which of several buttons or rows is busy. */
   key?: string;
   /** Not called for a dropped result. */

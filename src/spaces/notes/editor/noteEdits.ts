@@ -36,7 +36,7 @@ export interface Line {
   isFresh: boolean;
 }
 
-export type SaveState = 'rejected' | 'offline' | 'saving' | 'saved';
+type SaveState = 'rejected' | 'offline' | 'saving' | 'saved';
 
 export interface NoteEditsOptions {
   noteId: string;

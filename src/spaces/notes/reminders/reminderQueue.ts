@@ -11,9 +11,9 @@ import { applyPlan, prefixOf, REMINDER_CHANNEL, type ReminderJob } from './apply
 
 const RETRY_DELAYS_MS = [2000, 10_000, 30_000];
 
-export type ReminderResult = 'applied' | 'denied' | 'cancelled' | 'failed';
+type ReminderResult = 'applied' | 'denied' | 'cancelled' | 'failed';
 
-export interface SyncOptions {
+interface SyncOptions {
   signal?: AbortSignal;
   /** The user whom the plan was made for. */
   userId?: string;

@@ -18,7 +18,7 @@ export interface LinkTarget {
   spaceId?: string;
 }
 
-export type Step = { name: 'list' | 'pick' | 'new' } | { name: 'confirm'; target: LinkTarget };
+type Step = { name: 'list' | 'pick' | 'new' } | { name: 'confirm'; target: LinkTarget };
 
 export type GroupLinks = ReturnType<typeof useGroupLinks>;
 
