@@ -14,17 +14,9 @@ export interface SegmentedProps<V> {
   label?: string;
   /** The choice switches what is shown below it, instead of setting a value. */
   tabs?: boolean;
-  disabled?: boolean;
 }
 
-export function Segmented<V>({
-  options,
-  value,
-  onChange,
-  label,
-  tabs,
-  disabled,
-}: SegmentedProps<V>) {
+export function Segmented<V>({ options, value, onChange, label, tabs }: SegmentedProps<V>) {
   const { c } = useTheme();
   return (
     <View
@@ -34,7 +26,7 @@ export function Segmented<V>({
     >
       {options.map((option) => {
         const isOn = option.value === value;
-        const isOff = !!(disabled || option.disabled);
+        const isOff = !!option.disabled;
         const tone = isOn ? 'fg' : 'fg-2';
         return (
           <Tap
