@@ -74,6 +74,7 @@ test('two members keep a cash book', async ({ server, openApp }) => {
     await checkScreen(ani, 'ledger-debts');
     await openTab(budi, 'Debts');
     await press(budi, 'Paid');
+    await checkScreen(budi, 'ledger-settle');
     await press(budi, 'Record');
     await expect(ani.getByText('No debts')).toBeVisible();
   });

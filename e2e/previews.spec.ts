@@ -76,6 +76,9 @@ test('texts are searched, filtered by level, folded and shown as records', async
     await button(preview, 'Previous match').click();
     await expect(preview.getByText('Line 2900 needle')).toBeInViewport();
     await checkScreen(page, 'preview-find');
+    await preview.getByRole('textbox').fill('haystack');
+    await expect(preview.getByText('No match')).toBeVisible();
+    await checkScreen(page, 'preview-no-match');
     await button(preview, 'Close search').click();
   });
 
@@ -152,6 +155,8 @@ test("a document's link jumps to a far bookmark, and a markdown file draws its b
     await expect(preview.getByText('Index of rules')).toBeInViewport();
   });
   await look('notes.md', `# Notes\n${fenced('math', 'a^2')}`, async (preview) => {
+    await expect(button(preview, 'Show formula')).toBeVisible();
+    await checkScreen(page, 'preview-markdown');
     await button(preview, 'Show formula').click();
     await expect(page.frameLocator('iframe').locator('.katex-html')).toBeVisible();
     await closePreview(previewOf(page, 'message.math'));

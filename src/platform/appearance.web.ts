@@ -12,11 +12,11 @@ const prefersLessMotion = matchMedia?.('(prefers-reduced-motion: reduce)');
 const listeners = new Set<(scheme: ColorScheme) => void>();
 let chosen: ColorScheme | null = null;
 
-const schemeNow = () => chosen ?? (prefersDark?.matches ? 'dark' : 'light');
-let shown = schemeNow();
+// Renders read this copy. Chromium drops the change event when `matches` is read just before it.
+let shown: ColorScheme = 'light';
 
 function update() {
-  const scheme = schemeNow();
+  const scheme = chosen ?? (prefersDark?.matches ? 'dark' : 'light');
   // This also colours the browser's own controls, such as scroll bars.
   if (document) document.documentElement.style.colorScheme = scheme;
   if (scheme === shown) return;
@@ -28,7 +28,7 @@ prefersDark?.addEventListener('change', update);
 update();
 
 export const appearance: Appearance = {
-  scheme: schemeNow,
+  scheme: () => shown,
   onScheme(listener) {
     listeners.add(listener);
     return () => void listeners.delete(listener);

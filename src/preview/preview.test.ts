@@ -59,13 +59,22 @@ test('choices reset what depends on them', () => {
 test('a merged range spans its columns, and dissolves when the rows are rearranged', () => {
   const rows = Array.from({ length: 3 }, () => ['a', 'b', 'c']);
   const table = { rows, cut: false, merges: [{ row: 1, col: 0, rows: 2, cols: 2 }] };
+  const room = { windowWidth: 320, fontScale: 1 };
   const merged = { column: 0, width: 112, isSticky: false };
-  expect(tableGrid(table, false).placesOf(1)).toMatchObject([
+  expect(tableGrid(table, false, room).placesOf(1)).toMatchObject([
     { ...merged, isOpenBelow: true },
     { column: 2 },
   ]);
-  expect(tableGrid(table, false).placesOf(2)[0]).toEqual({ ...merged, isOpenBelow: false });
-  expect(tableGrid(table, true).placesOf(1)).toHaveLength(3);
+  expect(tableGrid(table, false, room).placesOf(2)[0]).toEqual({ ...merged, isOpenBelow: false });
+  expect(tableGrid(table, true, room).placesOf(1)).toHaveLength(3);
+});
+
+test('columns grow with the text, and a first column that fills the window scrolls away', () => {
+  const table = { rows: [['A rather long description', 'Sum']], cut: false };
+  const firstAt = (fontScale: number) =>
+    tableGrid(table, false, { windowWidth: 320, fontScale }).placesOf(0)[0];
+  expect(firstAt(1)).toMatchObject({ width: 208, isSticky: true });
+  expect(firstAt(2)).toMatchObject({ width: 280, isSticky: false });
 });
 
 test("a document's long table is cut into pieces that share their columns", () => {

@@ -1,9 +1,17 @@
 /** A table of a document, or a piece of a long one. It scrolls sideways when it is too wide. */
 
 import { createElement, type ReactNode } from 'react';
-import { ScrollView, StyleSheet, Text, type TextStyle, View } from 'react-native';
 import { sumOf } from '#/base/lists';
+import {
+  ScrollView,
+  StyleSheet,
+  Text,
+  type TextStyle,
+  useWindowDimensions,
+  View,
+} from 'react-native';
 import { inkOn, readableInk } from '#/model/tables/cellLook';
+import { grownWidth } from '#/preview/columnWidth';
 import { Figure } from '#/preview/figures/Figure';
 import type { DocCell, DocLine, DocTable } from '#/preview/readers/word/blocks';
 import { PLACEMENT } from '#/preview/textStyles';
@@ -29,14 +37,16 @@ const LINE_HEIGHT = 1.4;
 
 export function DocGrid({ table, widths, first, last, room, how }: DocGridProps) {
   const { c } = useTheme();
-  const scale = room ? Math.min(1, room / Math.max(1, sumOf(widths))) : 1;
+  const { fontScale } = useWindowDimensions();
+  const grown = widths.map((width) => grownWidth(width, fontScale));
+  const scale = room ? Math.min(1, room / Math.max(1, sumOf(grown))) : 1;
   const line = table.plain ? 0 : 1;
   const rows = table.rows.map((row, index) => {
     let next = 0;
     const cells = row.map((cell) => {
       const column = next;
       next += cell.span ?? 1;
-      const width = sumOf(widths.slice(column, next)) * scale;
+      const width = sumOf(grown.slice(column, next)) * scale;
       const frame = {
         width,
         paddingHorizontal: scale < 1 ? space.xs : space.sm,

@@ -1,7 +1,8 @@
 /** A line with tab stops, as pieces side by side. The stops are scaled down to fit a phone. */
 import { createElement } from 'react';
-import { StyleSheet, Text, type TextStyle, View } from 'react-native';
+import { StyleSheet, Text, type TextStyle, useWindowDimensions, View } from 'react-native';
 import { type DocRun, splitTabs, type TabLayout } from '#/preview/readers/word/blocks';
+import { useIsTextLarge } from '#/ui/theme/largeText';
 import { useTheme } from '#/ui/theme/theme';
 import { space } from '#/ui/theme/tokens';
 import { type RunSetting, runsText } from './runs';
@@ -19,6 +20,9 @@ const DOTS = '.'.repeat(300);
 
 export function Tabbed({ list, tabs: { at, end, dots }, style, how }: TabbedProps) {
   const { c } = useTheme();
+  const { fontScale } = useWindowDimensions();
+  // With large text the pieces move to further lines, where shrinking would break their words.
+  const row = [styles.row, useIsTextLarge() && styles.wrapping];
   const pieces = splitTabs(list);
   const last = pieces.pop()!;
   const scale = Math.min(1, FITTED_WIDTH / Math.max(1, at.at(end ? -2 : -1) ?? 1));
@@ -29,18 +33,22 @@ export function Tabbed({ list, tabs: { at, end, dots }, style, how }: TabbedProp
     return runsText(runs, [style, styles.piece, { minWidth }], how);
   });
   const leader = dots && (
-    <View aria-hidden style={[styles.leader, { height: style.lineHeight }]}>
+    <View
+      aria-hidden
+      style={[styles.leader, { height: style.lineHeight && style.lineHeight * fontScale }]}
+    >
       <Text selectable={false} style={[style, styles.dots, { color: c['fg-3'] }]}>
         {DOTS}
       </Text>
     </View>
   );
   const rest = [style, !dots && styles.rest, { textAlign: end ? 'right' : 'left' } as const];
-  return createElement(View, { style: styles.row }, ...leading, leader, runsText(last, rest, how));
+  return createElement(View, { style: row }, ...leading, leader, runsText(last, rest, how));
 }
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row' },
+  wrapping: { flexWrap: 'wrap', columnGap: space.sm },
   piece: { flexShrink: 1, paddingRight: space.xs, textAlign: 'left' },
   rest: { flexGrow: 1, flexShrink: 1 },
   leader: {

@@ -73,5 +73,6 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     paddingLeft: space.md,
     paddingRight: space.xs,
+    paddingVertical: space.xs,
   },
 });

@@ -3,7 +3,14 @@
  * only the body rows near the screen are drawn.
  */
 import { useMemo, useState } from 'react';
-import { Animated, FlatList, ScrollView, StyleSheet, View } from 'react-native';
+import {
+  Animated,
+  FlatList,
+  ScrollView,
+  StyleSheet,
+  useWindowDimensions,
+  View,
+} from 'react-native';
 import { t } from '#/i18n/t';
 import type { PreviewSource } from '#/model/messages/messageBlocks';
 import { type Row, wholeText } from '#/model/tables/tableCells';
@@ -42,6 +49,7 @@ function offerCopy(row: Row, column: number): void {
 export function TableView(props: TableViewProps) {
   const { table, listed, query, sort, onSort, onNested, locked, width, bottom } = props;
   const { rows, top = 0 } = table;
+  const { fontScale } = useWindowDimensions();
   const [scrollX] = useState(() => new Animated.Value(0));
   const onScroll = useMemo(
     () =>
@@ -57,7 +65,7 @@ export function TableView(props: TableViewProps) {
       if (text) onNested({ name: `record-${row[0]}.json`, text });
     }
     return {
-      grid: tableGrid(table, isRearranged),
+      grid: tableGrid(table, isRearranged, { windowWidth: width, fontScale }),
       inView: { transform: [{ translateX: scrollX }] },
       isSheet: table.sheet ?? false,
       windowWidth: width,
@@ -65,7 +73,7 @@ export function TableView(props: TableViewProps) {
       onPress: table.records && openRecord,
       onHold: locked ? undefined : offerCopy,
     };
-  }, [table, isRearranged, scrollX, width, locked, onNested]);
+  }, [table, isRearranged, scrollX, width, fontScale, locked, onNested]);
 
   const footer = (table.figures || table.notes) && (
     <Animated.View style={[styles.footer, { width }, setting.inView]}>

@@ -1,6 +1,7 @@
 /** Where the cells of a table stand: column widths and merged ranges. */
 import type { DelimitedTable } from '#/model/tables/tableCells';
 import { columnWidths, mergeMap } from '#/model/tables/tableView';
+import { grownWidth } from '#/preview/columnWidth';
 import type { SheetTable } from '#/preview/readers/sheet/workbook';
 
 /** A table of any origin: delimited text, a sheet or records. */
@@ -21,13 +22,21 @@ export interface TableGrid {
   placesOf(row: number): CellPlace[];
 }
 
+/** What the widths depend on besides the table. */
+export interface GridRoom {
+  windowWidth: number;
+  fontScale: number;
+}
+
 const MAX_CHARACTERS = 24;
+/** A first column that stayed in place at more than this share would hide the others. */
+const MAX_STICKY_SHARE = 0.7;
 
 /** Searching and sorting move the body's rows, so its merged ranges then no longer apply. */
-export function tableGrid(table: ShownTable, isRearranged: boolean): TableGrid {
+export function tableGrid(table: ShownTable, isRearranged: boolean, room: GridRoom): TableGrid {
   const { rows, merges = [], top = 0 } = table;
-  const widths = columnWidths(rows, MAX_CHARACTERS, merges, table.widths).map(
-    (characters) => Math.round(7.6 * characters) + 26,
+  const widths = columnWidths(rows, MAX_CHARACTERS, merges, table.widths).map((characters) =>
+    grownWidth(Math.round(7.6 * characters) + 26, room.fontScale),
   );
   const widthOf = (from: number, count: number) =>
     widths.slice(from, from + count).reduce((sum, width) => sum + width, 0);
@@ -43,7 +52,10 @@ export function tableGrid(table: ShownTable, isRearranged: boolean): TableGrid {
         return {
           column,
           width: merge ? widthOf(column, merge.cols) : width,
-          isSticky: column === 0 && (merge?.cols ?? 1) === 1,
+          isSticky:
+            column === 0 &&
+            (merge?.cols ?? 1) === 1 &&
+            width <= MAX_STICKY_SHARE * room.windowWidth,
           isOpenBelow: merge !== undefined && row < merge.row + merge.rows - 1,
         };
       }),

@@ -9,6 +9,9 @@ import { Badge } from '#/ui/feedback/Badge';
 import { useTheme } from '#/ui/theme/theme';
 import { GUTTER, space } from '#/ui/theme/tokens';
 
+/** Enough for any real path in large text. A hostile archive can hold names of 64 KB. */
+const NAME_LINES = 20;
+
 export const ZipView = ({ entries, bottom }: { entries: ZipEntry[]; bottom: number }) => (
   <FlatList
     tabIndex={0}
@@ -26,12 +29,12 @@ function EntryRow({ entry: { name, folder, locked, size } }: { entry: ZipEntry }
   return (
     <View accessible style={[styles.row, { borderBottomColor: c.divider }]}>
       <Icon name={folder ? 'folder' : 'file'} size={18} color={c[folder ? 'accent' : 'fg-3']} />
-      <AppText weight={folder ? '700' : '400'} numberOfLines={4} style={styles.name}>
+      <AppText weight={folder ? '700' : '400'} numberOfLines={NAME_LINES} style={styles.name}>
         {name}
       </AppText>
       {locked && <Badge label={t('shared.preview.zipLocked')} />}
       {!folder && (
-        <AppText size="meta" tone="fg-2">
+        <AppText size="meta" tone="fg-2" cap="chrome" style={styles.size}>
           {sizeText(size)}
         </AppText>
       )}
@@ -49,4 +52,5 @@ const styles = StyleSheet.create({
     borderBottomWidth: 1,
   },
   name: { flex: 1 },
+  size: { flexShrink: 0 },
 });

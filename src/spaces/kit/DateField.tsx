@@ -95,6 +95,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     gap: space.sm,
     paddingHorizontal: space.md,
+    paddingVertical: space.xs,
   },
   fill: { flex: 1 },
 });

@@ -51,7 +51,7 @@ export function SpaceHeader({ chat, onBack, onInfo, onMembers, onMenu }: SpaceHe
           <AppText size="lead" weight="600" numberOfLines={1}>
             {chat.name}
           </AppText>
-          <AppText size="meta" tone="fg-3" numberOfLines={2}>
+          <AppText size="meta" tone="fg-3" cap="chrome" numberOfLines={2}>
             {subtitle}
           </AppText>
         </View>

@@ -1,12 +1,13 @@
 /** Tells which of the user's changes still wait for the server, and which ones it refused. */
 import { useEffect, useState } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { ApiError } from '#/base/errors';
 import { useT } from '#/i18n/t';
 import { spaceErrorText } from '#/spaces/core/spaceTexts';
 import type { SpaceHandle } from '#/spaces/core/sync/useSpace';
 import { Muted } from '#/ui/controls/texts';
 import { Notice } from '#/ui/feedback/Notice';
+import { CappedScroll } from '#/ui/layout/CappedScroll';
 import { GUTTER, space } from '#/ui/theme/tokens';
 
 /** An ordinary send ends sooner, so the banner doesn't flash on every edit. */
@@ -46,7 +47,7 @@ export function SyncBanner({ pending, offline, ready, retry, dismiss }: SyncBann
   if (!status && refused.length === 0) return null;
 
   return (
-    <View style={styles.banner}>
+    <CappedScroll share={0.35} contentContainerStyle={styles.banner}>
       {!!status && (
         <Notice
           tone="neutral"
@@ -70,7 +71,7 @@ export function SyncBanner({ pending, offline, ready, retry, dismiss }: SyncBann
       {refused.length > MAX_REFUSED_ROWS && (
         <Muted>{t('mob.space.banner.more', { n: refused.length - MAX_REFUSED_ROWS })}</Muted>
       )}
-    </View>
+    </CappedScroll>
   );
 }
 

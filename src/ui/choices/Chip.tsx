@@ -21,6 +21,7 @@ export interface ChipProps {
   disabled?: boolean;
   /** Marks a choice that still has to be made. */
   invalid?: boolean;
+  /** One by default; 0 never shortens the label. */
   numberOfLines?: number;
   accessibilityLabel?: string;
   hint?: string;

@@ -59,7 +59,7 @@ const styles = StyleSheet.create({
   track: { flexDirection: 'row', flexWrap: 'wrap', padding: space.xs, borderRadius: radius.md },
   segment: {
     flexGrow: 1,
-    minWidth: 88,
+    minWidth: 72,
     maxWidth: '100%',
     minHeight: 40,
     flexDirection: 'row',

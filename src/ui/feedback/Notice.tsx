@@ -6,6 +6,7 @@ import { AppText } from '#/ui/controls/AppText';
 import { Icon, type IconName } from '#/ui/controls/Icon';
 import { IconButton } from '#/ui/controls/IconButton';
 import { TextButton } from '#/ui/controls/TextButton';
+import { useIsTextLarge } from '#/ui/theme/largeText';
 import { useTheme } from '#/ui/theme/theme';
 import { alpha, radius, space } from '#/ui/theme/tokens';
 
@@ -34,6 +35,15 @@ export function Notice(props: NoticeProps) {
       danger: { ink: 'danger', mark: 'danger', borderWidth: 1, borderColor: c.danger },
     } as const
   )[tone];
+  const isActionBelow = useIsTextLarge();
+  const button = action && (
+    <TextButton
+      size="small"
+      tone={tone === 'warn' ? 'warn-fg' : 'accent'}
+      {...action}
+      style={isActionBelow ? styles.below : styles.beside}
+    />
+  );
   return (
     <View
       role={tone === 'danger' ? 'alert' : props.role}
@@ -51,16 +61,10 @@ export function Notice(props: NoticeProps) {
           <AppText size="small" tone={ink} cap="none">
             {children}
           </AppText>
+          {isActionBelow && button}
         </View>
       </View>
-      {action && (
-        <TextButton
-          size="small"
-          tone={tone === 'warn' ? 'warn-fg' : 'accent'}
-          {...action}
-          style={styles.action}
-        />
-      )}
+      {!isActionBelow && button}
       {onDismiss && (
         <IconButton icon="close" size={18} label={t('mob.notice.dismiss')} onPress={onDismiss} />
       )}
@@ -72,5 +76,7 @@ const styles = StyleSheet.create({
   box: { flexDirection: 'row', alignItems: 'center', borderRadius: radius.md },
   content: { flex: 1, flexDirection: 'row', gap: space.sm, padding: space.md },
   texts: { flex: 1, gap: space.xxs },
-  action: { maxWidth: '40%' },
+  beside: { maxWidth: '40%' },
+  // The button's own padding stands in for the box's.
+  below: { alignSelf: 'flex-end', marginRight: -space.md, marginBottom: -space.md },
 });

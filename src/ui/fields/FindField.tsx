@@ -2,7 +2,7 @@
 import { StyleSheet } from 'react-native';
 import { AppText } from '#/ui/controls/AppText';
 import { useTheme } from '#/ui/theme/theme';
-import { space } from '#/ui/theme/tokens';
+import { space, TOUCH } from '#/ui/theme/tokens';
 import { TextField, type TextFieldProps } from './TextField';
 
 interface FindFieldProps extends TextFieldProps {
@@ -20,6 +20,7 @@ export function FindField({ counter, ...input }: FindFieldProps) {
       returnKeyType="search"
       {...input}
       style={[styles.field, { backgroundColor: c.inset }]}
+      inputStyle={styles.input}
       end={
         <AppText
           aria-live="polite"
@@ -36,6 +37,8 @@ export function FindField({ counter, ...input }: FindFieldProps) {
 }
 
 const styles = StyleSheet.create({
-  field: { flex: 1, minWidth: 0, borderColor: 'transparent' },
-  counter: { flexShrink: 0, paddingRight: space.md, fontVariant: ['tabular-nums'] },
+  field: { flex: 1, minWidth: 0, minHeight: TOUCH, borderColor: 'transparent' },
+  input: { paddingVertical: space.sm, paddingRight: space.xs },
+  // A long counter wraps, so that the query stays in view.
+  counter: { maxWidth: '55%', paddingRight: space.sm, textAlign: 'right', fontVariant: ['tabular-nums'] },
 });

@@ -9,6 +9,7 @@ import {
   type NativeSyntheticEvent,
   TextInput,
   type TextInputKeyPressEventData,
+  useWindowDimensions,
 } from 'react-native';
 import { clamp } from '#/base/clamp';
 import { hasKeyboard } from '#/platform/hasKeyboard';
@@ -59,8 +60,12 @@ export function GrowingField({
 }: GrowingFieldProps) {
   const area: Area = useRef(null);
   useImperativeHandle(ref, () => ({ focus: () => focusWhenFree(area) }), []);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another text may need another height.
-  useLayoutEffect(() => fitToText(area, minHeight, maxHeight), [rest.value, minHeight, maxHeight]);
+  const { fontScale } = useWindowDimensions();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another text or size may need another height.
+  useLayoutEffect(
+    () => fitToText(area, minHeight, maxHeight),
+    [rest.value, fontScale, minHeight, maxHeight],
+  );
   useEffect(
     () => onWidthChange(area, () => fitToText(area, minHeight, maxHeight)),
     [minHeight, maxHeight],

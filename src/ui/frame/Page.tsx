@@ -6,6 +6,7 @@ import { AppModal, overWindow } from '#/ui/overlays/AppModal';
 import { useDiscardGuard } from '#/ui/state/discardGuard';
 import { useTheme } from '#/ui/theme/theme';
 import { GUTTER, space } from '#/ui/theme/tokens';
+import { bodyColumn } from './Body';
 import { KeyboardSafe } from './KeyboardSafe';
 import type { SubHeaderProps } from './SubHeader';
 import { SubHeader } from './SubHeader';
@@ -26,7 +27,11 @@ export function Page({ children, footer, ...header }: PageProps) {
       <View style={styles.fill}>
         <RowInset value={undefined}>{children}</RowInset>
       </View>
-      {!!footer && <View style={[styles.footer, { borderTopColor: c.divider }]}>{footer}</View>}
+      {!!footer && (
+        <View style={[styles.rule, { borderTopColor: c.divider }]}>
+          <View style={styles.footer}>{footer}</View>
+        </View>
+      )}
     </KeyboardSafe>
   );
 }
@@ -48,10 +53,6 @@ export function PageModal({ dirty = false, onBack, ...page }: PageProps & { dirt
 
 const styles = StyleSheet.create({
   fill: { flex: 1 },
-  footer: {
-    gap: space.sm,
-    paddingHorizontal: GUTTER,
-    paddingVertical: space.md,
-    borderTopWidth: 1,
-  },
+  rule: { borderTopWidth: 1 },
+  footer: { ...bodyColumn, gap: space.sm, paddingHorizontal: GUTTER, paddingVertical: space.md },
 });

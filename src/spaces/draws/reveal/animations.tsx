@@ -125,8 +125,8 @@ export function Knockout({ names, winner, onLanded }: AnimationProps) {
               size="input"
               weight="600"
               tone={hasWon ? 'accent-fg' : 'fg'}
-              numberOfLines={1}
-              style={isOut && styles.struck}
+              cap="chrome"
+              style={[styles.centred, isOut && styles.struck]}
             >
               {name}
             </AppText>

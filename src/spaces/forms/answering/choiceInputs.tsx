@@ -10,8 +10,6 @@ import { Field } from '#/ui/fields/Field';
 import { PickRow } from '#/ui/fields/PickRow';
 import type { InputProps } from './types';
 
-/** Enough for the longest option on a narrow screen. */
-const CHIP_LINES = 4;
 /** Stands for "Other" in a dropdown. No option is empty. */
 const OTHER = '';
 
@@ -34,7 +32,7 @@ export function SingleInput(props: InputProps) {
             key={value}
             role="radio"
             label={label}
-            numberOfLines={CHIP_LINES}
+            numberOfLines={0}
             invalid={invalid}
             on={entry.value === value}
             onPress={() => onChange(entry.value === value && !field.required ? {} : { value })}
@@ -70,7 +68,7 @@ export function MultiInput(props: InputProps) {
             key={option}
             role="checkbox"
             label={option}
-            numberOfLines={CHIP_LINES}
+            numberOfLines={0}
             invalid={invalid}
             on={picks.includes(option)}
             onPress={() => onChange({ ...entry, value: toggled(option) })}

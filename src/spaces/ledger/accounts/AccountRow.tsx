@@ -14,6 +14,8 @@ import { Row } from '#/ui/layout/stacks';
 import { useTheme } from '#/ui/theme/theme';
 import { GUTTER, space } from '#/ui/theme/tokens';
 
+const NAME_WIDTH = 128;
+
 interface AccountRowProps {
   account: LedgerAccount;
   balance?: number;
@@ -30,7 +32,10 @@ export function AccountRow({ account, balance, compact, onPress }: AccountRowPro
   const amount = balance === undefined ? undefined : moneyText(balance, currency, lang);
   const facts = [kindText(account), currency, ...(archived ? [t('mob.ledger.archived')] : [])];
   const content = (
-    <FigureRow figure={amount && <Figure tone={balanceTone(balance ?? 0)}>{amount}</Figure>}>
+    <FigureRow
+      labelWidth={NAME_WIDTH}
+      figure={amount && <Figure tone={balanceTone(balance ?? 0)}>{amount}</Figure>}
+    >
       <Row gap="md">
         <Icon name={KIND_ICONS[account.kind]} color={c[archived ? 'fg-3' : 'accent']} />
         <View style={styles.texts}>

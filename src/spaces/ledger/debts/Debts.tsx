@@ -102,7 +102,7 @@ function PositionsCard({ currency, rows }: CurrencyPositions) {
             <FigureRow
               figure={<Figure tone={signTone(net)}>{signedMoneyText(net, currency, lang)}</Figure>}
             >
-              <AppText size="input" weight={userId === meId ? '700' : '400'} numberOfLines={1}>
+              <AppText size="input" weight={userId === meId ? '700' : '400'}>
                 {nameOf(userId)}
               </AppText>
             </FigureRow>

@@ -6,7 +6,7 @@ import type { FieldErrors } from '#/spaces/core/ops/opFormat';
 import { parseAmount } from '#/spaces/core/values/money';
 import { buildIfValid, type FormResult } from '#/spaces/ledger/form/formResult';
 import type { LedgerContext } from '#/spaces/ledger/ledgerContext';
-import { amountText, moneyText } from '#/spaces/ledger/money/moneyText';
+import { amountText, inlineMoneyText } from '#/spaces/ledger/money/moneyText';
 import { activeAccounts } from '#/spaces/ledger/records';
 
 export interface SettleForm {
@@ -20,7 +20,7 @@ export const debtText = ({ from, to, amount, currency }: Debt, { nameOf, lang }:
   t('mob.ledger.debtLine', {
     from: nameOf(from),
     to: nameOf(to),
-    amount: moneyText(amount, currency, lang),
+    amount: inlineMoneyText(amount, currency, lang),
   });
 
 export const settleFormOf = (

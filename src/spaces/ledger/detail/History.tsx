@@ -6,7 +6,7 @@ import { t } from '#/i18n/t';
 import { Invalid, shares } from '#/spaces/core/ops/fieldRules';
 import type { Transaction } from '#/spaces/core/types';
 import { type LedgerContext, useLedger } from '#/spaces/ledger/ledgerContext';
-import { moneyText } from '#/spaces/ledger/money/moneyText';
+import { inlineMoneyText } from '#/spaces/ledger/money/moneyText';
 import { accountName, categoryName } from '#/spaces/ledger/records';
 import { AppText } from '#/ui/controls/AppText';
 import { Heading, Muted } from '#/ui/controls/texts';
@@ -26,7 +26,7 @@ function fieldLabel(field: string): string {
 /** Earlier values can come from another member's snapshot, so their types are not trusted. */
 function valueText(field: string, value: unknown, currency: string, ledger: LedgerContext) {
   const { state, lang, nameOf } = ledger;
-  const money = (amount: number) => moneyText(amount, currency, lang);
+  const money = (amount: number) => inlineMoneyText(amount, currency, lang);
   if (value === undefined || value === null || value === '') return t('mob.ledger.none');
   const text = typeof value === 'string' ? value : JSON.stringify(value);
   switch (field) {

@@ -6,7 +6,7 @@ import { isVoided, signedAmount } from '#/spaces/core/ledger/transactionQueries'
 import type { Transaction } from '#/spaces/core/types';
 import { type LedgerContext, useLedger } from '#/spaces/ledger/ledgerContext';
 import { Spoken } from '#/spaces/ledger/money/figures';
-import { moneyText, signedMoneyText } from '#/spaces/ledger/money/moneyText';
+import { inlineMoneyText, moneyText, signedMoneyText } from '#/spaces/ledger/money/moneyText';
 import { accountName, categoryName } from '#/spaces/ledger/records';
 import { type TransferSides, transferSides } from '#/spaces/ledger/transactions/txnGroups';
 import { AppText } from '#/ui/controls/AppText';
@@ -101,7 +101,8 @@ function factsOf(
   const sideText = (side: Transaction) =>
     `${isolate(accountName(state, side.accountId))} (${signedMoneyText(signedAmount(side), side.currency, lang)})`;
   const shares = txn.splitWith?.map(
-    ({ userId, share }) => `${isolate(nameOf(userId))}: ${moneyText(share, txn.currency, lang)}`,
+    ({ userId, share }) =>
+      `${isolate(nameOf(userId))}: ${inlineMoneyText(share, txn.currency, lang)}`,
   );
   const places: [string, string][] = sides
     ? [

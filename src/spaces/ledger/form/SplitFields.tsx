@@ -4,7 +4,7 @@ import { useT } from '#/i18n/t';
 import { parseAmount } from '#/spaces/core/values/money';
 import { useLedger } from '#/spaces/ledger/ledgerContext';
 import { AmountField } from '#/spaces/ledger/money/AmountField';
-import { moneyText } from '#/spaces/ledger/money/moneyText';
+import { inlineMoneyText } from '#/spaces/ledger/money/moneyText';
 import { Checkbox } from '#/ui/choices/Checkbox';
 import { Chip, ChipRow } from '#/ui/choices/Chip';
 import { Segmented } from '#/ui/choices/Segmented';
@@ -125,7 +125,7 @@ function Preview({ form, currency }: { form: TxnForm; currency: string }) {
   const result = splitShares(amount, currency, form.split);
   if ('error' in result) return null;
   const payer = nameOf(form.split.payer);
-  const money = (minor: number) => moneyText(minor, currency, lang);
+  const money = (minor: number) => inlineMoneyText(minor, currency, lang);
   return (
     <View aria-live="polite">
       {result.shares.map(({ userId, share }) => (

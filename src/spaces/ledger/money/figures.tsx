@@ -4,26 +4,42 @@
  */
 import type { ReactNode } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { useFigureFit } from '#/spaces/kit/figureFit';
 import { AppText, type AppTextProps } from '#/ui/controls/AppText';
-import { type ColorToken, space } from '#/ui/theme/tokens';
+import { type ColorToken, fontSize, space } from '#/ui/theme/tokens';
 
 /** The room that a label keeps at the normal text size. */
 const LABEL_WIDTH = 96;
+/** The most that stands beside an amount: the gutters, a transaction's icon and its clock. */
+const FIGURE_INSET = 104;
 
 export const signTone = (amount: number): ColorToken =>
   amount > 0 ? 'success' : amount < 0 ? 'danger' : 'fg';
 
 export const balanceTone = (amount: number): ColorToken => (amount < 0 ? 'danger' : 'fg');
 
-export const Figure = ({ style, ...text }: AppTextProps) => (
-  <AppText size="input" weight="600" {...text} style={[styles.figure, style]} />
-);
+interface FigureProps extends Omit<AppTextProps, 'cap'> {
+  size?: keyof typeof fontSize;
+  children: string;
+}
 
-export function FigureRow({ figure, children }: { figure: ReactNode; children: ReactNode }) {
+export function Figure({ size = 'input', style, ...text }: FigureProps) {
+  const fit = useFigureFit(text.children, fontSize[size], FIGURE_INSET);
+  return <AppText weight="600" {...fit} {...text} style={[styles.figure, style]} />;
+}
+
+interface FigureRowProps {
+  figure: ReactNode;
+  /** For a label that needs more room than a word, such as a name with an icon. */
+  labelWidth?: number;
+  children: ReactNode;
+}
+
+export function FigureRow({ figure, labelWidth = LABEL_WIDTH, children }: FigureRowProps) {
   const { fontScale } = useWindowDimensions();
   return (
     <View style={styles.row}>
-      <View style={[styles.label, { flexBasis: LABEL_WIDTH * fontScale }]}>{children}</View>
+      <View style={[styles.label, { flexBasis: labelWidth * fontScale }]}>{children}</View>
       <View style={styles.end}>{figure}</View>
     </View>
   );

@@ -22,6 +22,10 @@ export function moneyText(amount: number, currency: string, lang: LocaleCode): s
   return `${minusOf(amount)}${SYMBOLS.get(currency) ?? currency} ${digits}`;
 }
 
+/** For an amount within a sentence: the line doesn't break between the symbol and the digits. */
+export const inlineMoneyText = (amount: number, currency: string, lang: LocaleCode) =>
+  moneyText(amount, currency, lang).replace(' ', '\u00a0');
+
 /** With a plus before an amount above zero. */
 export const signedMoneyText = (amount: number, currency: string, lang: LocaleCode) =>
   (amount > 0 ? '+' : '') + moneyText(amount, currency, lang);

@@ -1,6 +1,6 @@
 /** The largest categories of expense or income in the period, as bars. */
 import { useMemo, useState } from 'react';
-import { View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import type { YmdRange } from '#/spaces/core/values/dates';
 import { useLedger } from '#/spaces/ledger/ledgerContext';
@@ -78,10 +78,14 @@ function CategoryBar({ row, currency, flow }: { row: TopCategory; currency: stri
             tone={flow === 'income' ? 'success' : 'danger'}
           />
         </View>
-        <Figure size="small" weight="400" tone="fg-3" cap="chrome" style={{ width: PERCENT_WIDTH }}>
+        <AppText size="small" tone="fg-3" cap="chrome" style={styles.share}>
           {share}
-        </Figure>
+        </AppText>
       </Row>
     </Spoken>
   );
 }
+
+const styles = StyleSheet.create({
+  share: { width: PERCENT_WIDTH, fontVariant: ['tabular-nums'], textAlign: 'right' },
+});

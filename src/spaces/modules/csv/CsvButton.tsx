@@ -10,7 +10,7 @@ export function CsvButton(props: { csv: ModuleCsvExport; label: string; disabled
     <Button
       size="sm"
       variant="secondary"
-      icon="share"
+      icon="download"
       label={csv.busy ? t('shared.modules.csvPreparing') : label}
       busy={csv.busy}
       disabled={disabled}

@@ -61,4 +61,5 @@ function ShiftCard({ shift }: { shift: ShiftSummary }) {
   );
 }
 
-const styles = StyleSheet.create({ figure: { flexGrow: 1, flexBasis: '45%' } });
+// A long figure takes a row of its own instead of being broken.
+const styles = StyleSheet.create({ figure: { flexGrow: 1, minWidth: '45%', maxWidth: '100%' } });

@@ -158,7 +158,7 @@ function LineMenu({ line, edits, isFirst, isLast, onDelete }: LineMenuProps) {
           onChange={(next) => edits.labelLine(id, next)}
         />
       )}
-      <Row gap="xs">
+      <Row gap="xs" wrap>
         {!isFresh && (
           <>
             <IconButton
@@ -175,12 +175,12 @@ function LineMenu({ line, edits, isFirst, isLast, onDelete }: LineMenuProps) {
             />
           </>
         )}
-        <View style={styles.fill} />
         <TextButton
           tone="danger"
           icon="trash"
           label={t('mob.space.note.lineDelete')}
           onPress={onDelete}
+          style={styles.atEnd}
         />
       </Row>
     </Card>
@@ -192,6 +192,7 @@ const styles = StyleSheet.create({
   lines: { marginHorizontal: -space.md },
   row: { flexDirection: 'row', alignItems: 'flex-start' },
   fill: { flex: 1 },
+  atEnd: { marginLeft: 'auto' },
   underText: { paddingHorizontal: TOUCH },
   menu: { marginHorizontal: space.md, marginBottom: space.sm, padding: space.md, gap: space.xs },
 });

@@ -15,6 +15,7 @@ import { EmptyState } from '#/ui/feedback/EmptyState';
 import { Notice } from '#/ui/feedback/Notice';
 import { Body } from '#/ui/frame/Body';
 import { SubHeader } from '#/ui/frame/SubHeader';
+import { CappedScroll } from '#/ui/layout/CappedScroll';
 import { Row, Stack } from '#/ui/layout/stacks';
 import { fontSize, GUTTER, space as spacing } from '#/ui/theme/tokens';
 import { Checklist } from './Checklist';
@@ -183,9 +184,11 @@ function ConflictBanner({ noteId, meId, space, edits }: NoteEditorProps & { edit
   };
   return (
     <View style={styles.above}>
-      <Notice role="alert" tone="warn" icon="people">
-        {t('mob.space.note.changedByOther')}
-      </Notice>
+      <CappedScroll share={0.22} tabIndex={0}>
+        <Notice role="alert" tone="warn" icon="people">
+          {t('mob.space.note.changedByOther')}
+        </Notice>
+      </CappedScroll>
       {/* One row, so that the text doesn't jump when the first button comes and goes with typing. */}
       <Row wrap style={styles.answers}>
         {fields.some((field) => field in unsent) && (

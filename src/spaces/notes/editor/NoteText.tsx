@@ -1,13 +1,14 @@
 /** A borderless text of a note that grows with its content: the title, the body or a line. */
 import { useState } from 'react';
-import { StyleSheet } from 'react-native';
+import { StyleSheet, useWindowDimensions } from 'react-native';
 import { cleanText } from '#/spaces/core/values/texts';
 import { GrowingField } from '#/ui/fields/GrowingField';
 import type { GrowingFieldProps } from '#/ui/fields/GrowingField.types';
 import { useTheme } from '#/ui/theme/theme';
-import { fontSize, space, TOUCH } from '#/ui/theme/tokens';
+import { fontSize, TOUCH } from '#/ui/theme/tokens';
 
 const NO_LIMIT = 1_000_000;
+const LINE_HEIGHT = 24;
 
 export interface NoteTextProps extends Partial<GrowingFieldProps> {
   value: string;
@@ -18,6 +19,9 @@ export interface NoteTextProps extends Partial<GrowingFieldProps> {
 
 export function NoteText({ value, onChangeText, onEnter, onBlur, style, ...field }: NoteTextProps) {
   const { c, name } = useTheme();
+  const { fontScale } = useWindowDimensions();
+  // Keeps the first line level with the tick box beside it.
+  const paddingVertical = Math.max(0, (TOUCH - LINE_HEIGHT * fontScale) / 2);
   // The space stores a trimmed text. Showing that during a pause would turn "Buy milk" into "Buymilk".
   const [typed, setTyped] = useState<string>();
   const isStillTyped = typed !== undefined && cleanText(typed, !onEnter) === value;
@@ -41,7 +45,7 @@ export function NoteText({ value, onChangeText, onEnter, onBlur, style, ...field
         setTyped(undefined);
         onBlur?.(event);
       }}
-      style={[styles.text, { color: c.fg }, style]}
+      style={[styles.text, { color: c.fg, paddingVertical }, style]}
     />
   );
 }
@@ -49,9 +53,8 @@ export function NoteText({ value, onChangeText, onEnter, onBlur, style, ...field
 const styles = StyleSheet.create({
   text: {
     paddingHorizontal: 0,
-    paddingVertical: space.sm + space.xxs,
     fontSize: fontSize.input,
-    lineHeight: 24,
+    lineHeight: LINE_HEIGHT,
     textAlignVertical: 'top',
   },
 });

@@ -48,7 +48,7 @@ export function NoteRow({ state, note, onPress }: NoteRowProps) {
           <AppText size="input" weight="600" numberOfLines={1} style={styles.title}>
             {title}
           </AppText>
-          {!!progress && <Muted>{progress}</Muted>}
+          {!!progress && <Muted cap="ui">{progress}</Muted>}
           {pinned && <Icon name="pin" size={16} />}
         </Row>
         {!!line && (

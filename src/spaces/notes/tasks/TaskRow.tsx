@@ -93,9 +93,9 @@ export function TaskRow(props: TaskRowProps) {
           </AppText>
           <LabelBadges labels={labels} />
           {!!(due || who) && (
-            <Muted>
+            <Muted cap="ui">
               {due && isOverdue ? (
-                <Muted tone="danger" weight="600">
+                <Muted cap="ui" tone="danger" weight="600">
                   {due}
                 </Muted>
               ) : (

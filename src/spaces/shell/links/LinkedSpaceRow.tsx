@@ -58,8 +58,8 @@ function SpaceRow({ space, busy, modules, onOpen, onUnlink }: LinkedSpaceRowProp
       title={title}
       subtitle={
         <>
-          <Muted>{role ? `${type} · ${t(`shared.space.role.${role}`)}` : type}</Muted>
-          <Muted tone={role ? 'fg-3' : 'fg-2'}>
+          <Muted cap="ui">{role ? `${type} · ${t(`shared.space.role.${role}`)}` : type}</Muted>
+          <Muted cap="ui" tone={role ? 'fg-3' : 'fg-2'}>
             {t(role ? `shared.space.link.members.${memberRole}` : 'shared.space.link.noAccess')}
           </Muted>
         </>

@@ -18,6 +18,7 @@ import { Muted } from '#/ui/controls/texts';
 import { Badge } from '#/ui/feedback/Badge';
 import { PersonRow } from '#/ui/layout/PersonRow';
 import { Row } from '#/ui/layout/stacks';
+import { useIsTextLarge } from '#/ui/theme/largeText';
 import { RoleChips } from './RoleChips';
 import { type Members, shownName } from './useMembers';
 
@@ -53,6 +54,13 @@ export function MemberRow(props: MemberRowProps) {
   const person = personOf(member);
   const roles = isMe ? [] : rolesChangeableTo(myRole, member.role);
   const source = memberSourceText(member);
+  const isBadgeBelow = useIsTextLarge();
+  const badge = (
+    <Badge
+      label={t(`shared.space.role.${member.role}`)}
+      tone={member.role === 'owner' ? 'accent' : 'neutral'}
+    />
+  );
   async function pick(role: SpaceRole) {
     if (await members.setRole(member.userId, role)) onUnfold(false);
   }
@@ -60,19 +68,16 @@ export function MemberRow(props: MemberRowProps) {
     <View>
       <PersonRow
         person={person}
+        numberOfLines={0}
         title={isMe ? `${isolate(person.name)} (${t('mob.space.members.you')})` : person.name}
         subtitle={
           <>
-            {!!member.username && <Muted numberOfLines={1}>{`@${member.username}`}</Muted>}
-            {!!source && <Muted>{source}</Muted>}
+            {!!member.username && <Muted cap="ui">{`@${member.username}`}</Muted>}
+            {!!source && <Muted cap="ui">{source}</Muted>}
+            {isBadgeBelow && <Row>{badge}</Row>}
           </>
         }
-        right={
-          <Badge
-            label={t(`shared.space.role.${member.role}`)}
-            tone={member.role === 'owner' ? 'accent' : 'neutral'}
-          />
-        }
+        right={!isBadgeBelow && badge}
       />
       {!isMe && <MemberActions {...props} />}
       {isUnfolded && roles.length > 0 && (
@@ -142,7 +147,7 @@ export function ExcludedRow({ member, myRole, members }: RowProps<ExcludedMember
       onPress={() => members.followGroup(member.userId)}
     />
   );
-  return <PersonRow person={personOf(member)} actions={letBackIn} />;
+  return <PersonRow person={personOf(member)} numberOfLines={0} actions={letBackIn} />;
 }
 
 const styles = StyleSheet.create({ atEnd: { justifyContent: 'flex-end' } });

@@ -16,6 +16,7 @@ import { ErrorText, Heading, Label, Muted } from '#/ui/controls/texts';
 import { Loading } from '#/ui/feedback/Loaded';
 import { LoadFailed } from '#/ui/feedback/LoadFailed';
 import { Notice } from '#/ui/feedback/Notice';
+import { CappedScroll } from '#/ui/layout/CappedScroll';
 import { Divider, Stack } from '#/ui/layout/stacks';
 import { Sheet, type SheetProps } from '#/ui/overlays/Sheet';
 import { ExcludedRow, MemberRow } from './MemberRows';
@@ -172,9 +173,13 @@ function Choice({ chat, role, chosen, onRole, onChosen }: ChoiceProps) {
   const label = t('mob.space.members.roleFor');
   return (
     <Stack gap="xs">
-      <Label>{label}</Label>
-      <RoleChips label={label} roles={rolesOffered(chat.role)} value={role} onPick={onRole} />
-      <Muted>{t(`shared.space.roleHelp.${role}`)}</Muted>
+      <CappedScroll share={0.25}>
+        <Stack gap="xs">
+          <Label>{label}</Label>
+          <RoleChips label={label} roles={rolesOffered(chat.role)} value={role} onPick={onRole} />
+          <Muted>{t(`shared.space.roleHelp.${role}`)}</Muted>
+        </Stack>
+      </CappedScroll>
       <ChosenPeople
         people={chosen}
         onRemove={(gone) => onChosen(chosen.filter((person) => person !== gone))}

@@ -189,7 +189,7 @@ function Aggregate({ draft: { aggregate }, change }: PartProps) {
       <Chip
         role="radio"
         label={t('shared.modules.builderSum')}
-        numberOfLines={2}
+        numberOfLines={0}
         on={aggregate === 'sum'}
         onPress={() => change({ aggregate: 'sum' })}
       />

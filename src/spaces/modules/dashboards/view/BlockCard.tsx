@@ -3,6 +3,7 @@ import { useMemo } from 'react';
 import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
 import { useLocale } from '#/i18n/locale';
 import { useT } from '#/i18n/t';
+import { useFigureFit } from '#/spaces/kit/figureFit';
 import { isSectorKind, sourcesOf } from '#/spaces/modules/dashboards/blocks';
 import { formatDashboardNumber } from '#/spaces/modules/dashboards/figures/decimals';
 import { dashboardMetric } from '#/spaces/modules/dashboards/figures/metrics';
@@ -13,7 +14,7 @@ import { Muted } from '#/ui/controls/texts';
 import { Card } from '#/ui/layout/Card';
 import { Stack } from '#/ui/layout/stacks';
 import { useTheme } from '#/ui/theme/theme';
-import { space } from '#/ui/theme/tokens';
+import { GUTTER, space } from '#/ui/theme/tokens';
 import { Chart } from './Chart';
 import { EntryTable } from './entryViews';
 import { type BlockProps, ModuleVisual } from './ModuleVisual';
@@ -68,18 +69,24 @@ function Content(props: BlockCardProps) {
   }
 }
 
+const CARD_INSET = 2 * (GUTTER + space.md);
+/** In the modules sheet a card stands inside a section. */
+const NESTED_INSET = CARD_INSET + 2 * GUTTER;
+
 function Metric({ block, data: { entries }, isFeatured }: BlockCardProps) {
   const locale = useLocale();
   const figure = useMemo(() => dashboardMetric(entries, block), [entries, block]);
+  const text = formatDashboardNumber(figure ?? DASH, locale);
+  const fit = useFigureFit(text, isFeatured ? 36 : 24, isFeatured ? CARD_INSET : NESTED_INSET);
   return (
     <AppText
       selectable
-      size={isFeatured ? 36 : 24}
+      {...fit}
       weight="700"
       tone={isFeatured ? 'accent-fg' : 'fg'}
       style={styles.figure}
     >
-      {formatDashboardNumber(figure ?? DASH, locale)}
+      {text}
     </AppText>
   );
 }

@@ -18,14 +18,22 @@ export interface GridKeyProps {
   children: ReactNode;
 }
 
+/** The characters that fit across a heatmap on a narrow phone. */
+const HEADING_ROOM = 24;
+
+const letterAt = (at: number) => String.fromCharCode('A'.charCodeAt(0) + at);
+
 export function GridKey({ axes: { rows, series }, isHeatmap, children }: GridKeyProps) {
+  // Columns that are too narrow for their names get letters, which the key below explains.
+  const isLettered =
+    isHeatmap && series.some(({ length }) => length * series.length > HEADING_ROOM);
   return (
     <View aria-hidden style={styles.block}>
       {isHeatmap ? (
         <View style={styles.columns}>
-          {series.map((name) => (
-            <AppText key={name} size="caption" tone="fg-2" numberOfLines={1} style={styles.column}>
-              {name}
+          {series.map((name, at) => (
+            <AppText key={name} size="caption" tone="fg-2" cap="chrome" style={styles.column}>
+              {isLettered ? letterAt(at) : name}
             </AppText>
           ))}
         </View>
@@ -42,13 +50,20 @@ export function GridKey({ axes: { rows, series }, isHeatmap, children }: GridKey
         </View>
       )}
       {children}
-      <View style={styles.names}>
-        {rows.map((name, at) => (
-          <AppText key={name} size="caption" tone="fg-2" style={styles.name}>
-            {`${at + 1}. ${isolate(name)}`}
-          </AppText>
-        ))}
-      </View>
+      {isLettered && <Names names={series} markAt={letterAt} />}
+      <Names names={rows} markAt={(at) => String(at + 1)} />
+    </View>
+  );
+}
+
+function Names({ names, markAt }: { names: readonly string[]; markAt(at: number): string }) {
+  return (
+    <View style={styles.names}>
+      {names.map((name, at) => (
+        <AppText key={name} size="caption" tone="fg-2" style={styles.name}>
+          {`${markAt(at)}. ${isolate(name)}`}
+        </AppText>
+      ))}
     </View>
   );
 }
