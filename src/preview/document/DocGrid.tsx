@@ -1,7 +1,6 @@
 /** A table of a document, or a piece of a long one. It scrolls sideways when it is too wide. */
 
 import { createElement, type ReactNode } from 'react';
-import { sumOf } from '#/base/lists';
 import {
   ScrollView,
   StyleSheet,
@@ -10,6 +9,7 @@ import {
   useWindowDimensions,
   View,
 } from 'react-native';
+import { sumOf } from '#/base/lists';
 import { inkOn, readableInk } from '#/model/tables/cellLook';
 import { grownWidth } from '#/preview/columnWidth';
 import { Figure } from '#/preview/figures/Figure';

@@ -40,5 +40,10 @@ const styles = StyleSheet.create({
   field: { flex: 1, minWidth: 0, minHeight: TOUCH, borderColor: 'transparent' },
   input: { paddingVertical: space.sm, paddingRight: space.xs },
   // A long counter wraps, so that the query stays in view.
-  counter: { maxWidth: '55%', paddingRight: space.sm, textAlign: 'right', fontVariant: ['tabular-nums'] },
+  counter: {
+    maxWidth: '55%',
+    paddingRight: space.sm,
+    textAlign: 'right',
+    fontVariant: ['tabular-nums'],
+  },
 });
