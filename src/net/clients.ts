@@ -24,6 +24,7 @@ function deviceLabel(): string {
   try {
     return androidDeviceLabel({ ...device, deviceName: device.name });
   } catch {
+    // The label is only a name in the list of devices, and must not stop a sign-in.
     return 'Android';
   }
 }

@@ -2,6 +2,7 @@
 
 import { isSeq, isText, timeOf } from '#/backup/outsideData';
 import { isRecord } from '#/base/json';
+import { retentionMs } from '#/model/chats/retention';
 import type { Conversation, KeptMessage } from '#/model/records';
 
 /** An encrypted message that was never opened on this device. */
@@ -82,6 +83,6 @@ export function fromFile(row: unknown, now: number): FileRow | undefined {
  */
 export function mayRestore(row: FileRow, chat: Conversation, serverNow: number | null): boolean {
   if (row.seq > (chat.lastSeq ?? Infinity) || row.seq <= (chat.clearedSeq ?? 0)) return false;
-  const keptMs = (chat.settings?.effective.retention ?? 0) * 1000;
+  const keptMs = retentionMs(chat);
   return keptMs <= 0 || (serverNow !== null && timeOf(row.createdAt) >= serverNow - keptMs);
 }

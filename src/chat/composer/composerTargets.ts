@@ -42,7 +42,7 @@ export function createComposerTargets(
     if (!editing || editing.text.trim() === text.trim()) leave();
     else
       void askDiscardEdit().then(
-        (isMeant) => isMeant && state.get().editing === editing && leave(),
+        (isConfirmed) => isConfirmed && state.get().editing === editing && leave(),
       );
   }
 

@@ -29,9 +29,9 @@ export function PinnedBar() {
 
   async function unpin() {
     const title = t('mob.chat.unpin');
-    const isMeant = await confirmAsk(title, t('mob.chat.unpinAsk'), title);
+    const isConfirmed = await confirmAsk(title, t('mob.chat.unpinAsk'), title);
     // If somebody has pinned another message meanwhile, this would pin the old one again.
-    if (isMeant && id && view.props().chat.pinnedMessageId === id) onPin?.(id);
+    if (isConfirmed && id && view.props().chat.pinnedMessageId === id) onPin?.(id);
   }
 
   return (

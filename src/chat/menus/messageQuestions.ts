@@ -10,8 +10,8 @@ const DESTRUCTIVE = { destructive: true };
 
 export async function askDiscard({ onDiscard }: ChatScreenProps, message: MessageRow) {
   const title = t('mob.chat.discard');
-  const isMeant = await confirmAsk(title, t('shared.delete.unsentMessage'), title, DESTRUCTIVE);
-  if (isMeant) onDiscard?.(message.id);
+  const isConfirmed = await confirmAsk(title, t('shared.delete.unsentMessage'), title, DESTRUCTIVE);
+  if (isConfirmed) onDiscard?.(message.id);
 }
 
 export async function askDelete({ chat, onDelete }: ChatScreenProps, message: MessageRow) {
@@ -22,13 +22,13 @@ export async function askDelete({ chat, onDelete }: ChatScreenProps, message: Me
   const body = chat.deviceOnly
     ? t('mob.chat.deleteDeviceConfirmBody')
     : t('shared.delete.messageDevice');
-  const isMeant = await confirmAsk(
+  const isConfirmed = await confirmAsk(
     t('mob.chat.deleteDeviceConfirmTitle'),
     body,
     t('mob.chat.deleteDevice'),
     DESTRUCTIVE,
   );
-  if (isMeant) onDelete?.(message.id);
+  if (isConfirmed) onDelete?.(message.id);
 }
 
 export async function askDeleteForEveryone(props: ChatScreenProps, message: MessageRow) {

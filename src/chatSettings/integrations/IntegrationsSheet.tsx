@@ -30,9 +30,9 @@ export function IntegrationsSheet({ conversationId, canManage, onClose }: Integr
     if (isAsking.current) return;
     isAsking.current = true;
     const [title, body] = [t('mob.secret.closeTitle'), t('mob.secret.closeBody')];
-    const isMeant = await confirmAsk(title, body, t('shared.ui.close'), { destructive: true });
+    const isConfirmed = await confirmAsk(title, body, t('shared.ui.close'), { destructive: true });
     isAsking.current = false;
-    if (isMeant) onClose();
+    if (isConfirmed) onClose();
   }
 
   return (

@@ -2,6 +2,7 @@
  * Saves a chat's storage and retention settings. The server takes both values in one request, so
  * the changes of a chat run one at a time, each based on the values that the previous one sent.
  */
+import { perOwner } from '#/base/perOwner';
 import { createKeyedSerial } from '#/base/serial';
 import type { Engine } from '#/engine/types';
 import type { StorageChoice } from '#/model/records';
@@ -27,7 +28,7 @@ interface Saver {
   sent: Map<string, Sent>;
 }
 
-const savers = new WeakMap<Engine, Saver>();
+const saverOf = perOwner((): Saver => ({ inTurn: createKeyedSerial(), sent: new Map() }));
 
 function knownSettings(engine: Engine, chatId: string): HistorySettings {
   const settings = engine.state.knownChats.get(chatId)?.settings;
@@ -42,8 +43,7 @@ export function saveSettings(
   chatId: string,
   change: Partial<HistorySettings>,
 ): Promise<void> {
-  const saver: Saver = savers.get(engine) ?? { inTurn: createKeyedSerial(), sent: new Map() };
-  savers.set(engine, saver);
+  const saver = saverOf(engine);
   const { api, check } = engine.sendOwner();
   return saver.inTurn(chatId, async () => {
     check();

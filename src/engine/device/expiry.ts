@@ -1,9 +1,11 @@
 /** Removes stored messages that were cleared elsewhere or are older than the chat's retention time. */
+
 import { setDevicePreview } from '#/engine/engineState';
 import { readGroupHistory } from '#/engine/history/sharedHistory';
 import { withMessages, withRow } from '#/engine/rows';
 import type { SyncRun } from '#/engine/sync/runState';
 import type { Engine } from '#/engine/types';
+import { retentionMs } from '#/model/chats/retention';
 import type { ChatRow, Conversation } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 import { withRows } from '#/store/withRows';
@@ -43,8 +45,6 @@ export async function applyClear(engine: Engine, store: LocalStore, chat: Conver
   }
   engine.state.appliedClear.set(id, clearedSeq);
 }
-
-const retentionMs = (chat: Conversation) => (chat.settings?.effective.retention ?? 0) * 1000;
 
 /** Uses the server's clock, so that a wrong date on the device deletes nothing. */
 async function pruneDevice(engine: Engine, store: LocalStore, chat: Conversation) {

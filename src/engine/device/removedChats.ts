@@ -2,7 +2,9 @@
  * Groups that the user is no longer in. They stay readable in the list, with the exit notice as
  * their last message. The update functions return undefined when nothing changed.
  */
+
 import { parseList } from '#/base/json';
+import { retentionMs } from '#/model/chats/retention';
 import type { ChatRow, Conversation, KeptMessage, MessageRow } from '#/model/records';
 
 type Removed = ReadonlyMap<string, Conversation>;
@@ -46,7 +48,7 @@ export function expireRemoved(
 ): Map<string, Conversation> | undefined {
   let next: Map<string, Conversation> | undefined;
   for (const [id, chat] of removed) {
-    const keptMs = (chat.settings?.effective.retention ?? 0) * 1000;
+    const keptMs = retentionMs(chat);
     if (keptMs <= 0 || !chat.last || Date.parse(chat.last.createdAt) >= now - keptMs) continue;
     next ??= new Map(removed);
     const { last: _, ...rest } = chat;

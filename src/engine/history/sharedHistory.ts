@@ -2,8 +2,10 @@
  * Earlier messages of a group that other members shared with this device when the user joined. They
  * are stored apart from the chat's own history, in one block for each sharing member.
  */
+
 import { parseList } from '#/base/json';
 import { createSerial } from '#/base/serial';
+import { retentionMs } from '#/model/chats/retention';
 import type { Conversation } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 
@@ -50,7 +52,7 @@ export function stillAllowed(
   chat: Conversation,
   now: number,
 ): boolean {
-  const keptMs = (chat.settings?.effective.retention ?? 0) * 1000;
+  const keptMs = retentionMs(chat);
   return seq > (chat.clearedSeq ?? 0) && (keptMs <= 0 || Date.parse(createdAt) >= now - keptMs);
 }
 

@@ -1,5 +1,5 @@
 /** Sends the user's current position, after showing it for confirmation. */
-import { timeoutError } from '#/base/errors';
+import { failAfter } from '#/base/failAfter';
 import { t } from '#/i18n/t';
 import { coordsText, encodeLocation } from '#/model/bodies/locationBody';
 import { deviceLocation } from '#/platform/location';
@@ -15,15 +15,6 @@ export type LocateResult =
 const RECENT_ENOUGH = { maxAgeMs: 60_000, accuracyMetres: 100 };
 const FRESH_LIMIT_MS = 25_000;
 
-const freshPosition = (source: DeviceLocation) =>
-  new Promise<Coordinates>((resolve, reject) => {
-    const limit = setTimeout(() => reject(timeoutError()), FRESH_LIMIT_MS);
-    source
-      .current()
-      .then(resolve, reject)
-      .finally(() => clearTimeout(limit));
-  });
-
 /** When one of the two quick checks fails, a fresh fix is still worth trying. */
 export async function locate(source: DeviceLocation): Promise<LocateResult> {
   if (!(await source.servicesEnabled().catch(() => true))) {
@@ -31,7 +22,10 @@ export async function locate(source: DeviceLocation): Promise<LocateResult> {
   }
   try {
     const recent = await source.lastKnown(RECENT_ENOUGH).catch(() => null);
-    return { ok: true, pos: recent ?? (await freshPosition(source)) };
+    return {
+      ok: true,
+      pos: recent ?? (await failAfter(source.current(), FRESH_LIMIT_MS, 'no position in time')),
+    };
   } catch {
     return { ok: false, reason: 'unavailable' };
   }

@@ -1,9 +1,14 @@
 /** The periods after which messages may delete themselves, and what they are called. */
+
 import { t } from '#/i18n/t';
+import type { Conversation } from '#/model/records';
 
 const DAY = 86_400;
 /** Seconds; 0 keeps messages. */
 const CHOICES = [0, DAY, 3 * DAY, 7 * DAY, 30 * DAY, 90 * DAY];
+
+/** The period that is in force in the chat; 0 keeps messages. */
+export const retentionMs = (chat: Conversation) => (chat.settings?.effective.retention ?? 0) * 1000;
 
 export const retentionOptions = () =>
   CHOICES.map((value) => ({ value, label: t(`shared.retention.opt.${value}`) }));

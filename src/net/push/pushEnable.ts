@@ -8,7 +8,7 @@ import { lockSeconds, lockUnread } from '#/lock/appLock';
 import type { Notifications, PushToken } from '#/platform/notifications.types';
 import { followToken } from './followToken';
 import type { PushLifetime } from './pushLifetime';
-import { notifShow, registration, rotateMark } from './pushMemory';
+import { notifShow, pendingTokenDeletion, registration } from './pushMemory';
 import { countFailure, resetPolicy } from './pushRetry';
 
 /** "unavailable": not now, perhaps later. "off": the server sends no push. */
@@ -23,9 +23,9 @@ export interface PushPhone {
 }
 
 export async function dropLeftToken(notifications: Notifications): Promise<void> {
-  if (!(await rotateMark.isSet())) return;
+  if (!(await pendingTokenDeletion.isSet())) return;
   await notifications.dropDeviceToken();
-  await rotateMark.clear();
+  await pendingTokenDeletion.clear();
 }
 
 /** `onDevice` serialises everything that touches the phone's token or the stored registration. */

@@ -41,7 +41,7 @@ export const rememberDisplay = (display: NotificationDisplay) =>
   secureStore.set(DISPLAY, JSON.stringify(display));
 
 /** Set while the phone's push token still has to be deleted. It survives restarts. */
-export const rotateMark = {
+export const pendingTokenDeletion = {
   isSet: async () => (await secureStore.get(ROTATE)) === '1',
   // The mark only enables a retry, so the token is deleted even if the mark can't be saved.
   set: () => secureStore.set(ROTATE, '1').catch(() => {}),

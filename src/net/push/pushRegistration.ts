@@ -13,9 +13,9 @@ import { createPushLifetimes } from './pushLifetime';
 import {
   type NotificationDisplay,
   notifShow,
+  pendingTokenDeletion,
   registration,
   rememberDisplay,
-  rotateMark,
 } from './pushMemory';
 import { resetPolicy } from './pushRetry';
 
@@ -88,12 +88,12 @@ export function createPushRegistration(options: PushOptions) {
     async leavePush(): Promise<void> {
       const view = api.session();
       lifetimes.stop();
-      await rotateMark.set();
+      await pendingTokenDeletion.set();
       // Without the record the server isn't told, but deleting the token still stops its pushes.
       const stored = await registration.read().catch(() => null);
       const drop = async () => {
         await dropToken();
-        await rotateMark.clear();
+        await pendingTokenDeletion.clear();
       };
       await within(() => onDevice(drop), LEAVE_STEP_MS);
       await registration.forget();

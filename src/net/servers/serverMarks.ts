@@ -35,6 +35,7 @@ export function callMark(): string | null {
   try {
     return secureStore.getSync(scoped(CALL_MARK));
   } catch {
+    // An unreadable mark counts as no mark.
     return null;
   }
 }

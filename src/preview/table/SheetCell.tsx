@@ -19,7 +19,7 @@ const TEXT_SIZE = 13;
 const INDENT_STEP = 10;
 
 /** Spreadsheets put text at the bottom of a cell unless told otherwise. */
-export const standsAt = ({ valign }: CellLook, isSheet: boolean): ViewStyle =>
+export const verticalPlacement = ({ valign }: CellLook, isSheet: boolean): ViewStyle =>
   PLACEMENT[valign ?? (isSheet ? 'bottom' : 'top')];
 
 /** The grid has right and bottom lines everywhere, so those only change their colour. */

@@ -9,7 +9,7 @@ import { menuPress } from '#/ui/controls/menuPress';
 import { selectedState } from '#/ui/controls/selectedState';
 import { useTheme } from '#/ui/theme/theme';
 import { type Palette, space } from '#/ui/theme/tokens';
-import { edgesOf, SheetCell, standsAt } from './SheetCell';
+import { edgesOf, SheetCell, verticalPlacement } from './SheetCell';
 import type { CellPlace, TableGrid } from './tableGrid';
 
 /** What all rows of one table share. */
@@ -67,7 +67,11 @@ export const BodyRow = memo((props: RowProps & { isAboveHeader?: boolean }) => {
     const look = cellLook(row, column, c.surface);
     // A title that is centred over the whole sheet would begin outside the window.
     if (isAboveHeader && place.width > windowWidth) look.align = 'left';
-    const style = [styles.cell, frameOf(place, look, c, c.surface), standsAt(look, isSheet)];
+    const style = [
+      styles.cell,
+      frameOf(place, look, c, c.surface),
+      verticalPlacement(look, isSheet),
+    ];
     const content = <SheetCell row={row} column={column} look={look} locked={locked} />;
     if (!onPress && !onHold) {
       return (

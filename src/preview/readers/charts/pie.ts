@@ -1,4 +1,5 @@
 /** Lays out the first series of a chart as a pie or a doughnut, clockwise from twelve o'clock. */
+import { sumOf } from '#/base/lists';
 import {
   type ChartDrawing,
   type ChartShape,
@@ -17,7 +18,7 @@ const MAX_SWEEP = 2 * Math.PI - 0.001;
 export function pie(chart: ChartModel, width: number, locale: string): ChartDrawing {
   const series = chart.series[0]!;
   const values = series.values.map((value) => Math.max(value ?? 0, 0));
-  const total = values.reduce((sum, value) => sum + value, 0);
+  const total = sumOf(values);
   const radius = Math.min(width / 2, MAX_RADIUS);
   const ring = { x: width / 2, radius, hole: chart.hole ? HOLE_SHARE * radius : 0 };
   const shapes: ChartShape[] = [];
