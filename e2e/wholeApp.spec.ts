@@ -87,6 +87,8 @@ test('tabs open offline, and missing screens load on a retry', async ({ server, 
     await failure.locator('..').getByRole('button', { name: 'Try again' }).click();
   }
 
+  // The server stays out of reach, or the screens would load by themselves before the retry.
+  await page.route('**/v1/**', (route) => route.abort());
   await page.context().setOffline(true);
   for (const tab of ['Contacts', 'Chats', 'Spaces']) {
     await page.getByRole('tab', { name: tab }).click();

@@ -22,6 +22,7 @@ export interface ChatScreenProps {
   unreadAtOpen?: number;
   /** The engine has no connection. */
   offline?: boolean;
+  onReconnect?(): void;
   /** A message to jump to once it is loaded; `onJumped` is called when the jump has started. */
   jumpToId?: string;
   onJumped?(): void;

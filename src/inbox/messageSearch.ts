@@ -36,9 +36,10 @@ export function createMessageSearch() {
   return { state, start };
 }
 
-export function useMessageSearch(find: FindMessages | undefined, typed: string) {
+export function useMessageSearch(find: FindMessages | undefined, typed: string, isOnline: boolean) {
   const [{ state, start }] = useState(createMessageSearch);
   const query = typed.trim();
-  useEffect(() => start(find, query), [start, find, query]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: hits found offline lack the server's.
+  useEffect(() => start(find, query), [start, find, query, isOnline]);
   return useStore(state);
 }

@@ -2,6 +2,7 @@
  * Everything that exists for one signed-in account, or for the demo. It is made when the account
  * starts and dropped as a whole when it ends, so a late answer can only reach the old account.
  */
+
 import type { Feature } from '#/app/feature';
 import type { Session } from '#/app/shell/session';
 import { type Off, offAll } from '#/base/listeners';
@@ -15,6 +16,7 @@ import { initialChats } from '#/model/demo/demoChats';
 import { withDemoDays } from '#/model/demo/demoLabels';
 import type { ChatRow } from '#/model/records';
 import { chatApi, deviceId } from '#/net/clients';
+import { resumeMessengerReaders } from '#/net/http/readPolicy';
 import { loadEraseOptions } from '#/store/eraseOptions';
 import { openLocalStore } from '#/store/openLocalStore';
 import type { LocalStore } from '#/store/types';
@@ -22,7 +24,7 @@ import { createAccountKeys } from './accountKeys';
 import { engineInput } from './engineInput';
 import { eraseStored } from './eraseStored';
 import { type AccountEvents, createAccountEvents } from './events';
-import { followAppState } from './liveness';
+import { followAppState, onConnected } from './liveness';
 import { createNavigation, type Navigation } from './navigation';
 
 export interface Account {
@@ -113,6 +115,7 @@ export function startAccount(options: AccountOptions): Account {
     keys.e2ee.subscribe(updateSoon),
     account.navigation.state.subscribe(updateSoon),
     followAppState(engine.snapshot(), account.inCall),
+    onConnected(engine, resumeMessengerReaders),
   );
   if (local) {
     void keys.renew();

@@ -1,6 +1,8 @@
 /** Pauses the engine in the background unless a call runs, and resumes it when it can work again. */
+
 import { type Off, offAll } from '#/base/listeners';
 import type { Store } from '#/base/store';
+import type { LiveChatsEngine } from '#/engine/createLiveChats';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import { createAwayGate } from '#/model/chats/awayGate';
 import { resumeMessengerReaders } from '#/net/http/readPolicy';
@@ -28,6 +30,17 @@ export function followAppState(
     }),
     onMaintenanceEnd(engine.resume),
   );
+}
+
+/** Runs the step whenever the engine reaches the server, at first or after an outage. */
+export function onConnected(engine: LiveChatsEngine, step: () => void): Off {
+  let wasConnected = false;
+  return engine.subscribe(() => {
+    const { live, offline } = engine.snapshot();
+    const isNew = live && !offline && !wasConnected;
+    wasConnected = live && !offline;
+    if (isNew) step();
+  });
 }
 
 function onMaintenanceEnd(step: () => void): Off {

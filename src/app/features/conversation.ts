@@ -17,11 +17,13 @@ function useChatInputs(chat: ChatRow): ChatInputs {
     [account, chat.id],
   );
   const { unreadAtOpen, jumpToId } = useStore(navigation.state);
+  const { offline, resume } = useLiveChats();
   return {
     unreadAtOpen,
     jumpToId,
     onJumped: navigation.jumped,
-    offline: useLiveChats().offline,
+    offline,
+    onReconnect: resume,
     notice: noticeIn(useStore(notices)),
     forwardTo: useStore(chats),
     ...actionsFor(chat),

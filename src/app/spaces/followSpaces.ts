@@ -1,6 +1,6 @@
 /** The background work on an account's spaces: reminders, unsent operations, and clean-up. */
 import type { Account } from '#/app/account/account';
-import { onForeground } from '#/app/account/liveness';
+import { onConnected, onForeground } from '#/app/account/liveness';
 import { createSpaceFollower } from '#/spaces/notes/reminders/spaceFollower';
 import { taskReminders } from '#/spaces/notes/reminders/taskReminders';
 import { dropLostSpaces } from './lostSpaces';
@@ -23,19 +23,11 @@ export function followSpaces(account: Account): void {
   });
   const update = () => follower.update(chats.get(), navigation.state.get().openId);
 
-  let wasConnected = false;
-  function retryWhenConnected() {
-    const { live, offline } = engine.snapshot();
-    const isConnected = live && !offline;
-    if (isConnected && !wasConnected) follower.retry();
-    wasConnected = isConnected;
-  }
-
   account.onEnd(
     follower.stop,
     chats.subscribe(update),
     navigation.state.subscribe(update),
-    engine.subscribe(retryWhenConnected),
+    onConnected(engine, follower.retry),
     events.streamReady.subscribe(follower.retry),
     leftUnsent.of(account).subscribe(follower.resend),
     onForeground(follower.retry),

@@ -1,4 +1,5 @@
 /** Shares recent history in two steps: the member who joined later, then the number of messages. */
+
 import { useState } from 'react';
 import { Paragraph } from '#/backup/parts/Paragraph';
 import { CloseButton } from '#/backup/parts/sheetButtons';
@@ -11,6 +12,7 @@ import { Button } from '#/ui/controls/Button';
 import { ErrorText, Label } from '#/ui/controls/texts';
 import { EmptyText } from '#/ui/feedback/EmptyState';
 import { Loading } from '#/ui/feedback/Loaded';
+import { LoadFailed } from '#/ui/feedback/LoadFailed';
 import { Notice } from '#/ui/feedback/Notice';
 import { PersonRow } from '#/ui/layout/PersonRow';
 import { Sheet } from '#/ui/overlays/Sheet';
@@ -117,7 +119,9 @@ function Candidates(props: Omit<Props, 'onClose'> & { onPick(to: GroupHistoryCan
           />
         );
       })}
-      {members.failed && <ErrorText>{groupHistoryErrorText(members.error)}</ErrorText>}
+      {members.failed && (
+        <LoadFailed text={groupHistoryErrorText(members.error)} onRetry={members.reload} />
+      )}
     </>
   );
 }

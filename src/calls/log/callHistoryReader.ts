@@ -9,6 +9,7 @@ import {
   onReaderResume,
   readWait,
   recoverRead,
+  skipBackoff,
 } from '#/net/http/readPolicy';
 import type { CallLogEntry } from '#/net/records';
 import { createSyncLoop, type SyncLoop } from '#/net/stream/syncLoop';
@@ -78,6 +79,7 @@ export function createCallHistoryReader(options: CallHistoryOptions) {
     },
     reload() {
       Object.assign(budget, { failures: 0, stopped: false, permanent: false });
+      skipBackoff(timing);
       wake();
     },
     invalidate() {

@@ -1,4 +1,5 @@
 /** The picture of an image message, with its loading and retry states. Key it by the message's id. */
+
 import { useEffect, useState } from 'react';
 import { type ImageLoadEvent, StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
@@ -10,6 +11,7 @@ import { Icon } from '#/ui/controls/Icon';
 import { Spinner } from '#/ui/controls/Spinner';
 import { Tap } from '#/ui/controls/Tap';
 import { TokenImage } from '#/ui/pictures/TokenImage';
+import { useRetryOnResume } from '#/ui/state/useRetryOnResume';
 import { useTheme } from '#/ui/theme/theme';
 import { space } from '#/ui/theme/tokens';
 import { bubbleImageRatio, createRatioCache } from './bubbleImage';
@@ -41,6 +43,7 @@ export function LiveImage(props: LiveImageProps) {
     if (problem === 'cannotShow') onBroken?.();
   }, [problem, onBroken]);
   const hasFailed = problem === 'failed';
+  useRetryOnResume(hasFailed ? retry : undefined);
   return (
     <Tap
       role="button"

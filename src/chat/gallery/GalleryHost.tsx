@@ -1,5 +1,7 @@
 /** Connects the gallery to the conversation. It starts on its first tab every time. */
+
 import { useChatProps, useChatView } from '#/chat/chatContext';
+import { isHistoryMissing, MissingHistory } from '#/chat/list/MissingHistory';
 import type { SheetHostProps } from '#/chat/sheets/chatSheet';
 import type { MessageRow } from '#/model/records';
 import { afterSheet } from '#/ui/overlays/MessageSheet';
@@ -7,7 +9,7 @@ import { MediaGallerySheet } from './MediaGallerySheet';
 
 export function GalleryHost({ visible, onClose }: SheetHostProps<'gallery'>) {
   const { act } = useChatView();
-  const { chat } = useChatProps();
+  const inputs = useChatProps();
   const afterClosing = (open: (message: MessageRow) => void) => (message: MessageRow) => {
     onClose();
     afterSheet(() => open(message));
@@ -15,7 +17,8 @@ export function GalleryHost({ visible, onClose }: SheetHostProps<'gallery'>) {
   if (!visible) return null;
   return (
     <MediaGallerySheet
-      chat={chat}
+      chat={inputs.chat}
+      failure={isHistoryMissing(inputs) ? <MissingHistory /> : undefined}
       onClose={onClose}
       onImage={afterClosing(act.openImage)}
       onFile={afterClosing(act.openFile)}

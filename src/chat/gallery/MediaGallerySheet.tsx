@@ -1,6 +1,5 @@
 /** The photos and videos, files and links among a chat's loaded messages, newest first. */
-
-import { useMemo, useState } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
 import { FlatList, useWindowDimensions, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { linksOf } from '#/model/messages/messageLists';
@@ -17,13 +16,16 @@ const LIST_SHARE_OF_WINDOW = 0.55;
 
 export interface MediaGallerySheetProps {
   chat: ChatRow;
+  /** Shown in place of the lists while the chat's messages can't be loaded. */
+  failure?: ReactNode;
   onClose(): void;
   onImage(message: MessageRow): void;
   /** A video or a file. */
   onFile(message: MessageRow): void;
 }
 
-export function MediaGallerySheet({ chat, onClose, onImage, onFile }: MediaGallerySheetProps) {
+export function MediaGallerySheet(props: MediaGallerySheetProps) {
+  const { chat, failure, onClose, onImage, onFile } = props;
   const t = useT();
   const [tab, setTab] = useState<'media' | 'files' | 'links'>('media');
   const height = Math.round(useWindowDimensions().height * LIST_SHARE_OF_WINDOW);
@@ -41,9 +43,15 @@ export function MediaGallerySheet({ chat, onClose, onImage, onFile }: MediaGalle
       toolbar={<Segmented tabs options={tabs} value={tab} onChange={setTab} />}
     >
       <View style={{ height, flexShrink: 1 }}>
-        {tab === 'media' && <MediaGrid messages={messages} onImage={onImage} onVideo={onFile} />}
-        {tab === 'files' && <Files messages={messages} onFile={onFile} />}
-        {tab === 'links' && <Links messages={messages} />}
+        {failure ?? (
+          <>
+            {tab === 'media' && (
+              <MediaGrid messages={messages} onImage={onImage} onVideo={onFile} />
+            )}
+            {tab === 'files' && <Files messages={messages} onFile={onFile} />}
+            {tab === 'links' && <Links messages={messages} />}
+          </>
+        )}
       </View>
     </Sheet>
   );

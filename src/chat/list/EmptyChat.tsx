@@ -1,11 +1,13 @@
 /** The empty state of a conversation without messages. */
+
 import { useT } from '#/i18n/t';
 import { historyElsewhere } from '#/model/chats/chatRules';
 import type { ChatRow } from '#/model/records';
 import { EmptyState } from '#/ui/feedback/EmptyState';
 import { Body } from '#/ui/frame/Body';
+import { MissingHistory } from './MissingHistory';
 
-/** Renders nothing until it is known that the conversation is empty. */
+/** Doesn't call the conversation empty until that is known. */
 export function EmptyChat({ chat, onGetHistory }: { chat: ChatRow; onGetHistory?(): void }) {
   const t = useT();
   if (historyElsewhere(chat)) {
@@ -20,7 +22,7 @@ export function EmptyChat({ chat, onGetHistory }: { chat: ChatRow; onGetHistory?
       </Body>
     );
   }
-  if (!chat.empty || !chat.live) return null;
+  if (!chat.empty || !chat.live) return <MissingHistory />;
   const isChannel = chat.type === 'channel';
   return (
     <Body flush>

@@ -2,9 +2,12 @@
 
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { useChatProps } from '#/chat/chatContext';
 import { useT } from '#/i18n/t';
 import { Spinner } from '#/ui/controls/Spinner';
 import { TextButton } from '#/ui/controls/TextButton';
+import { useRetryOnResume } from '#/ui/state/useRetryOnResume';
+import { isHistoryMissing, MissingHistory } from './MissingHistory';
 
 /** Most answers come sooner, and a spinner would only flicker. */
 const QUIET_MS = 600;
@@ -17,6 +20,7 @@ export interface OlderFooterProps {
 
 export function OlderFooter({ loading, needsRetry, onRetry }: OlderFooterProps) {
   const t = useT();
+  useRetryOnResume(needsRetry ? onRetry : undefined);
   return (
     <View style={styles.footer}>
       {needsRetry && <TextButton label={t('shared.historySend.retry')} onPress={onRetry} />}
@@ -31,11 +35,13 @@ export function OlderFooter({ loading, needsRetry, onRetry }: OlderFooterProps) 
 
 /** Shown until the first page arrives, or the last message would look like the whole conversation. */
 export function FirstPageFooter() {
+  const isMissing = isHistoryMissing(useChatProps());
   const [isLate, setLate] = useState(false);
   useEffect(() => {
     const timer = setTimeout(() => setLate(true), QUIET_MS);
     return () => clearTimeout(timer);
   }, []);
+  if (isMissing) return <MissingHistory />;
   return <OlderFooter loading={isLate} needsRetry={false} onRetry={() => {}} />;
 }
 

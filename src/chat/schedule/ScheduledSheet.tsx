@@ -1,4 +1,5 @@
 /** The messages of this chat that wait to be sent. Each can be edited, deleted or sent at once. */
+
 import { useState } from 'react';
 import { useChatProps } from '#/chat/chatContext';
 import type { SheetHostProps } from '#/chat/sheets/chatSheet';
@@ -10,6 +11,7 @@ import type { ChatRow } from '#/model/records';
 import { Button } from '#/ui/controls/Button';
 import { ErrorText } from '#/ui/controls/texts';
 import { EmptyText } from '#/ui/feedback/EmptyState';
+import { LoadFailed } from '#/ui/feedback/LoadFailed';
 import { Sheet } from '#/ui/overlays/Sheet';
 import { useAction } from '#/ui/state/useAction';
 import { EditScheduled, type ScheduledChange } from './EditScheduled';
@@ -41,6 +43,7 @@ function useScheduledList(api: ScheduleApi, chat: ChatRow) {
   return {
     list,
     failed,
+    reload,
     action,
     editingId,
     armedId,
@@ -73,11 +76,8 @@ function ScheduledSheet({ chat, api, onClose }: ScheduledSheetProps) {
         </>
       }
     >
-      {!list && (
-        <EmptyText>
-          {t(failed ? 'shared.schedule.loadFailed' : 'shared.schedule.loading')}
-        </EmptyText>
-      )}
+      {!list && failed && <LoadFailed text={t('shared.schedule.loadFailed')} onRetry={on.reload} />}
+      {!list && !failed && <EmptyText>{t('shared.schedule.loading')}</EmptyText>}
       {list?.length === 0 && <EmptyText>{t('shared.schedule.empty')}</EmptyText>}
       {list?.map((m) =>
         m.id === editingId ? (

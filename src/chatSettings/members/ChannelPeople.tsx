@@ -1,4 +1,5 @@
 /** Explains a channel to everyone, and shows its admins the staff and the subscribers. */
+
 import { useEffect, useState } from 'react';
 import { isAbortError } from '#/base/errors';
 import { useStore } from '#/base/store';
@@ -9,6 +10,7 @@ import { chatApi } from '#/net/clients';
 import { TextButton } from '#/ui/controls/TextButton';
 import { ErrorText, Muted } from '#/ui/controls/texts';
 import { Loading } from '#/ui/feedback/Loaded';
+import { LoadFailed } from '#/ui/feedback/LoadFailed';
 import { Notice } from '#/ui/feedback/Notice';
 import { RowGroup } from '#/ui/layout/RowGroup';
 import { toast } from '#/ui/overlays/toast';
@@ -42,6 +44,7 @@ function PeopleForAdmins({ chat }: { chat: ChatRow }) {
   const t = useT();
   const { subscribers, total, isLoading, hasFailed, reload, showMore } = useSubscribers(chat);
   const isOwner = chat.owner === 'me';
+  const failedText = t('shared.channel.loadFailed');
 
   async function change(ref: string, { role }: MemberChange) {
     try {
@@ -70,7 +73,8 @@ function PeopleForAdmins({ chat }: { chat: ChatRow }) {
         title={`${t('shared.channel.subscribersTitle')} · ${chat.subscribers ?? total}`}
         bare={!subscribers?.length}
       >
-        {!subscribers && !hasFailed && <Loading />}
+        {!subscribers &&
+          (hasFailed ? <LoadFailed text={failedText} onRetry={reload} /> : <Loading />)}
         {subscribers?.length === 0 && <Muted>{t('shared.channel.noSubscribers')}</Muted>}
         {subscribers?.map(({ ref, name }) => (
           <MemberRow
@@ -85,7 +89,7 @@ function PeopleForAdmins({ chat }: { chat: ChatRow }) {
           <TextButton label={t('shared.channel.more')} busy={isLoading} onPress={showMore} />
         )}
       </RowGroup>
-      {hasFailed && <ErrorText>{t('shared.channel.loadFailed')}</ErrorText>}
+      {subscribers && hasFailed && <ErrorText>{failedText}</ErrorText>}
     </>
   );
 }

@@ -16,6 +16,7 @@ import {
   type ReadPolicy,
   readWait,
   recoverRead,
+  skipBackoff,
 } from '#/net/http/readPolicy';
 import { createSyncLoop, type SyncLoop } from '#/net/stream/syncLoop';
 import type { ChatApi, PollState } from '#/net/types';
@@ -104,6 +105,7 @@ function startReading(reader: Reader): Off {
   const offReset = pollGeneration.subscribe(() => cache.results.set(NO_RESULTS));
   const offResume = onReaderResume(() => {
     recoverRead(reader.budget);
+    skipBackoff(reader.timing);
     loop.retryNow();
   });
   function onAccountEnd() {

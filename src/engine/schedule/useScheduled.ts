@@ -4,7 +4,13 @@ import type { Off } from '#/base/listeners';
 import { createStore, patch, type Store, useStore } from '#/base/store';
 import type { ScheduleApi } from '#/engine/liveChats.types';
 import type { ChatRow } from '#/model/records';
-import { createReadPolicies, failedRead, readWait, recoverRead } from '#/net/http/readPolicy';
+import {
+  createReadPolicies,
+  failedRead,
+  readWait,
+  recoverRead,
+  skipBackoff,
+} from '#/net/http/readPolicy';
 import { createSyncLoop, type SyncLoop } from '#/net/stream/syncLoop';
 import type { ScheduledMessage } from '#/net/types';
 
@@ -23,7 +29,7 @@ export interface ScheduledList {
   start(): Off;
   /** The chat's counts changed. */
   refresh(): void;
-  /** A reload that the user asked for; it resets the failure count. */
+  /** A reload that the user asked for; it resets the failure count and the back-off. */
   reload(): void;
 }
 
@@ -70,6 +76,7 @@ export function createScheduledList(
     refresh,
     reload() {
       Object.assign(budget, { failures: 0, stopped: false, permanent: false });
+      skipBackoff(timing);
       refresh();
     },
     start() {

@@ -1,6 +1,6 @@
 /**
- * Deletes messages for everyone. The placeholder is shown at once; if the server refuses, the next
- * pass reloads the message.
+ * Deletes messages for everyone. The placeholder is shown at once, and taken back at once if the
+ * request fails: without a connection, no pass would show that the others still have the message.
  */
 import { ApiError } from '#/base/errors';
 import { deletedCopy, storePlaceholders } from '#/engine/device/placeholders';
@@ -14,6 +14,20 @@ import { withRows } from '#/store/withRows';
 
 function deletedRow({ reactions: _, ...row }: MessageRow): MessageRow {
   return { ...row, text: '', deleted: true };
+}
+
+/** Returns the undo, which leaves the row alone if something else has changed it since. */
+function showDeleted(engine: Engine, chatId: string, id: string): () => void {
+  let before: MessageRow | undefined;
+  let placeholder: MessageRow | undefined;
+  engine.changeMessage(chatId, id, (row) => {
+    before = row;
+    placeholder = deletedRow(row);
+    return placeholder;
+  });
+  // An unsent message has left the outbox, so it stays deleted.
+  return () =>
+    engine.changeMessage(chatId, id, (row) => (row === placeholder && before?.seq ? before : row));
 }
 
 /** Replaces the stored copy by a placeholder. */
@@ -44,11 +58,12 @@ async function deleteMessage(
   engine.queues.outbox?.remove(id).catch(() => {
     // If the leftover entry is posted after a restart, the server answers with the placeholder.
   });
-  engine.changeMessage(chatId, id, deletedRow);
+  const undo = showDeleted(engine, chatId, id);
   try {
     await api.deleteMessage(chatId, id, seq);
   } catch (error) {
     if (!owner.valid()) return;
+    undo();
     if (onError) onError(error);
     else if (error instanceof ApiError && error.code === 'device_storage') {
       engine.notice(t('mob.chat.deleteDeviceStorage'));

@@ -139,3 +139,14 @@ test('a refused deletion is reported to the caller, and the message reappears', 
   await world.pass(4000);
   expect([ani.notices.length, messages(ani, chatId)[0]!.text]).toEqual([1, 'Hello']);
 });
+
+test('a deletion that cannot reach the server is taken back without waiting for a pass', async () => {
+  const { world } = people;
+  const { ani, chatId, message } = await sentMessage();
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+  const onError = vi.fn();
+  ani.chats.remove(chatId, [message.id], onError);
+  await world.pass(500);
+  expect(onError).toHaveBeenCalledOnce();
+  expect(messages(ani, chatId)).toEqual([message]);
+});

@@ -38,6 +38,8 @@ export const streamRetryPolicy = perOwner<StreamRetryState>(() => ({
 /** Shared by all reads of one owner. */
 export interface ReadTiming {
   notBefore: number;
+  /** The part of `notBefore` that the server imposed. */
+  heldUntil?: number;
   lastRun: number;
 }
 
@@ -82,7 +84,8 @@ export function readWait(timing: ReadTiming, gapMs = 1000): number {
 
 /** Whether the reader may try again, at `notBefore`. */
 export function failedRead(timing: ReadTiming, budget: ReadBudget, error: unknown): boolean {
-  timing.notBefore = Math.max(timing.notBefore, serverRetryAt(error));
+  timing.heldUntil = Math.max(timing.heldUntil ?? 0, serverRetryAt(error));
+  timing.notBefore = Math.max(timing.notBefore, timing.heldUntil);
   const delay = deliveryRetryDelay(error, budget.failures, Number.MAX_SAFE_INTEGER);
   const step = STEPS_MS[budget.failures];
   if (delay === undefined || step === undefined) {
@@ -95,6 +98,11 @@ export function failedRead(timing: ReadTiming, budget: ReadBudget, error: unknow
   return true;
 }
 
+/** Lets a retry run at once, unless the server has asked for a pause. */
+export function skipBackoff(timing: ReadTiming): void {
+  timing.notBefore = timing.heldUntil ?? 0;
+}
+
 export function recoverRead(budget: ReadBudget): void {
   if (!budget.stopped || budget.permanent) return;
   budget.failures = 0;
@@ -105,5 +113,5 @@ const resumes = createListeners();
 
 export const onReaderResume = (resume: () => void): Off => resumes.subscribe(resume);
 
-/** The app is back in the foreground: readers that gave up may start again. */
+/** The app is back in the foreground or online again: readers that gave up may start again. */
 export const resumeMessengerReaders = (): void => resumes.notify();

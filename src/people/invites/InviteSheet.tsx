@@ -10,7 +10,8 @@ import { Button } from '#/ui/controls/Button';
 import { TextButton } from '#/ui/controls/TextButton';
 import { ErrorText, Label, Muted } from '#/ui/controls/texts';
 import { EmptyText } from '#/ui/feedback/EmptyState';
-import { Loaded } from '#/ui/feedback/Loaded';
+import { Loading } from '#/ui/feedback/Loaded';
+import { LoadFailed } from '#/ui/feedback/LoadFailed';
 import { ListRow } from '#/ui/layout/ListRow';
 import { RowGroup } from '#/ui/layout/RowGroup';
 import { Stack } from '#/ui/layout/stacks';
@@ -110,7 +111,7 @@ export function InviteSheet({ conversationId, channel, onClose, onPaste }: Invit
           />
         </Stack>
       )}
-      <ErrorText>{action.error ?? (list.failed && inviteErrorText(list.error))}</ErrorText>
+      <ErrorText>{action.error}</ErrorText>
       <RowGroup title={t('shared.invite.active')} bare={!list.value?.length}>
         {list.value?.map((invite) => (
           <InviteRow
@@ -121,8 +122,10 @@ export function InviteSheet({ conversationId, channel, onClose, onPaste }: Invit
             onRevoke={() => revoke(invite.id)}
           />
         ))}
-        {!list.value?.length && (
-          <Loaded load={list}>{() => <EmptyText>{t('shared.invite.none')}</EmptyText>}</Loaded>
+        {list.failed && <LoadFailed text={inviteErrorText(list.error)} onRetry={list.reload} />}
+        {!list.failed && !list.value && <Loading />}
+        {!list.failed && list.value?.length === 0 && (
+          <EmptyText>{t('shared.invite.none')}</EmptyText>
         )}
       </RowGroup>
       {onPaste && <PasteInvite onPaste={onPaste} />}

@@ -2,7 +2,9 @@
  * Shows what an invite leads to, and joins it. A token is a secret, so it goes to a self-hosted
  * server only after the user has agreed for this very token.
  */
+
 import { useState } from 'react';
+import { isTransient } from '#/base/errors';
 import { SERVER } from '#/base/serverList';
 import { t, useT } from '#/i18n/t';
 import { chatApi } from '#/net/clients';
@@ -12,6 +14,7 @@ import { AppText } from '#/ui/controls/AppText';
 import { Button } from '#/ui/controls/Button';
 import { Spinner } from '#/ui/controls/Spinner';
 import { ErrorText, Muted } from '#/ui/controls/texts';
+import { LoadFailed } from '#/ui/feedback/LoadFailed';
 import { Notice } from '#/ui/feedback/Notice';
 import { Row } from '#/ui/layout/stacks';
 import { Sheet } from '#/ui/overlays/Sheet';
@@ -67,7 +70,11 @@ function Invitation({ token, accept, onClose, onOpen }: JoinSheetProps) {
           <Button label={t(buttonKey(preview))} busy={joining.busy} onPress={() => join(preview)} />
         </>
       )}
-      <ErrorText>{load.failed ? inviteErrorText(load.error) : joining.error}</ErrorText>
+      {isTransient(load.error) ? (
+        <LoadFailed text={inviteErrorText(load.error)} onRetry={load.reload} />
+      ) : (
+        <ErrorText>{load.failed ? inviteErrorText(load.error) : joining.error}</ErrorText>
+      )}
     </Sheet>
   );
 }

@@ -1,4 +1,5 @@
 /** The modules of a space: the lists, the form that installs one, or the screen of one. */
+
 import { useEffect, useMemo, useRef, useState } from 'react';
 import type { ScrollView } from 'react-native';
 import { useT } from '#/i18n/t';
@@ -8,6 +9,7 @@ import type { SpaceMember } from '#/net/records';
 import type { ModuleCatalogEntry } from '#/net/types';
 import { IconButton } from '#/ui/controls/IconButton';
 import { ErrorText } from '#/ui/controls/texts';
+import { LoadFailed } from '#/ui/feedback/LoadFailed';
 import { Sheet } from '#/ui/overlays/Sheet';
 import { Loading } from './controls/Loading';
 import { ModuleDetails } from './details/ModuleDetails';
@@ -40,12 +42,15 @@ export function SpaceModulesSheet(props: SpaceModulesSheetProps) {
     model.select(moduleId);
   }
 
+  const hasLoadFailed = !!error && !installing && !(selected ? model.data : list);
+
   function page() {
+    if (hasLoadFailed) return <LoadFailed text={error} onRetry={model.refresh} />;
     if (selected) return <ModuleDetails key={selected} {...{ model, api, members, meId }} />;
     if (installing)
       return <InstallModule definition={installing} {...{ model, api }} done={open} />;
     if (list) return <ModuleLists list={list} onOpen={open} onInstall={setInstalling} />;
-    return error ? null : <Loading />;
+    return <Loading />;
   }
 
   const isSubPage = !!(selected || installing);
@@ -61,7 +66,7 @@ export function SpaceModulesSheet(props: SpaceModulesSheetProps) {
         <IconButton icon="refresh" label={reloadLabel} disabled={busy} onPress={model.refresh} />
       }
       // Above the scrolling body, so that it is seen wherever the failed button is.
-      toolbar={!!error && <ErrorText>{error}</ErrorText>}
+      toolbar={!!error && !hasLoadFailed && <ErrorText>{error}</ErrorText>}
       bodyProps={{ ref: body }}
     >
       {page()}

@@ -8,8 +8,7 @@ import { initials } from '#/model/people/people';
 import type { PhotoRef } from '#/model/records';
 import { useTheme } from '#/ui/theme/theme';
 import { type AvatarLightness, avatar, colors } from '#/ui/theme/tokens';
-import { usePhotoSource } from './photoSource';
-import { TokenImage } from './TokenImage';
+import { AvatarPhoto } from './AvatarPhoto';
 
 export interface AvatarProps {
   name: string;
@@ -36,7 +35,6 @@ export const Avatar = memo(function Avatar(props: AvatarProps) {
   const theme = useTheme();
   const c = dark ? colors.dark : theme.c;
   const { fill, ink } = avatarColors(hue, dark ? avatar.dark : theme.av);
-  const source = usePhotoSource(photo);
   const square = { width: size, height: size, borderRadius: size * AVATAR_CORNER };
   return (
     <View aria-hidden style={{ width: size, height: size }}>
@@ -49,9 +47,7 @@ export const Avatar = memo(function Avatar(props: AvatarProps) {
           {initials(name)}
         </Text>
       </View>
-      {source && (
-        <TokenImage source={source} resizeMode="cover" style={[styles.photo, square]} alt="" />
-      )}
+      {photo && <AvatarPhoto photo={photo} style={[styles.photo, square]} />}
       {online && <PresenceDot size={size} color={c.success} ring={c.surface} />}
     </View>
   );

@@ -8,7 +8,6 @@ import { Loading } from '#/spaces/modules/controls/Loading';
 import type { DashboardFilters } from '#/spaces/modules/dashboards/types';
 import { GroupDashboardView } from '#/spaces/modules/dashboards/view/GroupDashboardView';
 import { useSpaceModules } from '#/spaces/modules/useSpaceModules';
-import { ErrorText } from '#/ui/controls/texts';
 import { LoadFailed } from '#/ui/feedback/LoadFailed';
 import { Body } from '#/ui/frame/Body';
 import { PageModal } from '#/ui/frame/Page';
@@ -44,8 +43,7 @@ export function GroupDashboardModal({
       onBack={onClose}
     >
       <Body gap="md">
-        <ErrorText>{error}</ErrorText>
-        {!!error && <LoadFailed onRetry={refresh} />}
+        {!!error && <LoadFailed text={error} onRetry={refresh} />}
         {module && <GroupDashboardView {...{ module, filters, setFilters }} readModule={api.get} />}
         {!module && !error && <Loading />}
       </Body>
