@@ -1,9 +1,10 @@
 /** A sign-in can end at any moment. Whatever was open then, the next person must not see it. */
 import type { Page } from '@playwright/test';
 import { seedSpace } from '#test/spaceSeed';
+import { enterDemo } from './support/enterDemo';
 import { expect, test } from './support/fixtures';
 import { ANI, BUDI, CITRA } from './support/people';
-import { openSettings } from './support/settingsSteps';
+import { openPage, openSettings } from './support/settingsSteps';
 import { openSpace, spaceMenu } from './support/spaceSteps';
 import { bubble, button, chatRow, composer, openChat, signIn } from './support/steps';
 
@@ -57,3 +58,27 @@ for (const [what, open] of Object.entries(OPEN)) {
     }
   });
 }
+
+test('the demo outlasts a change of language, and leaves nothing for an account', async ({
+  server,
+  openApp,
+}) => {
+  await server.seed(CITRA);
+  const page = await openApp();
+  await enterDemo(page, server);
+  await expect(chatRow(page, 'Kabar Quelmor')).toContainText('Yesterday');
+  await openPage(page, /^Appearance/);
+  await page.getByRole('radio', { name: 'Bahasa Indonesia' }).click();
+  await button(page, 'Kembali ke Pengaturan').click();
+  await page.getByRole('tab', { name: /^Chat/ }).click();
+  await expect(chatRow(page, 'Kabar Quelmor')).toContainText('Kemarin');
+
+  await openChat(page, 'Sari Wulandari');
+  await composer(page).fill('Secret draft');
+  await button(page, 'Kembali').click();
+  await button(page, 'Keluar dari demo').click();
+  await signIn(page, CITRA);
+  await page.getByRole('tab', { name: 'Pengaturan' }).click();
+  await expect(button(page, /^Citra, /)).toBeVisible();
+  await expect(page.locator('body')).not.toContainText(/Secret|Sari|Rani/);
+});

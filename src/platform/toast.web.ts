@@ -1,5 +1,5 @@
 /** The browser has no toasts: a small element at the foot of the page, one text at a time. */
-import type { Toast } from './toast.types';
+import type { HideToast, Toast } from './toast.types';
 
 const SHOWN_MS = { short: 2000, long: 3500 };
 const STYLE =
@@ -19,14 +19,19 @@ function createElement(): HTMLElement {
   return made;
 }
 
+function hide() {
+  if (!element) return;
+  element.textContent = '';
+  element.style.display = 'none';
+}
+
 export const toast: Toast = (text, length) => {
   if (typeof document === 'undefined') return;
   element ??= createElement();
   element.style.cssText = STYLE;
   element.textContent = text;
   clearTimeout(timer);
-  timer = setTimeout(() => {
-    element!.textContent = '';
-    element!.style.display = 'none';
-  }, SHOWN_MS[length]);
+  timer = setTimeout(hide, SHOWN_MS[length]);
 };
+
+export const hideToast: HideToast = hide;

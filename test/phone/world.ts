@@ -58,7 +58,14 @@ export function createWorld(options?: ServiceOptions) {
 
   /** A phone with a new account, showing the chat list. */
   async function signUp(name: string, phoneOptions?: PhoneOptions): Promise<SignedInPhone> {
-    const phone = await startPhone(phoneOptions);
+    return signUpOn(await startPhone(phoneOptions), name);
+  }
+
+  /** The same, on a phone that shows the sign-in screen. */
+  async function signUpOn(
+    phone: Omit<SignedInPhone, 'id' | 'name' | 'phoneNumber'>,
+    name: string,
+  ): Promise<SignedInPhone> {
     const phoneNumber = nextPhoneNumber();
     await phone.type('Phone number', phoneNumber);
     await phone.press('Send code');
@@ -94,6 +101,13 @@ export function createWorld(options?: ServiceOptions) {
     return { chatId, messageId: message.id };
   }
 
+  /** Ends the user's sign-in on the server, and makes their app notice it. */
+  async function endSignIn({ id: user }: Pick<User, 'id'>) {
+    await service.control('/tokens', { user, expire: 'refresh' });
+    await service.control('/tokens', { user, expire: 'access' });
+    await service.control('/stream', { user, do: 'bye' });
+  }
+
   /** The server acts on such requests at once, but answers only when the result is called. */
   function holdAnswer(address: string): () => void {
     let release = () => {};
@@ -115,8 +129,10 @@ export function createWorld(options?: ServiceOptions) {
     control: service.control,
     startPhone,
     signUp,
+    signUpOn,
     addUser,
     addScriptedPerson,
     say,
+    endSignIn,
   };
 }

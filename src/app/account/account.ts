@@ -47,6 +47,8 @@ export interface Account {
   features: readonly Feature[];
   /** Aborted when the account ends. */
   signal: AbortSignal;
+  /** Still true after an end that only a change of language caused: the next shell carries on. */
+  isSignedIn(): boolean;
   /** Runs the functions when the account ends, or at once if it has ended. */
   onEnd(...offs: Off[]): void;
   /** Deletes the history that this device keeps. Rejects when some of it is still there. */
@@ -89,6 +91,7 @@ export function startAccount(options: AccountOptions): Account {
   const account: Account = {
     ...parts,
     engine,
+    isSignedIn: () => userId !== undefined && options.session.state.get().userId === userId,
     onEnd(...offs) {
       if (signal.aborted) offAll(...offs)();
       else cleanUps.push(...offs);

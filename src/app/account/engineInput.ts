@@ -36,7 +36,9 @@ export function engineInput(account: Sources): () => EngineInput {
     keepRemoved: true,
     streamingRef: account.streaming,
     isVisible: () => appLife.state() === 'active' && !isAppLocked() && !isFloating(),
-    onNotice: (text) => Alert.alert(t('mob.app.noticeTitle'), text),
+    onNotice(text) {
+      if (!account.signal.aborted) Alert.alert(t('mob.app.noticeTitle'), text);
+    },
     onE2EEError: (error, chatId) => notices.change((now) => noteE2eeError(now, chatId, error.code)),
     onGone(chatId, reason) {
       events.chatEmptied.notify(chatId);

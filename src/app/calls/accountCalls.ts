@@ -33,8 +33,8 @@ function markInCall(account: Account, request: CallRequest): Off {
   account.navigation.zoom();
   return () => {
     set(false);
-    // When the whole shell goes away, the mark stays so that the next one can rejoin the call.
-    if (!account.signal.aborted) markCall(null);
+    // When only the shell goes away, the mark stays so that the next one can rejoin the call.
+    if (!account.signal.aborted || !account.isSignedIn()) markCall(null);
   };
 }
 
@@ -68,8 +68,7 @@ function createCalls(account: Account) {
       isCurrent = false;
       const call = shown.get()?.call;
       // After a change of language the next shell resumes an answered call, but not a ringing one.
-      const staysSignedIn = account.session.state.get().userId === userId;
-      if (staysSignedIn && call?.view.get().phase === 'calling') void call.leave();
+      if (account.isSignedIn() && call?.view.get().phase === 'calling') void call.leave();
       call?.stop();
       shown.set(undefined);
     });

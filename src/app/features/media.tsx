@@ -39,6 +39,7 @@ function attachTarget(account: Account, chatId: string): Required<AttachTarget> 
   const operations = account.engine.snapshot;
   return {
     chatId,
+    signal: account.signal,
     sendFile: (file, caption) => operations().sendFile(chatId, file, caption),
     send: (body) => void operations().send(chatId, body),
     review(assets) {

@@ -1,4 +1,7 @@
-/** Keeps the device registered for push, and clears shown notifications when the app is in front. */
+/**
+ * Keeps the device registered for push. Clears shown notifications when the app is in front, and
+ * when their account's sign-in ends.
+ */
 import { onForeground } from '#/app/account/liveness';
 import type { Feature } from '#/app/feature';
 import { isFloating } from '#/lock/appLock';
@@ -17,6 +20,8 @@ export const pushNotifications: Feature = {
   startAccount(account) {
     if (!account.userId) return;
     if (appLife.state() === 'active') clearShown();
-    account.onEnd(push.keepPushRegistered(), onForeground(clearShown));
+    account.onEnd(push.keepPushRegistered(), onForeground(clearShown), () => {
+      if (!account.isSignedIn()) void clearDelivered();
+    });
   },
 };

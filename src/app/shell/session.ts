@@ -103,6 +103,8 @@ export function createSession(options: SessionOptions) {
     });
   }
 
+  const startDemo = () => patch(state, { isDemo: true, phase: 'ready' });
+
   function onSessionEnd() {
     patch(state, { userId: undefined, needsName: false, signInRun: nextRun(), phase: 'auth' });
   }
@@ -131,11 +133,12 @@ export function createSession(options: SessionOptions) {
 
   return {
     state,
-    /** Restores the stored sign-in and follows it from then on. */
-    start(): Off {
+    /** Restores the stored sign-in, or continues the demo, and follows the sign-in from then on. */
+    start(isDemo = false): Off {
       let isOn = true;
       const offs = [auth.onSessionEnd(onSessionEnd), auth.onChange(onChange)];
-      void restore(() => isOn);
+      if (isDemo) startDemo();
+      else void restore(() => isOn);
       return () => {
         isOn = false;
         for (const off of offs) off();
@@ -160,7 +163,7 @@ export function createSession(options: SessionOptions) {
       return () => void leaveSteps.delete(step);
     },
     setProfile: (profile: OwnProfile) => patch(state, { profile }),
-    startDemo: () => patch(state, { isDemo: true, phase: 'ready' }),
+    startDemo,
     leaveDemo() {
       patch(state, NOBODY);
       options.onReset();

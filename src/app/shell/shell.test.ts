@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { FEATURES } from '#/app/features/list';
 import { API_URL } from '#/base/serverList';
+import { fileKeyOf, rememberFileKey } from '#/crypto/fileKeys';
 import { drafts } from '#/model/chats/drafts';
 import { auth, chatApi } from '#/net/clients';
 import { createService } from '#server/handler';
@@ -49,11 +50,13 @@ test('after signing out nothing of the account is left for the next one', async 
   account().navigation.toTab('contacts');
   account().navigation.open(chatId);
   drafts.set(chatId, 'Not sent yet');
+  rememberFileKey('photo', 'key', 'image/png');
 
   await shell.session.signOut();
   expect(session()).toMatchObject({ phase: 'auth', userId: undefined });
   expect(account()).toBeUndefined();
   expect(drafts.any()).toBe(false);
+  expect(fileKeyOf('photo')).toBeUndefined();
   expect(first.engine.snapshot().live).toBe(false);
 
   await signIn('+628133333333', 'Citra');
@@ -89,10 +92,14 @@ test('a wiped phone publishes new keys at once, and goes on', async () => {
   await shell.session.signOut();
 });
 
-test('the demo needs no server and leaves no trace', async () => {
+test('the demo needs no server, survives a change of language and leaves no trace', async () => {
   await until(() => expect(session().phase).toBe('auth'));
   shell.session.startDemo();
   expect(account().chats.get().length).toBeGreaterThan(3);
+  // A change of language makes a new shell.
+  stop();
+  shell = createShell(FEATURES);
+  stop = shell.start();
   account().navigation.open(account().chats.get()[0]!.id);
   shell.session.leaveDemo();
   expect(session()).toMatchObject({ phase: 'auth', isDemo: false });

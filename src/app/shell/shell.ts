@@ -10,11 +10,13 @@ import { whenPainted } from '#/app/start/firstPaint';
 import { type Off, offAll } from '#/base/listeners';
 import { createStore, type Store, whileKey } from '#/base/store';
 import { forgetSeenMarks } from '#/chat/list/seenMarks';
+import { forgetFileKeys } from '#/crypto/fileKeys';
 import { drafts } from '#/model/chats/drafts';
 import { forgetPeople } from '#/model/people/people';
 import { onPushTap } from '#/net/clients';
 import { appLife } from '#/platform/appLife';
 import { dialogs } from '#/ui/overlays/dialogs';
+import { dismissToasts } from '#/ui/overlays/toast';
 import { createDeviceSession } from './deviceSession';
 import type { Session, SessionState } from './session';
 import { createTaps, type Taps } from './taps';
@@ -32,6 +34,15 @@ const DEMO = 'demo';
 const accountKey = ({ phase, userId }: SessionState) =>
   phase === 'ready' ? (userId ?? DEMO) : undefined;
 
+/** Dialogs and toasts are shown outside the account's screens, and may name its chats. */
+function dismissNotices() {
+  dialogs.dismissAll();
+  dismissToasts();
+}
+
+/** A change of language must not end the demo. */
+let wasInDemo = false;
+
 export function createShell(features: readonly Feature[]): Shell {
   const account = createStore<Account | undefined>(undefined);
   const taps = createTaps({ account, onPushTap });
@@ -41,7 +52,9 @@ export function createShell(features: readonly Feature[]): Shell {
     drafts.clear();
     forgetSeenMarks();
     forgetPeople();
-    dialogs.dismissAll();
+    forgetFileKeys();
+    // Work that the account's end cancelled may have reported its failure since then.
+    dismissNotices();
     taps.forget();
   });
 
@@ -51,6 +64,7 @@ export function createShell(features: readonly Feature[]): Shell {
     account.set(startAccount({ userId, session, features, signal: controller.signal }));
     return () => {
       controller.abort();
+      dismissNotices();
       account.set(undefined);
     };
   }
@@ -72,7 +86,10 @@ export function createShell(features: readonly Feature[]): Shell {
         ...features.map((feature) => feature.startShell?.(shell)),
         whileKey(session.state, accountKey, runAccount),
         taps.start(),
-        session.start(),
+        session.start(wasInDemo),
+        () => {
+          wasInDemo = session.state.get().isDemo;
+        },
       ),
   };
   return shell;

@@ -6,6 +6,7 @@ import { accountPeople, usePickablePeople } from '#/app/people/accountPeople';
 import { newMessageId } from '#/base/ids';
 import { useStore } from '#/base/store';
 import type { ChatRow } from '#/model/records';
+import { accountEnded } from '#/net/http/requestScope';
 import { SpaceScreen } from '#/spaces/shell/SpaceScreen';
 import { spaceActionsOf } from './spaceActions';
 import { leftUnsent, spaceOutbox, spaceRosters } from './spaceState';
@@ -14,10 +15,11 @@ import { leftUnsent, spaceOutbox, spaceRosters } from './spaceState';
  * The engine's `send` never rejects; it leaves a failed row in the chat. The user doesn't see that
  * chat and will press Send again, so the row is removed and the failure is reported here.
  */
-async function shareText({ engine, chats }: Account, chatId: string, text: string) {
+async function shareText({ engine, chats, signal }: Account, chatId: string, text: string) {
   const { send, removeLocal } = engine.snapshot();
   const id = newMessageId();
   await send(chatId, text, undefined, { id });
+  if (signal.aborted) throw accountEnded();
   const rows = chats.get().find((chat) => chat.id === chatId)?.messages;
   if (rows?.find((row) => row.id === id)?.status !== 'failed') return;
   await removeLocal(chatId, id);

@@ -1,6 +1,5 @@
 /** Connects the file preview to the conversation: for an attachment, and for a block of a text. */
 import { useEffect, useMemo } from 'react';
-import { Share } from 'react-native';
 import { useChatProps, useChatView } from '#/chat/chatContext';
 import type { SheetHostProps } from '#/chat/sheets/chatSheet';
 import { useT } from '#/i18n/t';
@@ -10,7 +9,9 @@ import { blockSource, type PreviewSource } from '#/model/messages/messageBlocks'
 import type { MessageRow } from '#/model/records';
 import { tableText } from '#/model/tables/tableView';
 import { parseMarkdown } from '#/model/text/markdown';
+import { copyText } from '#/preview/copyText';
 import { FilePreview } from '#/preview/FilePreview';
+import { shareOrCopy } from '#/ui/links/shareOrCopy';
 import { afterSheet } from '#/ui/overlays/MessageSheet';
 import { openElsewhere, saveMedia, shareMedia } from './fileActions';
 
@@ -58,9 +59,8 @@ export function FilePreviewHost(props: SheetHostProps<'filePreview'>) {
 }
 
 function shareBlock({ rows, text = '' }: PreviewSource): void {
-  Share.share({ message: rows ? tableText(rows) : text }).catch(() => {
-    // The share sheet was dismissed or is missing; "Copy text" is still there.
-  });
+  const message = rows ? tableText(rows) : text;
+  void shareOrCopy(message, () => copyText(message));
 }
 
 export function BlockPreviewHost(props: SheetHostProps<'blockPreview'>) {

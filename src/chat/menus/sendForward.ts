@@ -1,5 +1,6 @@
 /** Forwards messages to one chat, one after the other, so that they arrive in their order. */
 
+import { isAbortError } from '#/base/errors';
 import type { ChatScreenProps } from '#/chat/types';
 import { t } from '#/i18n/t';
 import { isProtected } from '#/model/chats/protection';
@@ -29,7 +30,7 @@ export async function sendForward(
   } catch (error) {
     const reason = error instanceof Error ? error.message : undefined;
     if (reason === 'text_only') fail('web.misc.forwardTextOnly');
-    else if (reason !== 'refused') fail('mob.chat.forwardFailed');
+    else if (reason !== 'refused' && !isAbortError(error)) fail('mob.chat.forwardFailed');
     return;
   }
   const { name } = target;

@@ -38,7 +38,7 @@ async function pickContact(): Promise<ContactDetails | undefined> {
 
 export async function shareContact(target: AttachTarget): Promise<void> {
   const contact = await pickContact();
-  if (!contact) return;
+  if (!contact || target.signal?.aborted) return;
   const message = contactMessage(contact);
   if (!message) return Alert.alert(t('mob.attach.contactEmptyTitle'), t('mob.attach.contactEmpty'));
   const question = t('mob.attach.contactBody', { name: message.name, detail: message.detail });

@@ -40,6 +40,7 @@ const noLocation = (isOff = false) =>
 export async function shareLocation(target: AttachTarget): Promise<void> {
   if (!(await deviceLocation.ask())) return needSettings(t('mob.attach.permLocation'));
   const found = await locate(deviceLocation);
+  if (target.signal?.aborted) return;
   if (!found.ok) return noLocation(found.reason === 'services_off');
   const place = { lat: found.pos.latitude, lng: found.pos.longitude };
   const body = encodeLocation(place);

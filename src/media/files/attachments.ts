@@ -1,8 +1,7 @@
 /** Opens, shares and saves a message's attachment, each through a copy that is removed afterwards. */
-import { whenUnlocked } from '#/lock/appLock';
 import { device } from '#/platform/device';
 import { fileExport } from '#/platform/fileExport';
-import { pickFolder, saveInFolder, shareFile } from './exportFiles';
+import { beforeOtherApp, pickFolder, saveInFolder, shareFile } from './exportFiles';
 import { isAndroidPackage, safe, withExtension } from './fileNames';
 import { localCopy } from './localCopy';
 import { discardOnReturn } from './returnWatch';
@@ -38,7 +37,10 @@ export async function openAttachment(mediaId: string, name: string): Promise<voi
   // Shortening a name can uncover the ending of a package.
   if (isAndroidPackage(name) || isAndroidPackage(safe(name))) throw new PackageFileError();
   const copy = await localCopy(mediaId, name);
-  await whenUnlocked();
+  await beforeOtherApp().catch(async (error) => {
+    await discard(copy);
+    throw error;
+  });
   const watch = discardOnReturn(copy);
   if (!watch) return shareFile(copy, name);
   try {

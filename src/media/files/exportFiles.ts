@@ -2,6 +2,8 @@
 
 import { whenUnlocked } from '#/lock/appLock';
 import { errorIs } from '#/media/errorIs';
+import { auth } from '#/net/clients';
+import { accountEnded } from '#/net/http/requestScope';
 import type { LocalFile } from '#/platform/cacheFiles.types';
 import { fileExport } from '#/platform/fileExport';
 import type { PickedFolder } from '#/platform/fileExport.types';
@@ -11,10 +13,20 @@ import { discardShared } from './temporaryFiles';
 export const pickerCancelled = (error: unknown) =>
   errorIs(error, 'ERR_PICKER_CANCELLED', 'The file picker was cancelled by the user');
 
+/**
+ * Waits until the app is unlocked, because another app would cover the lock screen. Rejects when
+ * the account ends meanwhile: whoever unlocks the app then must not get its file.
+ */
+export async function beforeOtherApp(): Promise<void> {
+  const { signal } = auth.session();
+  await whenUnlocked();
+  if (signal.aborted) throw accountEnded();
+}
+
 /** Offers a temporary file in the share sheet, and removes it later whatever the outcome. */
 export async function shareFile(file: LocalFile, title?: string, mimeType?: string): Promise<void> {
   try {
-    await whenUnlocked();
+    await beforeOtherApp();
     await fileExport.share(file, { title, mimeType });
   } finally {
     discardShared(file);

@@ -1,7 +1,8 @@
 /** Makes a plain temporary copy of an attachment. The caller removes it with `discard`. */
 import { abortError } from '#/base/errors';
 import { fileKeyOf } from '#/crypto/fileKeys';
-import { chatApi } from '#/net/clients';
+import { auth, chatApi } from '#/net/clients';
+import { linkSignals } from '#/net/http/linkedSignal';
 import type { MediaApi } from '#/net/types';
 import { cacheFiles } from '#/platform/cacheFiles';
 import type { LocalFile } from '#/platform/cacheFiles.types';
@@ -16,14 +17,16 @@ export const isLocalMedia = async (mediaId: string, media: CopySource = chatApi)
 export async function localCopy(
   mediaId: string,
   name: string,
-  signal?: AbortSignal,
+  caller?: AbortSignal,
   media: CopySource = chatApi,
 ): Promise<LocalFile> {
   const path = temporaryPath(mediaId.slice(0, 16), name);
+  // The system's downloader knows nothing of accounts, and would go on after a sign-out.
+  const { signal, close } = linkSignals(auth.session().signal, caller);
   async function step<T>(work: () => Promise<T>): Promise<T> {
-    if (signal?.aborted) throw abortError();
+    if (signal.aborted) throw abortError();
     const result = await work();
-    if (signal?.aborted) throw abortError();
+    if (signal.aborted) throw abortError();
     return result;
   }
   try {
@@ -40,6 +43,8 @@ export async function localCopy(
     return await step(() => cacheFiles.download(source, path, signal));
   } catch (error) {
     await discardPath(path);
-    throw signal?.aborted ? abortError('attachment copy cancelled') : error;
+    throw signal.aborted ? abortError('attachment copy cancelled') : error;
+  } finally {
+    close();
   }
 }

@@ -1,11 +1,12 @@
 /** A new invite link as a QR code and as text, with the buttons that pass it on. */
-import { Share, StyleSheet } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { useT } from '#/i18n/t';
 import { clipboard } from '#/platform/clipboard';
 import { AppText } from '#/ui/controls/AppText';
 import { Button, ButtonRow } from '#/ui/controls/Button';
 import { Muted } from '#/ui/controls/texts';
 import { Stack } from '#/ui/layout/stacks';
+import { shareOrCopy } from '#/ui/links/shareOrCopy';
 import { toast } from '#/ui/overlays/toast';
 import { MONO } from '#/ui/theme/tokens';
 import { QrCode } from './QrCode';
@@ -23,13 +24,7 @@ export function ShownLink({ link, onError }: { link: string; onError(text?: stri
     }
   }
 
-  async function share() {
-    try {
-      await Share.share({ message: link });
-    } catch {
-      // The user cancelled, or there is no share sheet. The link can still be copied.
-    }
-  }
+  const share = () => shareOrCopy(link, copy);
 
   return (
     <Stack>

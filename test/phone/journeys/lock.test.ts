@@ -1,7 +1,9 @@
+import { readdirSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { addFile, contentUriOf } from '../native/fileSystem';
 import { localAuthentication } from '../native/localAuthentication';
 import { pickers } from '../native/pickers';
+import { system } from '../native/reactNative';
 import { secureStore } from '../native/secureStore';
 import { sharing } from '../native/sharing';
 import { createWorld, type SignedInPhone } from '../world';
@@ -122,6 +124,43 @@ test('an export that arrives while the app is locked is offered only after unloc
   expect(ani.native(sharing).shared).toEqual([]);
   await enter(ani, PIN);
   await ani.waitFor(() => ani.native(sharing).shared.length === 1);
+});
+
+test('a toast waits behind the lock', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  await turnLockOn(ani);
+  ani.back();
+  await ani.press(/^Ani, /);
+  await ani.press('Name: Ani');
+  await ani.type('Name', 'Ani Wijaya');
+  const release = world.holdAnswer('PATCH /v1/me');
+  await ani.press('Save changes');
+  await leaveAndReturn(ani);
+  release();
+  await ani.waitFor(() => ani.hasMounted('Name: Ani Wijaya'));
+  const { toasts } = ani.native(system);
+  expect(toasts).toEqual([]);
+  await enter(ani, PIN);
+  await ani.waitFor(() => toasts.length === 1);
+});
+
+test('an export that waits behind the lock is dropped when the sign-in ends', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  await turnLockOn(ani);
+  ani.back();
+  await ani.press(/^Ani, /);
+  const release = world.holdAnswer('GET /v1/me/export');
+  await ani.press('Download my data');
+  await leaveAndReturn(ani);
+  release();
+  await ani.waitFor(() => String(readdirSync(`${ani.storage}/cache`)).includes('qm-export'));
+  await world.endSignIn(ani);
+  await ani.waitFor(() => ani.hasMounted('Sign in to Quelmor'));
+  await enter(ani, PIN);
+  await world.signUpOn(ani, 'Citra');
+  expect(ani.native(sharing).shared).toEqual([]);
 });
 
 test('with an unreadable setting only the screen lock opens the app', async () => {

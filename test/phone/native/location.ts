@@ -2,14 +2,19 @@
 import { expoPermission, standIn } from '../harness/standIn';
 
 export const location = standIn({
-  state: () => ({ latitude: -6.2, longitude: 106.8 }),
+  /** The position arrives once `fix` has resolved. */
+  state: () => ({ latitude: -6.2, longitude: 106.8, fix: Promise.resolve() }),
   install: (_host, state) => ({
     expo: {
       ExpoLocation: {
         requestForegroundPermissionsAsync: async () => expoPermission('granted'),
         hasServicesEnabledAsync: async () => true,
         getLastKnownPositionAsync: async () => null,
-        getCurrentPositionAsync: async () => ({ coords: state, timestamp: Date.now() }),
+        async getCurrentPositionAsync() {
+          const { fix, ...coords } = state;
+          await fix;
+          return { coords, timestamp: Date.now() };
+        },
       },
     },
   }),

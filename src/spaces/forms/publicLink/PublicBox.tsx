@@ -1,7 +1,5 @@
 /** Makes, shares, closes and takes back a form's public link, and shows the answers given there. */
-
-import { Share, StyleSheet } from 'react-native';
-import { isAbortError } from '#/base/errors';
+import { StyleSheet } from 'react-native';
 import { API_URL } from '#/base/serverList';
 import { storedText, t, useT } from '#/i18n/t';
 import type { PublicForm } from '#/net/records';
@@ -15,6 +13,7 @@ import { ErrorText, Heading, Muted } from '#/ui/controls/texts';
 import { LoadFailed } from '#/ui/feedback/LoadFailed';
 import { Card } from '#/ui/layout/Card';
 import { Row } from '#/ui/layout/stacks';
+import { shareOrCopy } from '#/ui/links/shareOrCopy';
 import { copyWithToast } from '#/ui/overlays/copying';
 import { confirmAsk } from '#/ui/overlays/dialogs';
 import { MONO } from '#/ui/theme/tokens';
@@ -71,15 +70,10 @@ function LinkAndAnswers({ form, pub, link, responses }: PublicBoxProps & LoadedL
   );
 }
 
-/** Copies the link where there is no share sheet, as in most desktop browsers. */
-async function shareLink(title: string, link: string): Promise<void> {
-  try {
-    await Share.share({ message: storedText('mob.form.public.shareText', { title, link }) });
-  } catch (error) {
-    if (isAbortError(error)) return;
-    await copyWithToast(link, t('shared.invite.copied'), t('shared.invite.copyFailed'));
-  }
-}
+const shareLink = (title: string, link: string) =>
+  shareOrCopy(storedText('mob.form.public.shareText', { title, link }), () =>
+    copyWithToast(link, t('shared.invite.copied'), t('shared.invite.copyFailed')),
+  );
 
 function LinkControls({ form, pub, link }: PublicBoxProps & { link: PublicForm }) {
   const t = useT();

@@ -1,0 +1,87 @@
+/** A sign-in can end at any moment. What the phone was doing for it must not reach the next user. */
+import { expect, test } from 'vitest';
+import { deferred } from '#test/deferred';
+import { audio } from '../native/audio';
+import { calls } from '../native/calls';
+import { location } from '../native/location';
+import { notifications } from '../native/notifications';
+import { secureStore } from '../native/secureStore';
+import { sharing } from '../native/sharing';
+import { createWorld } from '../world';
+
+async function openChat() {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  const budi = await world.addUser('Budi');
+  const { chatId } = await world.say(budi, ani, 'Secret words');
+  await ani.press(/^Budi, Secret/);
+  const leftOfAni = () => ani.names().filter((name) => /Secret|Budi|106\.8/.test(name));
+
+  /** `meanwhile` runs on the sign-in screen, before the next user signs up. */
+  async function changeAccount(meanwhile = () => {}) {
+    await world.endSignIn(ani);
+    await ani.see('Phone number');
+    expect(leftOfAni()).toEqual([]);
+    meanwhile();
+    await world.signUpOn(ani, 'Citra');
+    expect(leftOfAni()).toEqual([]);
+  }
+  return { world, ani, budi, chatId, changeAccount };
+}
+
+test('a running call stops, and the next account is not marked as being in it', async () => {
+  const { ani, budi, chatId, changeAccount } = await openChat();
+  const start = { calleeIds: [ani.id], mode: 'video', p2p: true, conversationId: chatId };
+  await budi.request('POST /v1/calls', start);
+  await ani.press('Answer call');
+  await ani.waitFor(() => ani.native(calls).captured.size === 2);
+  expect(ani.native(secureStore).get('qm-call-open')).toBe(chatId);
+  await changeAccount();
+  await ani.waitFor(() => ani.native(calls).captured.size + ani.native(calls).openPeers.size === 0);
+  expect(ani.native(secureStore).has('qm-call-open')).toBe(false);
+});
+
+test('a recording, a share, reminders and shown notifications end with the account', async () => {
+  const { world, ani, changeAccount } = await openChat();
+  const { scheduled } = Object.assign(ani.native(notifications), { permission: 'granted' });
+  await ani.longPress(/^Secret words/);
+  await ani.press('Make a task');
+  await ani.press('Tomorrow');
+  await ani.press('Create task');
+  await ani.waitFor(() => scheduled.size === 1);
+  await ani.press('Record a voice message');
+  await ani.see('Cancel the recording');
+  ani.native(sharing).incoming = [{ value: 'Secret', shareType: 'text', mimeType: 'text/plain' }];
+  ani.openLink('quelmor://expo-sharing');
+  await ani.see('Send text to…');
+
+  const dismissals = () => ani.calls('ExpoNotificationPresenter.dismissAllNotificationsAsync');
+  const before = dismissals().length;
+  await changeAccount(() => expect(dismissals()).toHaveLength(before + 1));
+  expect(ani.has('Send text to…')).toBe(false);
+  await ani.waitFor(() => scheduled.size === 0 && !ani.native(audio).isRecording);
+  expect(world.service.state.media.size).toBe(0);
+});
+
+test('a position that is found after the end is not shown', async () => {
+  const { ani, changeAccount } = await openChat();
+  const fix = deferred<void>();
+  ani.native(location).fix = fix.promise;
+  await ani.press('Attach');
+  await ani.press('Location');
+  await ani.waitFor(() => ani.calls('ExpoLocation.getCurrentPositionAsync').length === 1);
+  await changeAccount(fix.resolve);
+});
+
+test('a file whose download finishes after the end is not opened', async () => {
+  const { world, ani, budi, chatId, changeAccount } = await openChat();
+  const chat = `/v1/conversations/${chatId}`;
+  const { id } = await budi.request(`POST ${chat}/media?name=Secret.bin`, Uint8Array.of(1, 2));
+  await budi.request(`POST ${chat}/messages`, { id: 'file', body: '', mediaId: id });
+  const release = world.holdAnswer(`GET /v1/media/${id}`);
+  await ani.longPress(/Secret.bin/);
+  await ani.press(/^Share/);
+  await ani.waitFor(() => ani.calls('FileSystem.downloadFileAsync').length === 1);
+  await changeAccount(release);
+  expect(ani.native(sharing).shared).toEqual([]);
+});
