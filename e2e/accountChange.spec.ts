@@ -66,12 +66,14 @@ test('the demo outlasts a change of language, and leaves nothing for an account'
   await server.seed(CITRA);
   const page = await openApp();
   await enterDemo(page, server);
-  await expect(chatRow(page, 'Kabar Quelmor')).toContainText('Yesterday');
+  await expect(chatRow(page, 'Arisan RT 05')).toContainText('Yesterday');
+  await page.getByRole('tab', { name: 'Contacts' }).click();
+  await expect(page.getByText('last seen yesterday at 18:05')).toBeVisible();
   await openPage(page, /^Appearance/);
   await page.getByRole('radio', { name: 'Bahasa Indonesia' }).click();
   await button(page, 'Kembali ke Pengaturan').click();
   await page.getByRole('tab', { name: /^Chat/ }).click();
-  await expect(chatRow(page, 'Kabar Quelmor')).toContainText('Kemarin');
+  await expect(chatRow(page, 'Arisan RT 05')).toContainText('Kemarin');
 
   await openChat(page, 'Sari Wulandari');
   await composer(page).fill('Secret draft');

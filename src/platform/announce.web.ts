@@ -3,7 +3,11 @@ import type { Announce } from './announce.types';
 
 const STYLE = 'position:absolute;width:1px;height:1px;overflow:hidden;clip-path:inset(50%)';
 
+/** Long enough to be spoken. A text that stayed could still be read by the next account. */
+const KEPT_MS = 4000;
+
 let region: HTMLElement | null = null;
+let clearing: ReturnType<typeof setTimeout> | undefined;
 
 function createRegion(): HTMLElement {
   const made = document.createElement('div');
@@ -21,4 +25,8 @@ export const announce: Announce = (text) => {
   setTimeout(() => {
     region!.textContent = text;
   }, 50);
+  clearTimeout(clearing);
+  clearing = setTimeout(() => {
+    region!.textContent = '';
+  }, KEPT_MS);
 };

@@ -13,7 +13,7 @@ import type { E2eeNotices, E2EE as KeyManager } from '#/crypto/types';
 import { createLiveChats, type LiveChatsEngine } from '#/engine/createLiveChats';
 import { isAppLocked } from '#/lock/appLock';
 import { initialChats } from '#/model/demo/demoChats';
-import { withDemoDays } from '#/model/demo/demoLabels';
+import { withDemoLabels } from '#/model/demo/demoLabels';
 import type { ChatRow } from '#/model/records';
 import { chatApi, deviceId } from '#/net/clients';
 import { resumeMessengerReaders } from '#/net/http/readPolicy';
@@ -65,7 +65,7 @@ export function startAccount(options: AccountOptions): Account {
     deviceId,
     make: (device) => makeKeyManager(userId!, device, local!),
   });
-  const chats = createStore<ChatRow[]>(userId ? [] : initialChats.map(withDemoDays));
+  const chats = createStore<ChatRow[]>(userId ? [] : initialChats.map(withDemoLabels));
   const parts = {
     ...options,
     local,

@@ -93,7 +93,7 @@ export const initialChats: readonly ChatRow[] = [
     listTime: '10:20',
     unread: 12,
     bio: 'Kumpul pukul 6 di gerbang taman.',
-    members: '7 anggota',
+    members: '7',
     memberIds: ['bagas', 'dewi', 'yuki', 'tono', 'rizal', 'putu'],
     admins: ['me', 'dewi'],
     inviteLink: 'quelmor://join/contoh-jalan-pagi',
@@ -128,7 +128,7 @@ export const initialChats: readonly ChatRow[] = [
     unread: 1,
     username: '@kabarquelmor',
     bio: 'Berita dan versi baru.',
-    members: '12,4 rb pelanggan',
+    members: '12400',
     muted: true,
     messages: [
       message(26, CHANNEL, '08:00', 'Stiker kini ada di semua percakapan', { day: 'Kemarin' }),
@@ -139,7 +139,7 @@ export const initialChats: readonly ChatRow[] = [
     activity: 70,
     listTime: 'Kemarin',
     username: '@yukitkhs',
-    lastSeen: 'terakhir dilihat kemarin pukul 21.10',
+    lastSeen: 'Kemarin, 21:10',
     messages: [
       message(28, 'yuki', '20:48', '\u5199\u771f\u3092\u3042\u308a\u304c\u3068\u3046', {
         day: 'Kemarin',
@@ -151,7 +151,7 @@ export const initialChats: readonly ChatRow[] = [
     activity: 60,
     listTime: 'Kemarin',
     username: '@clarasimanjuntak',
-    lastSeen: 'terakhir dilihat kemarin pukul 18.05',
+    lastSeen: 'Kemarin, 18:05',
     messages: [
       message(30, 'clara', '17:31', '', {
         kind: 'file',
@@ -166,7 +166,7 @@ export const initialChats: readonly ChatRow[] = [
     listTime: 'Kemarin',
     unread: 142,
     muted: true,
-    members: '24 anggota',
+    members: '24',
     memberIds: ['ibu', 'tono', 'clara', 'putu'],
     admins: ['tono'],
     messages: [message(31, 'tono', '16:12', 'Bulan ini di rumah Bu Clara', { day: 'Kemarin' })],
@@ -174,7 +174,7 @@ export const initialChats: readonly ChatRow[] = [
   direct('ibu', {
     activity: 40,
     listTime: 'Min',
-    lastSeen: 'terakhir dilihat hari Minggu',
+    lastSeen: 'Min, 19:30',
     messages: [message(32, 'ibu', '19:20', 'Jangan lupa makan, ya', { day: 'Min' })],
   }),
   direct('dewi', {
@@ -186,7 +186,7 @@ export const initialChats: readonly ChatRow[] = [
   direct('minjun', {
     activity: 20,
     listTime: 'Sab',
-    lastSeen: 'terakhir dilihat hari Sabtu',
+    lastSeen: 'Sab, 14:12',
     messages: [
       message(34, 'minjun', '14:37', '\ub2e4\uc74c \uc8fc\uc5d0 \ub9cc\ub098\uc694', {
         day: 'Sab',
@@ -196,7 +196,7 @@ export const initialChats: readonly ChatRow[] = [
   direct('rizal', {
     activity: 10,
     listTime: 'Sen',
-    lastSeen: 'terakhir dilihat Senin lalu',
+    lastSeen: 'Sen, 17:45',
     messages: [message(35, 'rizal', '07:50', 'Tendanya sudah kucuci', { day: 'Sen' })],
   }),
 ];

@@ -1,4 +1,7 @@
-/** The demo's day labels are written in Indonesian. These put them into the app's language. */
+/**
+ * Puts the demo's labels into the app's language. Its data has Indonesian day names, a bare count in
+ * `members`, and a day with a time in `lastSeen`.
+ */
 import { getLocale } from '#/i18n/locale';
 import { t } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
@@ -15,8 +18,19 @@ export function demoDay(label: string): string {
   return new Date(2023, 0, 1 + weekday).toLocaleDateString(getLocale(), { weekday: 'short' });
 }
 
-export const withDemoDays = (chat: ChatRow): ChatRow => ({
+function lastSeenText(dayAndTime: string): string {
+  const [day = '', time = ''] = dayAndTime.split(', ');
+  const label = demoDay(day);
+  return t('shared.lastSeen.day', { day: day === 'Kemarin' ? label.toLowerCase() : label, time });
+}
+
+const membersText = ({ type, members }: ChatRow) =>
+  t(type === 'channel' ? 'shared.channel.subscribers' : 'shared.members', { n: Number(members) });
+
+export const withDemoLabels = (chat: ChatRow): ChatRow => ({
   ...chat,
   listTime: demoDay(chat.listTime),
+  lastSeen: chat.lastSeen && lastSeenText(chat.lastSeen),
+  members: chat.members && membersText(chat),
   messages: chat.messages.map((message) => ({ ...message, day: demoDay(message.day) })),
 });
