@@ -1,6 +1,6 @@
 import { expect, NARROW, test, WIDE } from './support/fixtures';
 import { ANI, BUDI } from './support/people';
-import { screenshot } from './support/screens';
+import { checkScreen, screenshot } from './support/screens';
 import { bubble, button, chatRow, composer, openChat, sendText } from './support/steps';
 
 test('with 200 unread messages the divider only ever stands above the first', async ({
@@ -65,6 +65,7 @@ test('a failed edit is taken back and reopened with its text', async ({
   await expect(page.getByText('Edit message')).toBeVisible();
   await expect(composer(page)).toHaveValue('At seven');
   await expect(bubble(page, 'At six')).toBeVisible();
+  await checkScreen(page, 'chat-editing');
 });
 
 test('a message deleted for everyone leaves the reply bar and closes its menu', async ({

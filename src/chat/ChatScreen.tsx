@@ -12,6 +12,7 @@ import { isProtected } from '#/model/chats/protection';
 import { NoticeBar } from '#/ui/feedback/NoticeBar';
 import { chatBack, useBackHolder } from '#/ui/frame/backHolder';
 import { KeyboardSafe } from '#/ui/frame/KeyboardSafe';
+import { CappedScroll } from '#/ui/layout/CappedScroll';
 import { useWallpaperPref } from '#/ui/prefs/wallpaperPref';
 import { useTheme } from '#/ui/theme/theme';
 import { space } from '#/ui/theme/tokens';
@@ -144,7 +145,11 @@ function Top() {
       )}
       {!picked && <SearchBar />}
       <PinnedBar />
-      {notice && <NoticeBar text={notice.text} onDismiss={notice.onDismiss} />}
+      {notice && (
+        <CappedScroll>
+          <NoticeBar text={notice.text} onDismiss={notice.onDismiss} />
+        </CappedScroll>
+      )}
       {banner}
     </HeaderBlock>
   );

@@ -3,7 +3,7 @@
  * replaces it.
  */
 
-import { useEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { StyleSheet, type TextInput } from 'react-native';
 import { countdownText } from '#/i18n/formats';
 import { useT } from '#/i18n/t';
@@ -22,7 +22,8 @@ export function CodeStep({ signIn, state, inView }: StepProps) {
   const isRefused = !!message?.isFieldError;
   const field = useRef<TextInput>(null);
   const [selection, setSelection] = useState<typeof WHOLE>();
-  useEffect(() => {
+  // Selected together with the error: a digit typed in between would cancel the selection.
+  useLayoutEffect(() => {
     if (!isRefused) return;
     field.current?.focus();
     setSelection(WHOLE);

@@ -10,7 +10,9 @@ import { useMaintenance } from '#/net/notices/useMaintenance';
 import { AppText } from '#/ui/controls/AppText';
 import { Icon } from '#/ui/controls/Icon';
 import { TextButton } from '#/ui/controls/TextButton';
+import { CappedScroll } from '#/ui/layout/CappedScroll';
 import { toast } from '#/ui/overlays/toast';
+import { useIsTextLarge } from '#/ui/theme/largeText';
 import { useTheme } from '#/ui/theme/theme';
 import { alpha, GUTTER, space } from '#/ui/theme/tokens';
 
@@ -29,6 +31,7 @@ export function MaintenanceFrame({ children }: { children: ReactNode }) {
 function Banner({ notice }: { notice: string }) {
   const t = useT();
   const { c } = useTheme();
+  const isLarge = useIsTextLarge();
   const { top, left, right } = useSafeAreaInsets();
   return (
     <View style={{ backgroundColor: c.surface }}>
@@ -45,14 +48,21 @@ function Banner({ notice }: { notice: string }) {
       >
         <Icon name="wrench" color={c['warn-fg']} />
         <View aria-live="polite" style={styles.texts}>
-          <AppText size="ui" weight="600">
-            {t('shared.maintenance.title')}
-          </AppText>
-          <AppText size="small" tone="fg-2">
-            {notice || t('shared.maintenance.body')}
-          </AppText>
+          <CappedScroll contentContainerStyle={styles.lines}>
+            <AppText size="ui" weight="600">
+              {t('shared.maintenance.title')}
+            </AppText>
+            <AppText size="small" tone="fg-2">
+              {notice || t('shared.maintenance.body')}
+            </AppText>
+          </CappedScroll>
+          {isLarge && (
+            <View style={styles.below}>
+              <CheckButton />
+            </View>
+          )}
         </View>
-        <CheckButton />
+        {!isLarge && <CheckButton />}
       </View>
     </View>
   );
@@ -81,5 +91,7 @@ function CheckButton() {
 const styles = StyleSheet.create({
   frame: { flex: 1 },
   banner: { flexDirection: 'row', alignItems: 'center', gap: space.md, paddingBottom: space.sm },
-  texts: { flex: 1, gap: space.xxs },
+  below: { alignSelf: 'flex-end' },
+  texts: { flex: 1 },
+  lines: { gap: space.xxs },
 });

@@ -1,6 +1,7 @@
 /** Below a group's header: offers of earlier history, and the history that this device has taken. */
+
 import { useState } from 'react';
-import { ScrollView, StyleSheet, useWindowDimensions } from 'react-native';
+import { StyleSheet } from 'react-native';
 import type { GroupHistoryAccess } from '#/backup/types';
 import { useT } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
@@ -8,6 +9,7 @@ import { AppText } from '#/ui/controls/AppText';
 import { Button, ButtonRow } from '#/ui/controls/Button';
 import { TextButton } from '#/ui/controls/TextButton';
 import { ErrorText } from '#/ui/controls/texts';
+import { CappedScroll } from '#/ui/layout/CappedScroll';
 import { Stack } from '#/ui/layout/stacks';
 import { useTheme } from '#/ui/theme/theme';
 import { GUTTER, space } from '#/ui/theme/tokens';
@@ -18,8 +20,6 @@ import { useGroupHistory } from './useGroupHistory';
 export function GroupHistoryBar({ chat, access }: { chat: ChatRow; access: GroupHistoryAccess }) {
   const t = useT();
   const { c } = useTheme();
-  // Shares from many members must leave room for the conversation.
-  const maxHeight = useWindowDimensions().height / 3;
   const history = useGroupHistory(access, chat);
   const { waiting, blocks, busy, takingId, error } = history;
   const [openFrom, setOpenFrom] = useState<string>();
@@ -29,8 +29,8 @@ export function GroupHistoryBar({ chat, access }: { chat: ChatRow; access: Group
   const open = blocks.find(({ from }) => from === openFrom);
   return (
     <>
-      <ScrollView
-        style={[styles.bar, { maxHeight, borderColor: c.divider }]}
+      <CappedScroll
+        style={[styles.bar, { borderColor: c.divider }]}
         contentContainerStyle={styles.content}
       >
         {waiting.map((share) => (
@@ -67,7 +67,7 @@ export function GroupHistoryBar({ chat, access }: { chat: ChatRow; access: Group
           />
         ))}
         <ErrorText style={styles.offer}>{error}</ErrorText>
-      </ScrollView>
+      </CappedScroll>
       {open && (
         <BlockSheet
           block={open}
@@ -81,7 +81,7 @@ export function GroupHistoryBar({ chat, access }: { chat: ChatRow; access: Group
 }
 
 const styles = StyleSheet.create({
-  bar: { flexGrow: 0, borderTopWidth: StyleSheet.hairlineWidth },
+  bar: { borderTopWidth: StyleSheet.hairlineWidth },
   content: { paddingHorizontal: GUTTER },
   offer: { paddingVertical: space.sm },
 });

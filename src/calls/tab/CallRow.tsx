@@ -46,7 +46,7 @@ export function CallRow({ row, chat, onCall, onOpen, onForget }: CallRowProps) {
       subtitle={
         <Row gap="xs">
           <Icon name={direction.icon} size={15} color={c[tone]} />
-          <AppText size="small" tone={tone} numberOfLines={2} style={styles.line}>
+          <AppText size="small" tone={tone} style={styles.line}>
             {duration ? `${label} · ${duration}` : label}
           </AppText>
         </Row>

@@ -61,7 +61,7 @@ function SenderName({ bubble, onHold }: Pick<BubbleHeadProps, 'bubble' | 'onHold
       delayLongPress={HOLD_MS}
       style={styles.name}
     >
-      <AppText size="small" weight="600" numberOfLines={1} style={{ color }}>
+      <AppText size="small" weight="600" style={{ color }}>
         {senderOf(m, chat)}
       </AppText>
     </Tap>

@@ -39,7 +39,7 @@ export function ReplyQuote({ replied, chat, look, onPress, onLongPress }: ReplyQ
       delayLongPress={HOLD_MS}
       style={[styles.quote, look.quote]}
     >
-      <AppText size="meta" weight="600" numberOfLines={1} style={look.quoteName}>
+      <AppText size="meta" weight="600" style={look.quoteName}>
         {sender}
       </AppText>
       <AppText size="small" numberOfLines={1} style={look.quoteText}>

@@ -57,7 +57,7 @@ function Bar({ icon, heading, line, closeLabel, onClose }: BarProps) {
     <View style={styles.bar}>
       <Icon name={icon} size={18} color={c.accent} />
       <View style={styles.lines}>
-        <AppText size="small" tone="accent" weight="600" numberOfLines={1}>
+        <AppText size="small" tone="accent" weight="600">
           {heading}
         </AppText>
         <AppText size="small" tone="fg-2" numberOfLines={1}>

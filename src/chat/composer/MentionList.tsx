@@ -33,7 +33,7 @@ export function MentionList() {
           onPress={() => composing.mention(person)}
           style={styles.person}
         >
-          <AppText size="input" numberOfLines={1}>{`@${person.name.trim()}`}</AppText>
+          <AppText size="input">{`@${person.name.trim()}`}</AppText>
         </Tap>
       ))}
     </ScrollView>

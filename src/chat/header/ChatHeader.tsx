@@ -1,7 +1,7 @@
 /** The header of a conversation: its picture, name and status, and its buttons. */
 
 import type { ReactNode } from 'react';
-import { Keyboard, StyleSheet, View } from 'react-native';
+import { Keyboard, StyleSheet, type TextProps, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useChatProps } from '#/chat/chatContext';
 import { useT } from '#/i18n/t';
@@ -14,8 +14,9 @@ import { Icon, type IconName } from '#/ui/controls/Icon';
 import { IconButton } from '#/ui/controls/IconButton';
 import { Tap } from '#/ui/controls/Tap';
 import { Avatar } from '#/ui/pictures/Avatar';
+import { useTextScale } from '#/ui/theme/largeText';
 import { useTheme } from '#/ui/theme/theme';
-import { radius, space } from '#/ui/theme/tokens';
+import { GUTTER, radius, space, TOUCH } from '#/ui/theme/tokens';
 import { CallButtons } from './CallButtons';
 import { profileTarget } from './profileTarget';
 
@@ -40,10 +41,20 @@ export interface ChatHeaderProps {
   onMenu(): void;
 }
 
+/**
+ * Grows with the text size. In a narrower window the buttons would leave the title only a few
+ * letters, so the picture gives way and the status gets a line of its own.
+ */
+const ROOMY_WIDTH = 280;
+
+/** For parts that the title's label already speaks for. */
+const UNSPOKEN = { 'aria-hidden': true, importantForAccessibility: 'no-hide-descendants' } as const;
+
 export function ChatHeader({ onBack, onMenu }: ChatHeaderProps) {
   const inputs = useChatProps();
   const t = useT();
   const { chat, offline = false } = inputs;
+  const isCramped = useWindowDimensions().width < ROOMY_WIDTH * useTextScale();
   const target = profileTarget(inputs);
   const open = target
     ? () => {
@@ -52,37 +63,44 @@ export function ChatHeader({ onBack, onMenu }: ChatHeaderProps) {
       }
     : undefined;
   return (
-    <View style={styles.row}>
-      <IconButton icon="back" label={t('mob.chat.back')} onPress={onBack} />
-      <Tap
-        feedback="none"
-        disabled={!open}
-        onPress={open}
-        // The title next to it has the same label and action.
-        aria-hidden
-        tabIndex={-1}
-        importantForAccessibility="no-hide-descendants"
-      >
-        <Avatar name={chat.name} hue={chat.hue} photo={chat.photo} online={chat.online} size={40} />
-      </Tap>
-      <HeaderTitle chat={chat} offline={offline} onPress={open} />
-      <CallButtons inputs={inputs} />
-      {onMenu && <IconButton icon="moreVertical" label={t('mob.chat.menu')} onPress={onMenu} />}
-    </View>
+    <>
+      <View style={styles.row}>
+        <IconButton icon="back" label={t('mob.chat.back')} onPress={onBack} />
+        {!isCramped && (
+          <Tap {...UNSPOKEN} feedback="none" disabled={!open} tabIndex={-1} onPress={open}>
+            <Avatar
+              name={chat.name}
+              hue={chat.hue}
+              photo={chat.photo}
+              online={chat.online}
+              size={40}
+            />
+          </Tap>
+        )}
+        <HeaderTitle chat={chat} offline={offline} hideStatus={isCramped} onPress={open} />
+        <CallButtons inputs={inputs} />
+        {onMenu && <IconButton icon="moreVertical" label={t('mob.chat.menu')} onPress={onMenu} />}
+      </View>
+      {isCramped && (
+        <View {...UNSPOKEN}>
+          <Status chat={chat} offline={offline} style={styles.statusBelow} />
+        </View>
+      )}
+    </>
   );
 }
 
 export interface HeaderTitleProps {
   chat: ChatRow;
   offline: boolean;
+  hideStatus?: boolean;
   onPress?(): void;
 }
 
-export function HeaderTitle({ chat, offline, onPress }: HeaderTitleProps) {
+export function HeaderTitle({ chat, offline, hideStatus, onPress }: HeaderTitleProps) {
   const t = useT();
   // Renders the title again whenever the "seen … ago" text changes.
   usePresenceLabel(chat);
-  const status = statusLine(chat, offline);
   const lines = (
     <>
       <View style={styles.nameRow}>
@@ -92,11 +110,7 @@ export function HeaderTitle({ chat, offline, onPress }: HeaderTitleProps) {
           {chat.name}
         </AppText>
       </View>
-      {status.text !== '' && (
-        <AppText size="meta" tone={status.tone} numberOfLines={1}>
-          {status.text}
-        </AppText>
-      )}
+      {!hideStatus && <Status chat={chat} offline={offline} />}
     </>
   );
   const label = spokenTitle(chat, offline);
@@ -117,6 +131,17 @@ export function HeaderTitle({ chat, offline, onPress }: HeaderTitleProps) {
     >
       {lines}
     </Tap>
+  );
+}
+
+function Status({ chat, offline, style }: HeaderTitleProps & Pick<TextProps, 'style'>) {
+  usePresenceLabel(chat);
+  const { text, tone } = statusLine(chat, offline);
+  if (text === '') return null;
+  return (
+    <AppText size="meta" tone={tone} numberOfLines={2} style={[styles.status, style]}>
+      {text}
+    </AppText>
   );
 }
 
@@ -146,4 +171,13 @@ const styles = StyleSheet.create({
   },
   nameRow: { flexDirection: 'row', alignItems: 'center', gap: space.xs },
   name: { flexShrink: 1 },
+  // Two lines fit under the name without making the header higher.
+  status: { lineHeight: 15, textAlign: 'left' },
+  // It starts where the name does.
+  statusBelow: {
+    marginTop: -space.sm,
+    paddingLeft: TOUCH + space.lg,
+    paddingRight: GUTTER,
+    paddingBottom: space.sm,
+  },
 });

@@ -45,7 +45,7 @@ export function PinnedBar() {
     >
       <Icon name="pin" size={18} color={c.accent} />
       <View style={styles.lines}>
-        <AppText size="meta" tone="accent" weight="600" numberOfLines={1}>
+        <AppText size="meta" tone="accent" weight="600">
           {t('mob.chat.pinnedMessage')}
         </AppText>
         <AppText size="small" tone="fg-2" numberOfLines={1}>

@@ -38,7 +38,7 @@ export function SelectionBar({ picked }: { picked: readonly string[] }) {
   return (
     <View style={styles.row}>
       <IconButton icon="close" label={t('mob.common.cancel')} onPress={end} />
-      <AppText size="lead" weight="600" numberOfLines={1} aria-live="polite" style={styles.count}>
+      <AppText size="lead" weight="600" aria-live="polite" style={styles.count}>
         {t('mob.chat.selected', { n: picked.length })}
       </AppText>
       {text !== '' && (

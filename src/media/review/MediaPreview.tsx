@@ -104,7 +104,7 @@ function TopBar({
   return (
     <View style={styles.bar}>
       {button('close', t('mob.media.close'), onClose)}
-      <AppText size="lead" weight="600" numberOfLines={1} aria-live="polite" style={styles.title}>
+      <AppText size="lead" weight="600" aria-live="polite" style={styles.title}>
         {items.length > 1 ? t('mob.media.count', { i: index + 1, n: items.length }) : ''}
       </AppText>
       {isEditable && button('rotate', t('mob.media.rotate'), review.rotate)}

@@ -1,4 +1,5 @@
 /** The rows of the contacts tab. Pressing a row opens the chat, and its picture the profile. */
+
 import { memo, type ReactNode } from 'react';
 import { View } from 'react-native';
 import { useT } from '#/i18n/t';
@@ -13,6 +14,7 @@ import { Spinner } from '#/ui/controls/Spinner';
 import { Tap } from '#/ui/controls/Tap';
 import { AVATAR_SIZE, rowStyles, useRowHeight } from '#/ui/frame/listLayout';
 import { Avatar, type AvatarProps } from '#/ui/pictures/Avatar';
+import { space } from '#/ui/theme/tokens';
 
 export interface ContactRowProps extends Pick<ContactsScreenProps, 'onOpen' | 'onProfile'> {
   /** The direct chat with the person. */
@@ -81,7 +83,7 @@ interface RowProps {
 function Row({ person, line, label, disabled, onPress, onProfile, children }: RowProps) {
   const { name, hue, photo, online } = person;
   const t = useT();
-  const height = useRowHeight();
+  const minHeight = useRowHeight();
   const picture = <Avatar name={name} hue={hue} size={AVATAR_SIZE} photo={photo} online={online} />;
   return (
     <Tap
@@ -92,7 +94,7 @@ function Row({ person, line, label, disabled, onPress, onProfile, children }: Ro
       accessibilityActions={onProfile && [{ name: 'profile', label: t('mob.profile.view') }]}
       onAccessibilityAction={onProfile}
       onPress={onPress}
-      style={[rowStyles.row, { height }]}
+      style={[rowStyles.row, { minHeight, paddingVertical: space.sm }]}
     >
       {onProfile ? (
         <Tap accessible={false} tabIndex={-1} feedback="none" onPress={onProfile}>
@@ -102,14 +104,10 @@ function Row({ person, line, label, disabled, onPress, onProfile, children }: Ro
         picture
       )}
       <View style={rowStyles.texts}>
-        <AppText size="lead" weight="600" numberOfLines={1}>
+        <AppText size="lead" weight="600">
           {name}
         </AppText>
-        {!!line && (
-          <AppText tone={online ? 'success' : 'fg-2'} numberOfLines={1}>
-            {line}
-          </AppText>
-        )}
+        {!!line && <AppText tone={online ? 'success' : 'fg-2'}>{line}</AppText>}
       </View>
       {children}
     </Tap>

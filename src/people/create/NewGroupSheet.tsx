@@ -97,7 +97,7 @@ function Foot({ isReady, busy, error, create }: FootProps) {
   return (
     <>
       <ErrorText>{error}</ErrorText>
-      {!error && !isReady && <Muted>{t('mob.group.needNameAndPeople')}</Muted>}
+      {!error && !isReady && <Muted cap="ui">{t('mob.group.needNameAndPeople')}</Muted>}
       <Button label={t('mob.group.create')} disabled={!isReady} busy={busy} onPress={create} />
     </>
   );

@@ -31,6 +31,7 @@ export function ChosenPeople({ people, onRemove }: ChosenPeopleProps) {
           <Chip
             key={person.id}
             label={person.name}
+            numberOfLines={0}
             endIcon="close"
             accessibilityLabel={t('mob.group.removeChosen', { name: person.name })}
             onPress={() => onRemove(person)}

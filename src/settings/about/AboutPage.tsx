@@ -8,7 +8,6 @@ import { useServerPicker } from '#/settings/servers/serverPicker';
 import { installedBuild } from '#/settings/update/appUpdates';
 import { UpdateCard } from '#/settings/update/UpdateCard';
 import { AppText } from '#/ui/controls/AppText';
-import { Icon } from '#/ui/controls/Icon';
 import { Muted } from '#/ui/controls/texts';
 import { ListRow } from '#/ui/layout/ListRow';
 import { RowGroup } from '#/ui/layout/RowGroup';
@@ -57,12 +56,7 @@ export function AboutPage() {
 function WebLink(props: { label: string; address: string; onFail?(): void }) {
   const { label, address, onFail = ignoreMissingBrowser } = props;
   return (
-    <ListRow
-      title={t(label)}
-      chevron={false}
-      right={<Icon name="external" size={18} />}
-      onPress={() => openPage(address).catch(onFail)}
-    />
+    <ListRow title={t(label)} endIcon="external" onPress={() => openPage(address).catch(onFail)} />
   );
 }
 

@@ -115,8 +115,8 @@ function CodeStep({ linking, target }: { linking: Linking; target: string }) {
   const time = countdownText(resendIn);
   return (
     <>
-      <Row>
-        <AppText cap="none" style={{ flex: 1 }}>
+      <Row wrap>
+        <AppText cap="none" style={{ flexGrow: 1, flexShrink: 1 }}>
           {t('shared.link.sentTo', { to: target })}
         </AppText>
         <TextButton

@@ -20,10 +20,12 @@ export interface PinPadProps extends PinKeysProps {
   footer?: ReactNode;
 }
 
+/** Two lines, so that the keys don't move when the message changes. */
+const MESSAGE_HEIGHT = 40;
 const DOTS = Array.from({ length: PIN_LENGTH }, (_, at) => at);
 
 export function PinPad({ title, message, bad, footer, ...keys }: PinPadProps) {
-  const { width, height } = useWindowDimensions();
+  const { width, height, fontScale } = useWindowDimensions();
   const { top, bottom } = useWindowInsets();
   const layout = padLayout(width, height, top + bottom);
   return (
@@ -38,7 +40,7 @@ export function PinPad({ title, message, bad, footer, ...keys }: PinPadProps) {
           aria-live="polite"
           tone={bad ? 'danger' : 'fg-2'}
           cap="none"
-          style={[styles.centred, styles.message]}
+          style={[styles.centred, { minHeight: MESSAGE_HEIGHT * fontScale }]}
         >
           {message}
         </AppText>
@@ -86,8 +88,6 @@ const styles = StyleSheet.create({
   wide: { flexDirection: 'row', justifyContent: 'space-evenly' },
   header: { flexShrink: 1, width: '100%', maxWidth: 320, alignItems: 'center', gap: space.sm },
   centred: { textAlign: 'center' },
-  // Two lines, so that the keys don't move when the message changes.
-  message: { minHeight: 40 },
   dots: { flexDirection: 'row', gap: space.lg },
   dot: { width: 14, height: 14, borderWidth: 1.5, borderRadius: radius.pill },
   keys: { alignItems: 'center', gap: space.sm },

@@ -24,11 +24,7 @@ export function ProfileCard({ profile, phone, onPress }: ProfileCardProps) {
         left={<Avatar name={name} hue={hue} size={56} photo={photo} />}
         title={name}
         numberOfLines={1}
-        subtitle={
-          <AppText tone="accent" numberOfLines={1}>
-            {contact}
-          </AppText>
-        }
+        subtitle={<AppText tone="accent">{contact}</AppText>}
         label={`${name}, ${contact}`}
         onPress={phone ? onPress : undefined}
       />

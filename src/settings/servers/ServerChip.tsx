@@ -43,7 +43,7 @@ export function ServerChip() {
             </AppText>
           </AppText>
           {!!host && (
-            <AppText size="caption" tone="fg-3" numberOfLines={1}>
+            <AppText size="caption" tone="fg-3">
               {host}
             </AppText>
           )}

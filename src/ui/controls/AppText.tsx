@@ -38,6 +38,7 @@ export function AppText({
           lineHeight: Math.round(px * (px < 20 ? 1.4 : 1.25)),
           fontWeight: weight,
         },
+        styles.text,
         // Right-to-left names line up with the other rows instead of moving to the right edge.
         rest.numberOfLines === 1 && styles.line,
         style,
@@ -46,4 +47,8 @@ export function AppText({
   );
 }
 
-const styles = StyleSheet.create({ line: { textAlign: 'left' } });
+const styles = StyleSheet.create({
+  // As on the phone, a long word breaks instead of pushing its neighbours out of a row.
+  text: { minWidth: 0 },
+  line: { textAlign: 'left' },
+});

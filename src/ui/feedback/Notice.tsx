@@ -48,7 +48,7 @@ export function Notice(props: NoticeProps) {
     <View
       role={tone === 'danger' ? 'alert' : props.role}
       aria-live="polite"
-      style={[styles.box, box, props.style]}
+      style={[styles.box, isActionBelow && styles.fromTop, box, props.style]}
     >
       <View style={styles.content}>
         {icon && <Icon name={icon} size={18} color={c[mark]} />}
@@ -74,6 +74,8 @@ export function Notice(props: NoticeProps) {
 
 const styles = StyleSheet.create({
   box: { flexDirection: 'row', alignItems: 'center', borderRadius: radius.md },
+  // The close button of a tall notice stays in view.
+  fromTop: { alignItems: 'flex-start' },
   content: { flex: 1, flexDirection: 'row', gap: space.sm, padding: space.md },
   texts: { flex: 1, gap: space.xxs },
   beside: { maxWidth: '40%' },

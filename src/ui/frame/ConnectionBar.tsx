@@ -7,6 +7,7 @@ import { AppText } from '#/ui/controls/AppText';
 import { Icon } from '#/ui/controls/Icon';
 import { Spinner } from '#/ui/controls/Spinner';
 import { TextButton } from '#/ui/controls/TextButton';
+import { useIsTextLarge } from '#/ui/theme/largeText';
 import { useTheme } from '#/ui/theme/theme';
 import { alpha, type ColorToken, GUTTER, type Palette, space } from '#/ui/theme/tokens';
 import type { ConnectionNotice } from './connectionState';
@@ -55,6 +56,7 @@ export interface ConnectionBarProps {
 export function ConnectionBar({ state, top, left, right, onRetry }: ConnectionBarProps) {
   const t = useT();
   const { c } = useTheme();
+  const isLarge = useIsTextLarge();
   if (!state) return null;
   const { text, fill, ink, mark } = lookOf(state, c);
   const canRetry = state === 'offline';
@@ -73,12 +75,20 @@ export function ConnectionBar({ state, top, left, right, onRetry }: ConnectionBa
         ]}
       >
         <View style={styles.mark}>{mark}</View>
-        <AppText size="small" tone={ink} style={styles.text}>
-          {t(text)}
-        </AppText>
-        {canRetry && (
-          <TextButton size="small" tone={ink} label={t('mob.common.retry')} onPress={onRetry} />
-        )}
+        <View style={[styles.fill, !isLarge && styles.row]}>
+          <AppText size="small" tone={ink} style={[styles.text, !isLarge && styles.fill]}>
+            {t(text)}
+          </AppText>
+          {canRetry && (
+            <TextButton
+              size="small"
+              tone={ink}
+              label={t('mob.common.retry')}
+              onPress={onRetry}
+              style={isLarge && styles.below}
+            />
+          )}
+        </View>
       </View>
     </View>
   );
@@ -87,5 +97,7 @@ export function ConnectionBar({ state, top, left, right, onRetry }: ConnectionBa
 const styles = StyleSheet.create({
   row: { flexDirection: 'row', alignItems: 'center', gap: space.md },
   mark: { width: 18, alignItems: 'center' },
-  text: { flex: 1, paddingVertical: space.sm },
+  fill: { flex: 1 },
+  text: { paddingVertical: space.sm },
+  below: { alignSelf: 'flex-end', marginTop: -space.sm },
 });

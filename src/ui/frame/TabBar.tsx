@@ -7,6 +7,7 @@ import { AppText } from '#/ui/controls/AppText';
 import { Icon, type IconName } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
 import { CountBadge } from '#/ui/feedback/Badge';
+import { useIsTextLarge } from '#/ui/theme/largeText';
 import { useTheme } from '#/ui/theme/theme';
 import { radius, space } from '#/ui/theme/tokens';
 
@@ -34,6 +35,8 @@ export function TabBar({ tab, onTab, unread, tabs }: TabBarProps) {
   const t = useT();
   const { c } = useTheme();
   const insets = useSafeAreaInsets();
+  // Equal shares are too narrow for the longer labels once they are enlarged.
+  const share = { flexBasis: useIsTextLarge() ? 'auto' : 0 } as const;
   return (
     <View role="navigation">
       <View
@@ -60,7 +63,7 @@ export function TabBar({ tab, onTab, unread, tabs }: TabBarProps) {
               aria-selected={selected}
               aria-label={count > 0 ? t('mob.tab.unreadLabel', { label: name, count }) : name}
               onPress={() => onTab(id)}
-              style={styles.tab}
+              style={[styles.tab, share]}
             >
               <View>
                 <Icon
@@ -92,13 +95,14 @@ export function TabBar({ tab, onTab, unread, tabs }: TabBarProps) {
 const styles = StyleSheet.create({
   bar: { flexDirection: 'row', borderTopWidth: 1 },
   tab: {
-    flex: 1,
+    flexGrow: 1,
+    flexShrink: 1,
     minHeight: TAB_BAR_MIN_HEIGHT,
     alignItems: 'center',
     justifyContent: 'center',
     gap: space.xs,
     borderRadius: radius.md,
-    overflow: 'hidden',
   },
+  // It may reach beyond its tab.
   badge: { position: 'absolute', left: space.md, top: -space.sm, borderWidth: 1.5 },
 });

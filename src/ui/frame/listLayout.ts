@@ -3,8 +3,9 @@
  * is calculated from the font scale, so that long lists need not measure their rows.
  */
 
-import { StyleSheet, useWindowDimensions } from 'react-native';
-import { FONT_CAP, GUTTER, radius, space } from '#/ui/theme/tokens';
+import { StyleSheet } from 'react-native';
+import { useTextScale } from '#/ui/theme/largeText';
+import { GUTTER, radius, space } from '#/ui/theme/tokens';
 
 export const AVATAR_SIZE = 50;
 
@@ -12,8 +13,7 @@ const TEXT_LINES = 46;
 const AROUND = 26;
 
 export function useRowHeight(): number {
-  const { fontScale } = useWindowDimensions();
-  return Math.ceil(AROUND + TEXT_LINES * Math.min(Math.max(fontScale, 1), FONT_CAP.ui));
+  return Math.ceil(AROUND + TEXT_LINES * useTextScale());
 }
 
 /** A hovered or pressed row shows as a rounded area slightly wider than its content. */

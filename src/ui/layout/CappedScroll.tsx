@@ -4,14 +4,18 @@
  */
 import { ScrollView, type ScrollViewProps, StyleSheet, useWindowDimensions } from 'react-native';
 
-export function CappedScroll({ share, ...rest }: ScrollViewProps & { share: number }) {
+export function CappedScroll({
+  share = 1 / 3,
+  style,
+  ...rest
+}: ScrollViewProps & { share?: number }) {
   const { height } = useWindowDimensions();
   return (
     <ScrollView
       persistentScrollbar
       keyboardShouldPersistTaps="handled"
       {...rest}
-      style={[styles.view, { maxHeight: share * height }]}
+      style={[styles.view, { maxHeight: share * height }, style]}
     />
   );
 }

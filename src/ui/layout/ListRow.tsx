@@ -7,7 +7,7 @@ import { Icon, type IconName } from '#/ui/controls/Icon';
 import { Spinner } from '#/ui/controls/Spinner';
 import { Tap } from '#/ui/controls/Tap';
 import { Muted } from '#/ui/controls/texts';
-import { useIsTextLarge } from '#/ui/theme/largeText';
+import { useIsTextLarge, useTextScale } from '#/ui/theme/largeText';
 import { useTheme } from '#/ui/theme/theme';
 import { GUTTER, space } from '#/ui/theme/tokens';
 import { useRowInset } from './rowInset';
@@ -23,7 +23,7 @@ export interface ListRowProps {
   left?: ReactNode;
   /** The current value: at the end of the row, or below the title when the text is enlarged. */
   value?: string;
-  /** Inside the pressable area: a badge, an amount. */
+  /** Inside the pressable area: a badge, an amount. It moves like `value`. */
   right?: ReactNode;
   /** Buttons of their own, after the pressable area. */
   actions?: ReactNode;
@@ -33,6 +33,8 @@ export interface ListRowProps {
   longPressLabel?: string;
   /** By default on pressable rows that have no `tone`. */
   chevron?: boolean;
+  /** In place of the chevron. */
+  endIcon?: IconName;
   /** Colours a row that is an action rather than a way to another page. */
   tone?: 'accent' | 'danger';
   /** Makes the row a checkbox, or with `radio` a radio button. */
@@ -48,12 +50,16 @@ export interface ListRowProps {
   hint?: string;
 }
 
+/** Actions that would leave the row less than this move to a line of their own. */
+const WIDTH_BEFORE_ACTIONS = 128;
+
 export function ListRow(props: ListRowProps) {
   const { onPress, onLongPress, checked, radio, expanded, busy, disabled, actions } = props;
+  const textScale = useTextScale();
   const style = [
     styles.row,
     useRowInset(GUTTER),
-    !!actions && styles.beforeActions,
+    !!actions && [styles.beforeActions, { flexBasis: WIDTH_BEFORE_ACTIONS * textScale }],
     disabled && styles.dimmed,
   ];
   const isInert = !!disabled || !!busy;
@@ -86,7 +92,7 @@ export function ListRow(props: ListRowProps) {
   return (
     <View style={styles.withActions}>
       {row}
-      {actions}
+      <View style={styles.actions}>{actions}</View>
     </View>
   );
 }
@@ -113,23 +119,26 @@ function Content(props: ListRowProps) {
           ? subtitle !== '' && <Muted cap="ui">{subtitle}</Muted>
           : subtitle}
         {!!value && isLarge && <AppText tone="fg-2">{value}</AppText>}
+        {!!right && isLarge && <View style={styles.below}>{right}</View>}
       </View>
       {!!value && !isLarge && (
         <AppText tone="fg-2" style={styles.value}>
           {value}
         </AppText>
       )}
-      {right}
+      {!isLarge && right}
       <EndMark {...props} />
     </>
   );
 }
 
-function EndMark({ busy, checked, radio, expanded, chevron, onPress, tone }: ListRowProps) {
+function EndMark(props: ListRowProps) {
+  const { busy, checked, radio, expanded, chevron, endIcon, onPress, tone } = props;
   const { c } = useTheme();
   if (busy) return <Spinner size={18} />;
   if (checked !== undefined)
     return radio ? <RadioMark checked={checked} tone={tone} /> : <CheckMark checked={checked} />;
+  if (endIcon) return <Icon name={endIcon} size={18} />;
   if (!(chevron ?? (onPress && !tone))) return null;
   const name = expanded === undefined ? 'chevronRight' : expanded ? 'chevronUp' : 'chevronDown';
   return <Icon name={name} size={18} color={c['fg-3']} />;
@@ -143,9 +152,17 @@ const styles = StyleSheet.create({
     gap: space.md,
     paddingVertical: space.sm,
   },
-  withActions: { flexDirection: 'row', alignItems: 'center', paddingRight: space.xs },
-  beforeActions: { flex: 1, paddingRight: space.xs },
+  withActions: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    alignItems: 'center',
+    justifyContent: 'flex-end',
+    paddingRight: space.xs,
+  },
+  actions: { maxWidth: '100%', flexDirection: 'row', alignItems: 'center' },
+  beforeActions: { flexGrow: 1, flexShrink: 1, paddingRight: space.xs },
   texts: { flex: 1, minWidth: 0, gap: space.xxs },
   value: { maxWidth: '45%', textAlign: 'right' },
+  below: { alignItems: 'flex-start' },
   dimmed: { opacity: 0.5 },
 });

@@ -4,6 +4,7 @@ import { useSyncExternalStore } from 'react';
 import { Pressable, ScrollView, StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { AppText } from '#/ui/controls/AppText';
+import { useIsTextLarge } from '#/ui/theme/largeText';
 import { useTheme } from '#/ui/theme/theme';
 import { radius, space } from '#/ui/theme/tokens';
 import { AppModal, overWindow } from './AppModal';
@@ -36,7 +37,11 @@ function Dialog({ dialog }: { dialog: QueuedDialog }) {
           accessibilityViewIsModal
           style={[styles.card, { backgroundColor: c.surface, borderColor: c.divider }]}
         >
-          <ScrollView style={styles.texts} contentContainerStyle={styles.textsInside}>
+          <ScrollView
+            persistentScrollbar
+            style={styles.texts}
+            contentContainerStyle={styles.textsInside}
+          >
             <AppText heading={2} size={17.5} weight="700">
               {dialog.title}
             </AppText>
@@ -65,6 +70,8 @@ function DialogButtons({ dialog }: { dialog: QueuedDialog }) {
   const t = useT();
   const { c } = useTheme();
   const { stacked, buttons } = dialogLayout(dialog.buttons);
+  // Enlarged buttons may wrap, and then line up only if each fills its line.
+  const flexGrow = useIsTextLarge() ? 1 : 0;
   // The focus starts on the first button; in a column that should be Cancel, at the bottom.
   const inFocusOrder = stacked ? [...buttons].reverse() : buttons;
   return (
@@ -80,7 +87,7 @@ function DialogButtons({ dialog }: { dialog: QueuedDialog }) {
           }}
           style={({ pressed }) => [
             styles.button,
-            !stacked && styles.rowButton,
+            !stacked && [styles.rowButton, { flexGrow }],
             { backgroundColor: c[lookColors[look].fill], opacity: pressed ? 0.75 : 1 },
           ]}
         >

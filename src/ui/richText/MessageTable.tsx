@@ -1,7 +1,7 @@
 /** A table in a message: its first rows and a button for all of them, or the whole table. */
 
 import { useMemo } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { SNIPPET_ROWS } from '#/model/messages/messageBlocks';
 import { columnWidths } from '#/model/tables/tableView';
@@ -26,7 +26,8 @@ export function MessageTable({ rows, setting, onOpen, onHold }: MessageTableProp
   const t = useT();
   const { look } = setting;
   const isCut = onOpen !== undefined;
-  const grid = useMemo(() => gridOf(rows, look.size, isCut), [rows, look.size, isCut]);
+  const size = look.size * useWindowDimensions().fontScale;
+  const grid = useMemo(() => gridOf(rows, size, isCut), [rows, size, isCut]);
   const hidden = isCut && rows.length > SNIPPET_ROWS;
   const count = t('shared.preview.rows', { count: rows.length - 1 });
   const open = t('shared.preview.openTable');

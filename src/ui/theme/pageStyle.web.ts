@@ -16,6 +16,8 @@ body { background: var(--q-bg); -webkit-font-smoothing: antialiased; -moz-osx-fo
 input:focus-visible, textarea:focus-visible, [role=dialog]:focus-visible { outline: none; }
 [data-bubble] { scroll-margin: 12px; }
 input, textarea { caret-color: var(--q-accent); }
+input { text-overflow: ellipsis; }
+svg { flex-shrink: 0; }
 [data-tap] { user-select: none; }
 [data-tap]::after {
   content: ''; position: absolute; inset: 0; border-radius: inherit; pointer-events: none;
