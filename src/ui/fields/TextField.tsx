@@ -12,6 +12,7 @@ import {
   View,
   type ViewStyle,
 } from 'react-native';
+import { hasKeyboard } from '#/platform/hasKeyboard';
 import { useTheme } from '#/ui/theme/theme';
 import { FONT_CAP, fontSize, radius, space } from '#/ui/theme/tokens';
 
@@ -51,6 +52,8 @@ export function TextField({
     >
       {start}
       <TextInput
+        // Enter closes an on-screen keyboard. With a real one it would only lose the user's place.
+        blurOnSubmit={hasKeyboard() ? false : undefined}
         {...rest}
         ref={ref}
         editable={editable}

@@ -38,6 +38,7 @@ export function SheetBackdrop({ onDismiss, label, style, children }: SheetBackdr
         feedback="none"
         role="button"
         aria-label={label}
+        tabIndex={-1}
         onPress={onDismiss}
         style={styles.dim}
       />

@@ -1,10 +1,9 @@
 /**
  * What a browser page needs around the app: its colours, the focus ring for keyboards, the soft
- * overlay of hovered and pressed controls, quiet scroll bars. Drawn from the same tokens. And some
- * keys: the space bar, which react-native-web gives to plain buttons only, Enter for links that are
- * a part of a text, and the arrows that move within tabs and choices.
+ * overlay of hovered and pressed controls, quiet scroll bars. Drawn from the same tokens.
  */
 import type { ColorScheme } from '#/platform/appearance.types';
+import { supportKeyboard } from '#/ui/keyboard/supportKeyboard.web';
 import { motion, type Palette } from './tokens';
 
 const RULES = `
@@ -14,7 +13,7 @@ body { background: var(--q-bg); -webkit-font-smoothing: antialiased; -moz-osx-fo
 :focus { outline: none; }
 :focus-visible { outline: 2px solid var(--q-accent); outline-offset: 2px; }
 input:focus-visible, textarea:focus-visible, [role=dialog]:focus-visible { outline: none; }
-[data-bubble] { scroll-margin: 12px; }
+[tabindex], button, input, textarea { scroll-margin: 12px; }
 input, textarea { caret-color: var(--q-accent); }
 input { text-overflow: ellipsis; }
 svg { flex-shrink: 0; }
@@ -30,40 +29,13 @@ svg { flex-shrink: 0; }
   [data-tap]:hover:not([aria-disabled=true]):not(:active)::after { opacity: .045; }
   [data-tap=onFill]:hover:not([aria-disabled=true]):not(:active)::after { opacity: .1; }
 }
+[data-ring]:focus-visible { outline-offset: -2px; }
+[data-ring=over]:focus-visible::before {
+  content: ''; position: absolute; inset: 0; z-index: 1; border-radius: inherit; pointer-events: none;
+  box-shadow: inset 0 0 0 2px var(--q-accent), inset 0 0 0 3px var(--q-surface);
+}
 @media (prefers-reduced-motion: reduce) { [data-tap]::after { transition: none; } }
 `;
-
-const SPACE_ROLES = new Set(['switch', 'radio', 'checkbox', 'tab']);
-
-const ARROWS: Record<string, 1 | -1> = {
-  ArrowLeft: -1,
-  ArrowUp: -1,
-  ArrowRight: 1,
-  ArrowDown: 1,
-};
-
-/** Arrows only move the focus and don't select, because a choice may restart the app. */
-function focusBeside(target: HTMLElement, role: string, step: 1 | -1): void {
-  const group = target.closest('[role=tablist], [role=radiogroup]') ?? target;
-  const all = [...group.querySelectorAll<HTMLElement>(`[role=${role}]:not([aria-disabled=true])`)];
-  all.at((all.indexOf(target) + step) % all.length)?.focus();
-}
-
-function pressWithKey(event: KeyboardEvent): void {
-  const { key, target } = event;
-  if (!(target instanceof HTMLElement)) return;
-  const role = target.getAttribute('role') ?? '';
-  const step = ARROWS[key];
-  if (step && (role === 'tab' || role === 'radio')) {
-    event.preventDefault();
-    focusBeside(target, role, step);
-    return;
-  }
-  const isTextLink = role === 'link' && target.tagName === 'SPAN';
-  if (key === ' ' ? !SPACE_ROLES.has(role) : key !== 'Enter' || !isTextLink) return;
-  event.preventDefault();
-  if (!event.repeat) target.click();
-}
 
 let sheet: HTMLStyleElement | null = null;
 
@@ -79,5 +51,5 @@ export function paintPage(palette: Palette, scheme: ColorScheme): void {
   sheet = document.createElement('style');
   sheet.textContent = RULES;
   document.head.append(sheet);
-  document.addEventListener('keydown', pressWithKey);
+  supportKeyboard();
 }
