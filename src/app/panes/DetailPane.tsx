@@ -1,19 +1,26 @@
 /** The open chat. In the split layout it also shows a hint while no chat is open. */
 
+import { useLayoutEffect, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useAccount } from '#/app/account/useAccount';
 import { useStorePart } from '#/base/store';
 import { useT } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
 import { EmptyState } from '#/ui/feedback/EmptyState';
+import { leadFocusInto } from '#/ui/keyboard/leadFocusInto';
 import { useTheme } from '#/ui/theme/theme';
 import { OpenChat } from './OpenChat';
 import { PaneInsets } from './PaneInsets';
 
 export function DetailPane({ chat, split }: { chat?: ChatRow; split: boolean }) {
   const { c } = useTheme();
+  const pane = useRef<View>(null);
+  const chatId = chat?.id;
+  useLayoutEffect(() => {
+    if (chatId) leadFocusInto(pane.current);
+  }, [chatId]);
   return (
-    <View style={[split ? styles.beside : styles.over, { backgroundColor: c.surface }]}>
+    <View ref={pane} style={[split ? styles.beside : styles.over, { backgroundColor: c.surface }]}>
       <PaneInsets without="left" when={split}>
         {chat ? <OpenChat key={chat.id} chat={chat} /> : <NoChat />}
       </PaneInsets>

@@ -64,10 +64,12 @@ interface ScheduledSheetProps {
 function ScheduledSheet({ chat, api, onClose }: ScheduledSheetProps) {
   const t = useT();
   const { list, failed, action, editingId, armedId, ...on } = useScheduledList(api, chat);
+  const isEditing = list?.some(({ id }) => id === editingId);
   return (
     <Sheet
       title={t('shared.schedule.listTitle')}
-      sticky={list?.some(({ id }) => id === editingId)}
+      sticky={isEditing}
+      onBack={isEditing ? () => on.edit() : undefined}
       onClose={onClose}
       footer={
         <>

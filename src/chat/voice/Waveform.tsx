@@ -6,6 +6,7 @@ import { clamp } from '#/base/clamp';
 import { useT } from '#/i18n/t';
 import { HOLD_MS } from '#/ui/controls/hold';
 import { Tap } from '#/ui/controls/Tap';
+import { arrowKeys } from '#/ui/keyboard/arrowKeys';
 import { radius, space } from '#/ui/theme/tokens';
 
 const BARS = 26;
@@ -49,6 +50,7 @@ export function Waveform({ id, progress, color, onSeek, onLongPress }: WaveformP
       aria-valuenow={Math.round(progress * 100)}
       aria-disabled={!onSeek}
       disabled={!onSeek}
+      {...(onSeek && arrowKeys((step) => seek(progress + step * STEP)))}
       accessibilityActions={ACTIONS}
       onAccessibilityAction={({ nativeEvent }) =>
         seek(progress + (nativeEvent.actionName === 'increment' ? STEP : -STEP))

@@ -88,6 +88,7 @@ export function MyBots({ bots }: { bots: Bots }) {
         maxLength={NAME_MAX}
         value={name}
         onChangeText={bots.setName}
+        onSubmitEditing={() => name.trim() && bots.create()}
       />
       <Button
         label={t('shared.bot.create')}

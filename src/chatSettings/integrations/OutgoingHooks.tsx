@@ -80,6 +80,7 @@ function HookForm({ bots, busy, onCreate }: HookFormProps) {
   const [url, setUrl] = useState('');
   const [tappedId, setTappedId] = useState<string>();
   const relay = bots.find(({ id }) => id === tappedId) ?? bots[0]!;
+  const isReady = name.trim() !== '' && url.trim() !== '';
 
   async function create() {
     if (!(await onCreate(name.trim(), url.trim(), relay.id))) return;
@@ -104,6 +105,7 @@ function HookForm({ bots, busy, onCreate }: HookFormProps) {
         maxLength={URL_MAX}
         value={url}
         onChangeText={setUrl}
+        onSubmitEditing={() => isReady && create()}
       />
       <Stack gap="xxs">
         <Label>{t('shared.out.relay')}</Label>
@@ -119,12 +121,7 @@ function HookForm({ bots, busy, onCreate }: HookFormProps) {
           ))}
         </ChipRow>
       </Stack>
-      <Button
-        label={t('shared.out.create')}
-        disabled={!name.trim() || !url.trim()}
-        busy={busy}
-        onPress={create}
-      />
+      <Button label={t('shared.out.create')} disabled={!isReady} busy={busy} onPress={create} />
     </>
   );
 }

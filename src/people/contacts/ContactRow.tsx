@@ -10,6 +10,7 @@ import type { ChatRow } from '#/model/records';
 import type { FoundUser } from '#/net/records';
 import type { ContactsScreenProps } from '#/people/types';
 import { AppText } from '#/ui/controls/AppText';
+import { menuPress } from '#/ui/controls/menuPress';
 import { Spinner } from '#/ui/controls/Spinner';
 import { Tap } from '#/ui/controls/Tap';
 import { AVATAR_SIZE, rowStyles, useRowHeight } from '#/ui/frame/listLayout';
@@ -93,6 +94,7 @@ function Row({ person, line, label, disabled, onPress, onProfile, children }: Ro
       disabled={disabled}
       accessibilityActions={onProfile && [{ name: 'profile', label: t('mob.profile.view') }]}
       onAccessibilityAction={onProfile}
+      {...menuPress(onProfile)}
       onPress={onPress}
       style={[rowStyles.row, { minHeight, paddingVertical: space.sm }]}
     >

@@ -11,15 +11,14 @@ import type { ChartModel } from '#/preview/readers/charts/chartModel';
 import { chartShapes } from '#/preview/readers/charts/chartShapes';
 import { AppText } from '#/ui/controls/AppText';
 import { shapePress } from '#/ui/controls/shapePress';
+import { arrowKeys } from '#/ui/keyboard/arrowKeys';
 import { useTheme } from '#/ui/theme/theme';
 import { type Palette, space } from '#/ui/theme/tokens';
 
 /** The layout estimates the width of labels, so they can reach a little beyond the drawing. */
 const BLEED = space.sm;
 
-function drawShape(shape: ChartShape, c: Palette, onTip: (tip: string) => void) {
-  const tip = 'tip' in shape ? shape.tip : undefined;
-  const press = tip ? shapePress(() => onTip(tip)) : {};
+function drawShape(shape: ChartShape, c: Palette, press: object) {
   switch (shape.k) {
     case 'rect': {
       const { x, y, w, h, fill } = shape;
@@ -53,9 +52,12 @@ function drawShape(shape: ChartShape, c: Palette, onTip: (tip: string) => void) 
 export function ChartView({ chart, room }: { chart: ChartModel; room: number }) {
   const t = useT();
   const { c } = useTheme();
-  const [tip, setTip] = useState<string>();
   const width = clamp(room, 200, 560);
+  const [picked, pick] = useState(-1);
   const { height, shapes } = useMemo(() => chartShapes(chart, width, getLocale()), [chart, width]);
+  const tips = shapes.map((shape) => ('tip' in shape ? shape.tip : undefined));
+  const pickable = tips.flatMap((tip, at) => (tip ? at : []));
+  const step = (by: number) => pick(pickable[pickable.indexOf(picked) + by] ?? picked);
   const canvas = { width: width + 2 * BLEED, height };
   return (
     <View style={[styles.chart, { width }]}>
@@ -64,15 +66,22 @@ export function ChartView({ chart, room }: { chart: ChartModel; room: number }) 
           {chart.title}
         </AppText>
       )}
-      <View role="img" aria-label={chart.title || t('shared.preview.picture')} style={styles.bleed}>
+      <View
+        role="img"
+        aria-label={chart.title || t('shared.preview.picture')}
+        style={styles.bleed}
+        {...(pickable.length > 0 && arrowKeys(step))}
+      >
         {createElement(
           Svg,
           { ...canvas, viewBox: `${-BLEED} 0 ${canvas.width} ${height}` },
-          ...shapes.map((shape) => drawShape(shape, c, setTip)),
+          ...shapes.map((shape, at) =>
+            drawShape(shape, c, tips[at] ? shapePress(() => pick(at)) : {}),
+          ),
         )}
       </View>
       <AppText size={12} tone="fg-3" aria-live="polite" style={styles.centred}>
-        {tip ?? (chart.cut ? t('shared.preview.officeCut') : '')}
+        {tips[picked] ?? (chart.cut ? t('shared.preview.officeCut') : '')}
       </AppText>
     </View>
   );

@@ -1,4 +1,5 @@
 /** The rows of the table view and the frames of their cells. */
+
 import { memo, type ReactNode } from 'react';
 import { Animated, Pressable, StyleSheet, View, type ViewStyle } from 'react-native';
 import { type CellLook, cellLook } from '#/model/tables/cellLook';
@@ -10,6 +11,7 @@ import { selectedState } from '#/ui/controls/selectedState';
 import { useTheme } from '#/ui/theme/theme';
 import { type Palette, space } from '#/ui/theme/tokens';
 import { edgesOf, SheetCell, verticalPlacement } from './SheetCell';
+import { cellKeys, cellRow } from './cellKeys';
 import type { CellPlace, TableGrid } from './tableGrid';
 
 /** What all rows of one table share. */
@@ -44,7 +46,7 @@ function frameOf(place: CellPlace, look: CellLook, c: Palette, ground: string): 
 
 function cellsOf({ index, setting }: RowProps, draw: (place: CellPlace) => ReactNode) {
   return (
-    <View style={styles.row}>
+    <View {...cellRow} style={styles.row}>
       {setting.grid.placesOf(index).map((place) =>
         place.isSticky ? (
           <Animated.View key={place.column} style={[styles.sticky, setting.inView]}>
@@ -90,6 +92,7 @@ export const BodyRow = memo((props: RowProps & { isAboveHeader?: boolean }) => {
         onPress={onPress && (() => onPress(row))}
         onLongPress={onLongPress}
         {...menuPress(onLongPress)}
+        {...cellKeys(isButton ? undefined : onLongPress)}
         style={style}
       >
         {content}
@@ -111,6 +114,7 @@ export function HeaderRow(props: RowProps & { sort?: TableSort; onSort(column: n
         role="button"
         aria-label={row[column] || String(column + 1)}
         {...selectedState(isSorted)}
+        {...cellKeys(undefined)}
         onPress={() => onSort(column)}
         style={[styles.cell, styles.heading, frameOf(place, look, c, c['surface-2'])]}
       >

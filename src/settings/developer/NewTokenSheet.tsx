@@ -56,6 +56,7 @@ export function NewTokenSheet(props: NewTokenSheetProps) {
   }
 
   const canMake = name.trim() !== '' && (!needsPassword || password.length >= MIN_PASSWORD);
+  const submit = () => canMake && run(make);
   return (
     <Sheet
       sticky
@@ -78,7 +79,7 @@ export function NewTokenSheet(props: NewTokenSheetProps) {
             label={t('shared.tokens.make')}
             busy={busy}
             disabled={!canMake}
-            onPress={() => run(make)}
+            onPress={submit}
           />
         )
       }
@@ -94,9 +95,12 @@ export function NewTokenSheet(props: NewTokenSheetProps) {
             maxLength={60}
             value={name}
             onChangeText={setName}
+            onSubmitEditing={submit}
           />
           <Lifetime days={days} onChange={setDays} />
-          {needsPassword && <PasswordField value={password} onChangeText={setPassword} />}
+          {needsPassword && (
+            <PasswordField value={password} onChangeText={setPassword} onSubmitEditing={submit} />
+          )}
         </>
       )}
     </Sheet>

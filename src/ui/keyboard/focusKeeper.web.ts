@@ -22,10 +22,16 @@ let places: Place[] = [];
 /** The controls that were pressed, oldest first. Any of them may have opened something. */
 let openers: Place[] = [];
 let standIn: HTMLElement | undefined;
+let paneToEnter: HTMLElement | undefined;
 
 /** Whether nothing has the focus, or only a control that was chosen here for lack of a better one. */
 export const isFocusFree = (): boolean =>
   document.activeElement === document.body || document.activeElement === standIn;
+
+/** The pane's first control takes the focus, unless the user or the pane moves it before that. */
+export function enterWhenLoaded(pane: HTMLElement): void {
+  if (openers.length > 0) paneToEnter = pane;
+}
 
 const placeOf = (control: HTMLElement): Place => ({
   control,
@@ -79,9 +85,12 @@ function successor(lost: Place): HTMLElement | undefined {
 
 function recover(): void {
   const focused = document.activeElement;
-  if (focused && focused !== document.body && isShown(focused)) return;
+  if (paneToEnter?.contains(focused)) paneToEnter = undefined;
+  const entry = paneToEnter && controlsIn(paneToEnter)[0];
+  if (!entry && focused && focused !== document.body && isShown(focused)) return;
   const lost = places.findLast((place) => isShown(layerOf(place)));
-  standIn = lost && successor(lost);
+  standIn = entry ?? (lost ? successor(lost) : controlsIn(document.body)[0]);
+  if (entry) paneToEnter = undefined;
   standIn?.focus();
 }
 
@@ -114,6 +123,7 @@ export function keepFocusOnScreen(): void {
       return;
     }
     standIn = undefined;
+    paneToEnter = undefined;
     isActive = true;
     changes.observe(document.body, CHANGES);
     const pressed = isPress && !event.repeat && remember(target);
@@ -125,6 +135,7 @@ export function keepFocusOnScreen(): void {
     changes.disconnect();
     places = [];
     openers = [];
+    paneToEnter = undefined;
   }
 
   document.addEventListener('focusin', ({ target }) => remember(target), true);

@@ -2,6 +2,7 @@
  * A link inside a text, for browsers, where nested text has no long press. It is not an
  * anchor: the browser would open that without the question that names the host.
  */
+import type { MouseEvent } from 'react';
 import { Text, type TextProps } from 'react-native';
 import { useHold } from '#/ui/controls/hold';
 import { openLink } from '#/ui/links/links';
@@ -12,7 +13,13 @@ export function LinkText({ link, style, onMenu, children }: LinkTextProps) {
   const hold = useHold(onMenu && (() => onMenu(link.href)));
   const keyboard = {
     tabIndex: 0,
-    onKeyDown: (event: { key: string }) => event.key === 'Enter' && open(),
+    // Only the menu key: the right mouse button opens the whole message's menu.
+    onContextMenu(event: MouseEvent<HTMLElement>) {
+      if (!onMenu || !event.currentTarget.matches(':focus-visible')) return;
+      event.preventDefault();
+      event.stopPropagation();
+      onMenu(link.href);
+    },
   } as TextProps;
   return (
     <Text

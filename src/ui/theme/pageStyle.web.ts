@@ -4,7 +4,7 @@
  */
 import type { ColorScheme } from '#/platform/appearance.types';
 import { supportKeyboard } from '#/ui/keyboard/supportKeyboard.web';
-import { motion, type Palette } from './tokens';
+import { motion, type Palette, radius } from './tokens';
 
 const RULES = `
 body { background: var(--q-bg); -webkit-font-smoothing: antialiased; -moz-osx-font-smoothing: grayscale; }
@@ -30,6 +30,8 @@ svg { flex-shrink: 0; }
   [data-tap=onFill]:hover:not([aria-disabled=true]):not(:active)::after { opacity: .1; }
 }
 [data-ring]:focus-visible { outline-offset: -2px; }
+/* Rows have square corners, which a rounded card would cut. */
+:where([data-tap][data-ring]:focus-visible) { border-radius: ${radius.lg}px; }
 [data-ring=over]:focus-visible::before {
   content: ''; position: absolute; inset: 0; z-index: 1; border-radius: inherit; pointer-events: none;
   box-shadow: inset 0 0 0 2px var(--q-accent), inset 0 0 0 3px var(--q-surface);

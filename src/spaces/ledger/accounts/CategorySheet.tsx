@@ -1,4 +1,5 @@
 /** Creates, edits or deletes a category. The transactions of a deleted category stay. */
+
 import { useT } from '#/i18n/t';
 import { filterTransactions } from '#/spaces/core/ledger/transactionQueries';
 import { createCategory, deleteEntity, updateCategory } from '#/spaces/core/ops/builders';
@@ -14,6 +15,7 @@ import { ChipChoice } from '#/ui/choices/ChipChoice';
 import { Button } from '#/ui/controls/Button';
 import { Field } from '#/ui/fields/Field';
 import { confirmAsk } from '#/ui/overlays/dialogs';
+import { useSinglePress } from '#/ui/state/useSinglePress';
 
 type CategoryForm = Pick<LedgerCategory, 'name' | 'kind'>;
 
@@ -39,6 +41,7 @@ export function CategorySheet({
     () => ({ name: category?.name ?? '', kind: category?.kind ?? 'expense' }),
     onClose,
   );
+  const submit = useSinglePress(() => save(buildCategoryOps(form, category)));
 
   async function remove({ id, name }: LedgerCategory) {
     const n = filterTransactions(state, undefined, { categoryId: id, voided: true }).length;
@@ -55,7 +58,7 @@ export function CategorySheet({
     <FormSheet
       title={t(category ? 'mob.ledger.editCategory' : 'mob.ledger.addCategory')}
       dirty={isDirty}
-      onSave={() => save(buildCategoryOps(form, category))}
+      onSave={submit}
       onClose={onClose}
     >
       <Field
@@ -64,6 +67,7 @@ export function CategorySheet({
         maxLength={LIMITS.name}
         value={form.name}
         onChangeText={(name) => change({ name })}
+        onSubmitEditing={submit}
         error={errorText(errors.name)}
       />
       <ChipChoice

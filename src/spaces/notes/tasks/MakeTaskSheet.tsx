@@ -53,6 +53,7 @@ export function MakeTaskSheet({
     <Sheet
       title={t('mob.space.makeTask.title')}
       closeLabel={t('mob.space.close')}
+      dirty={!busy && (title !== taskTitleFrom(text) || due.on)}
       onClose={onClose}
       footer={
         <>

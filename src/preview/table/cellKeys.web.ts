@@ -1,0 +1,37 @@
+/** The arrow keys move between a table's cells, and Enter does what a long press does. */
+import type { KeyboardEvent } from 'react';
+
+const ROW = '[data-cell-row]';
+const CELL = '[data-cell]';
+const STEPS: Record<string, [down: number, across: number]> = {
+  ArrowUp: [-1, 0],
+  ArrowDown: [1, 0],
+  ArrowLeft: [0, -1],
+  ArrowRight: [0, 1],
+};
+
+export const cellRow: object = { dataSet: { cellRow: '' } };
+
+const cellsOf = (row: Element | undefined) => [...(row?.querySelectorAll<HTMLElement>(CELL) ?? [])];
+
+function neighbour(cell: HTMLElement, down: number, across: number): HTMLElement | undefined {
+  const row = cell.closest(ROW)!;
+  const rows = [...(cell.closest('[role=dialog]') ?? document).querySelectorAll(ROW)];
+  const cells = cellsOf(rows[rows.indexOf(row) + down]);
+  // A row with merged cells has fewer of them.
+  return cells[Math.min(cellsOf(row).indexOf(cell) + across, cells.length - 1)];
+}
+
+export const cellKeys = (onEnter: (() => void) | undefined): object => ({
+  dataSet: { cell: '' },
+  onKeyDown(event: KeyboardEvent<HTMLElement>) {
+    if (event.altKey || event.target !== event.currentTarget) return;
+    const step = STEPS[event.key];
+    const action = step
+      ? () => neighbour(event.currentTarget, ...step)?.focus()
+      : event.key === 'Enter' && onEnter;
+    if (!action) return;
+    event.preventDefault();
+    action();
+  },
+});
