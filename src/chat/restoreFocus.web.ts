@@ -2,7 +2,9 @@
  * A browser drops the focus to the page's body when the focused control disappears. This moves it
  * to the composer instead, or to the notice that stands in its place.
  */
+
 import { hasKeyboard } from '#/platform/hasKeyboard';
+import { isFocusFree } from '#/ui/keyboard/focusKeeper.web';
 import { whenUncovered } from '#/ui/overlays/modalStack.web';
 
 const RENDERED_MS = 50;
@@ -16,7 +18,7 @@ export function restoreFocus(): void {
   setTimeout(() => {
     const area = document.querySelector<HTMLElement>('[data-focus-fallback]');
     whenUncovered(area, () => {
-      if (document.activeElement !== document.body) return;
+      if (!isFocusFree()) return;
       (area?.querySelector('textarea') ?? area)?.focus({ preventScroll: true });
     });
   }, RENDERED_MS);

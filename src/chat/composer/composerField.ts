@@ -72,6 +72,8 @@ export function createComposerField(state: ChatStore, props: () => ChatScreenPro
       if (!selection) return;
       const { text: next, start, end } = formatText(text, selection.start, selection.end, format);
       setText(next, end, { start, end });
+      // A keyboard user had the focus in the format bar.
+      focus();
     },
     mention,
     /** Shows text that was added to the draft from outside. During an edit it waits in the draft. */

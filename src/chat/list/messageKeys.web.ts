@@ -2,8 +2,10 @@
  * Keyboard navigation in the message list. Tab stops once in the list, at the newest message, and
  * then at that message's controls. The arrow keys move between messages, and Enter opens the menu.
  */
+
 import type { FocusEvent, KeyboardEvent } from 'react';
 import { menuPress } from '#/ui/controls/menuPress';
+import { isTabbing } from '#/ui/keyboard/tabKey.web';
 
 type KeyPress = KeyboardEvent<HTMLElement>;
 
@@ -66,10 +68,10 @@ function onKeyDown(event: KeyPress) {
   }
 }
 
-/** Keyboard focus always enters the list at the newest message. */
+/** Tab always enters the list at the newest message. A closing sheet returns to its own message. */
 function onFocus({ target, currentTarget: list, relatedTarget }: FocusEvent<HTMLElement>) {
   const isInside = target === list || list.firstElementChild?.contains(target);
-  if (!isInside || target.matches(BUBBLE) || !target.matches(':focus-visible')) return;
+  if (!isInside || target.matches(BUBBLE) || !isTabbing()) return;
   if (list.firstElementChild?.contains(relatedTarget)) return;
   const stop = [...list.querySelectorAll(ROW)].map(stopOf).find(Boolean);
   if (stop !== target) stop?.focus();

@@ -12,6 +12,7 @@ interface Place {
   ancestors: HTMLElement[];
   /** All controls that were on screen then. */
   controls: HTMLElement[];
+  wasDisabled?: boolean;
 }
 
 const MAX_OPENERS = 20;
@@ -73,8 +74,12 @@ function neighbour({ control, controls }: Place, near: HTMLElement[]): HTMLEleme
 }
 
 function successor(lost: Place): HTMLElement | undefined {
-  // A busy button gets the focus back once it is enabled. Until then Tab continues from it.
-  if (isShown(lost.control)) return lost.control;
+  if (isShown(lost.control)) {
+    // A busy button gets the focus back once it is enabled; until then Tab continues from it. Any
+    // other control that is still there was left on purpose, perhaps for the browser's own bar.
+    lost.wasDisabled ||= lost.control.matches(':disabled');
+    return lost.wasDisabled ? lost.control : undefined;
+  }
   for (const ancestor of lost.ancestors) {
     const near = controlsIn(ancestor);
     if (near.length > 0) return takeOpener(lost, near) ?? neighbour(lost, near);
@@ -95,12 +100,16 @@ function recover(): void {
 }
 
 export function keepFocusOnScreen(): void {
-  let frame = 0;
-  const changes = new MutationObserver(() => {
-    cancelAnimationFrame(frame);
-    frame = requestAnimationFrame(recover);
-  });
   let isActive = false;
+  let isScheduled = false;
+  const changes = new MutationObserver(() => {
+    if (isScheduled) return;
+    isScheduled = true;
+    requestAnimationFrame(() => {
+      isScheduled = false;
+      if (isActive) recover();
+    });
+  });
 
   function remember(control: EventTarget | null) {
     if (!isActive || !(control instanceof HTMLElement) || control === document.body) return;
@@ -126,8 +135,8 @@ export function keepFocusOnScreen(): void {
     paneToEnter = undefined;
     isActive = true;
     changes.observe(document.body, CHANGES);
-    const pressed = isPress && !event.repeat && remember(target);
-    if (pressed) openers = [...openers.slice(1 - MAX_OPENERS), pressed];
+    const place = remember(target);
+    if (place && isPress && !event.repeat) openers = [...openers.slice(1 - MAX_OPENERS), place];
   }
 
   function onPointerDown() {
