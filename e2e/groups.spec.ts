@@ -289,7 +289,7 @@ test('a webhook posts into a group until it is revoked', async ({ server, openAp
   await press(ani, 'Done, I have copied it');
 
   await ani.getByLabel('Bot name').fill('Relay');
-  await press(ani, 'Make a bot');
+  await ani.keyboard.press('Enter');
   await press(ani, 'Add to this group: Relay · bot');
   await ani.getByLabel('Name', { exact: true }).fill('Archive');
   await ani.getByLabel('Address (http/https)').fill('http://127.0.0.1:9/hook');

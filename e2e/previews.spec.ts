@@ -139,6 +139,11 @@ test('a long table draws only its near rows, and is sorted and searched', async 
     await items.first().click({ button: 'right' });
     await button(chat.page, 'Copy row').click();
     await expect.poll(() => clipboardOf(chat.page)).toMatch(/^item-4998\t14994\t/);
+    await button(preview, 'Price').press('ArrowDown');
+    await chat.page.keyboard.press('ArrowDown');
+    await chat.page.keyboard.press('Enter');
+    await button(chat.page, 'Copy cell').press('Enter');
+    await expect.poll(() => clipboardOf(chat.page)).toBe('14991');
     await button(preview, 'Close search').click();
   });
 });
@@ -188,6 +193,8 @@ test.describe('in the dark theme', () => {
       await checkScreen(page, 'preview-workbook');
       await preview.locator('svg rect').first().click();
       await expect(preview.getByText('1: 1.3K')).toBeVisible();
+      await page.keyboard.press('ArrowRight');
+      await expect(preview.getByText('2: -80')).toBeVisible();
       await button(preview, 'Dates').click();
       await expect(preview).not.toContainText('Mango');
     });

@@ -1,5 +1,6 @@
 /** The text field with its buttons. Typing renders only this part of the screen again. */
 
+import { isTabbing } from '#/ui/keyboard/tabKey';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AttachButton, useCanAttach } from '#/chat/attach/attachControls';
@@ -53,7 +54,8 @@ export function Composer() {
             onFocus={() => setFocused(true)}
             onBlur={() => {
               setFocused(false);
-              composing.deselect();
+              // The Tab key is the way to the format bar, which needs the selection.
+              if (!isTabbing()) composing.deselect();
             }}
             placeholder={placeholder}
             aria-label={placeholder}

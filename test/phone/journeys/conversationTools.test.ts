@@ -101,6 +101,10 @@ test('a message scheduled in an encrypted chat sets the wake, and sending it can
 
   await ani.press('1 scheduled message');
   await ani.press('Edit');
+  await ani.see('Save');
+  // Back ends the editing and leaves the list open.
+  ani.back();
+  await ani.press('Edit');
   await ani.press('Save');
   await ani.press('Send now');
   await budi.see(/^Ani, Buy rice/);

@@ -53,6 +53,9 @@ test('a task from a message asks for notifications, and its reminder opens the s
   await ani.longPress(/^Water/);
   await ani.press('Make a task');
   await ani.press('Tomorrow');
+  ani.back();
+  await ani.see('Discard changes?');
+  await ani.press('Cancel');
   await ani.press('Create task');
   await ani.waitFor(() => phone.scheduled.size === 1);
   expect(JSON.stringify([...phone.scheduled.values()])).not.toContain('plants');
