@@ -145,6 +145,11 @@ test('a long table draws only its near rows, and is sorted and searched', async 
     await button(chat.page, 'Copy cell').press('Enter');
     await expect.poll(() => clipboardOf(chat.page)).toBe('14991');
     await button(preview, 'Close search').click();
+
+    await button(preview, 'More').press('Enter');
+    await expect(preview.locator(':focus')).toHaveText(/./);
+    await chat.page.keyboard.press('Escape');
+    await expect(button(preview, 'More')).toBeFocused();
   });
 });
 

@@ -2,6 +2,7 @@
  * The full-screen, read-only preview of an attachment, a block of a message, a record or a drawing.
  * Saving, sharing and forwarding belong to the caller; `locked` closes every way out for content.
  */
+import { coveredWhile } from '#/ui/keyboard/coveredWhile';
 import { useDeferredValue, useReducer } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { previewKind } from '#/model/files/previewText';
@@ -56,7 +57,8 @@ export function FilePreview({ source, locked = false, onClose, ...offered }: Fil
   const frame = { backgroundColor: c.surface, paddingTop: top, paddingLeft: left };
   return (
     <AppModal {...overWindow} animationType="slide" aria-label={source.name} onRequestClose={back}>
-      <KeyboardSafe style={[frame, { paddingRight: right }]}>
+<View {...coveredWhile(state.isMenuOpen)} style={styles.fill}>
+<KeyboardSafe style={[frame, { paddingRight: right }]}>
         <View style={[styles.bar, { borderBottomColor: c.divider }]}>
           {state.isSearching ? (
             <FindBar content={content} state={state} choose={choose} />
@@ -85,6 +87,7 @@ export function FilePreview({ source, locked = false, onClose, ...offered }: Fil
           )}
         </View>
       </KeyboardSafe>
+</View>
       {state.isMenuOpen && (
         <ActionsMenu
           actions={actions}
@@ -107,6 +110,7 @@ export function FilePreview({ source, locked = false, onClose, ...offered }: Fil
 const BAR_HEIGHT = 56;
 
 const styles = StyleSheet.create({
+  fill: { flex: 1 },
   bar: { minHeight: BAR_HEIGHT, flexDirection: 'row', alignItems: 'center', borderBottomWidth: 1 },
   body: { flex: 1, overflow: 'hidden' },
 });

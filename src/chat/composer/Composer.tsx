@@ -1,6 +1,5 @@
 /** The text field with its buttons. Typing renders only this part of the screen again. */
 
-import { isTabbing } from '#/ui/keyboard/tabKey';
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { AttachButton, useCanAttach } from '#/chat/attach/attachControls';
@@ -10,6 +9,7 @@ import { ScheduleButton } from '#/chat/schedule/scheduleControls';
 import { useT } from '#/i18n/t';
 import { bodyTooLong, MAX_BODY } from '#/model/chats/limits';
 import { GrowingField } from '#/ui/fields/GrowingField';
+import { isTabbing } from '#/ui/keyboard/tabKey';
 import { useTheme } from '#/ui/theme/theme';
 import { FONT_CAP, fontSize, radius, space, TOUCH } from '#/ui/theme/tokens';
 import { TargetBar } from './ComposerBars';

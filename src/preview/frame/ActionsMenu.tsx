@@ -22,6 +22,7 @@ export function ActionsMenu({ actions, top, right, onClose }: ActionsMenuProps) 
       <Pressable
         role="button"
         aria-label={t('mob.image.close')}
+        tabIndex={-1}
         style={StyleSheet.absoluteFill}
         onPress={onClose}
       />
