@@ -2,13 +2,14 @@
  * The full-screen, read-only preview of an attachment, a block of a message, a record or a drawing.
  * Saving, sharing and forwarding belong to the caller; `locked` closes every way out for content.
  */
-import { coveredWhile } from '#/ui/keyboard/coveredWhile';
+
 import { useDeferredValue, useReducer } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { previewKind } from '#/model/files/previewText';
 import type { PreviewSource } from '#/model/messages/messageBlocks';
 import { KeyboardSafe } from '#/ui/frame/KeyboardSafe';
 import { useWindowInsets } from '#/ui/frame/useWindowInsets';
+import { coveredWhile } from '#/ui/keyboard/coveredWhile';
 import { AppModal, overWindow } from '#/ui/overlays/AppModal';
 import { useTheme } from '#/ui/theme/theme';
 import { ActionsMenu } from './frame/ActionsMenu';
@@ -57,37 +58,37 @@ export function FilePreview({ source, locked = false, onClose, ...offered }: Fil
   const frame = { backgroundColor: c.surface, paddingTop: top, paddingLeft: left };
   return (
     <AppModal {...overWindow} animationType="slide" aria-label={source.name} onRequestClose={back}>
-<View {...coveredWhile(state.isMenuOpen)} style={styles.fill}>
-<KeyboardSafe style={[frame, { paddingRight: right }]}>
-        <View style={[styles.bar, { borderBottomColor: c.divider }]}>
-          {state.isSearching ? (
-            <FindBar content={content} state={state} choose={choose} />
-          ) : (
-            <PreviewHeader
-              content={content}
-              size={source.size}
-              hasMenu={actions.length > 0}
-              choose={choose}
-              onClose={onClose}
+      <View {...coveredWhile(state.isMenuOpen)} style={styles.fill}>
+        <KeyboardSafe style={[frame, { paddingRight: right }]}>
+          <View style={[styles.bar, { borderBottomColor: c.divider }]}>
+            {state.isSearching ? (
+              <FindBar content={content} state={state} choose={choose} />
+            ) : (
+              <PreviewHeader
+                content={content}
+                size={source.size}
+                hasMenu={actions.length > 0}
+                choose={choose}
+                onClose={onClose}
+              />
+            )}
+          </View>
+          <PreviewChips content={content} state={state} choose={choose} />
+          <PreviewNotes content={content} />
+          <View style={styles.body}>
+            <PreviewBody
+              {...{ content, choose, locked, width, bottom }}
+              onRetry={retry}
+              onOpen={locked ? undefined : offered.onOpen}
             />
-          )}
-        </View>
-        <PreviewChips content={content} state={state} choose={choose} />
-        <PreviewNotes content={content} />
-        <View style={styles.body}>
-          <PreviewBody
-            {...{ content, choose, locked, width, bottom }}
-            onRetry={retry}
-            onOpen={locked ? undefined : offered.onOpen}
-          />
-          {isCatchingUp(content, state) && (
-            <View style={[StyleSheet.absoluteFill, { backgroundColor: c.surface }]}>
-              <Opening />
-            </View>
-          )}
-        </View>
-      </KeyboardSafe>
-</View>
+            {isCatchingUp(content, state) && (
+              <View style={[StyleSheet.absoluteFill, { backgroundColor: c.surface }]}>
+                <Opening />
+              </View>
+            )}
+          </View>
+        </KeyboardSafe>
+      </View>
       {state.isMenuOpen && (
         <ActionsMenu
           actions={actions}

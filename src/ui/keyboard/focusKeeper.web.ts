@@ -47,9 +47,10 @@ const layerOf = (place: Place) => place.ancestors.at(-1) ?? place.control;
 const titleOf = (name: string) => name.split(/[,:]/)[0];
 
 /** The opener itself if it is near, or the control that was rendered anew in its place. */
-function findAgain({ control, name, controls }: Place, near: HTMLElement[]) {
+function findAgain({ control, name, controls }: Place, lost: Place, near: HTMLElement[]) {
   if (control.isConnected) return near.includes(control) ? control : undefined;
-  const added = controlsIn(document.body).filter((other) => !controls.includes(other));
+  const known = new Set([...controls, ...lost.controls]);
+  const added = controlsIn(document.body).filter((other) => !known.has(other));
   return (
     added.find((other) => nameOf(other) === name) ??
     added.find((other) => titleOf(nameOf(other)) === titleOf(name))
@@ -58,9 +59,10 @@ function findAgain({ control, name, controls }: Place, near: HTMLElement[]) {
 
 function takeOpener(lost: Place, near: HTMLElement[]): HTMLElement | undefined {
   for (const [at, opener] of [...openers.entries()].reverse()) {
+    if (layerOf(opener) !== layerOf(lost)) continue;
     // What was there before the press wasn't opened by it.
     if (opener.control === lost.control || opener.controls.includes(lost.control)) continue;
-    const found = findAgain(opener, near);
+    const found = findAgain(opener, lost, near);
     if (!found) continue;
     openers = openers.slice(0, at);
     return found;
