@@ -10,8 +10,8 @@ import { menuPress } from '#/ui/controls/menuPress';
 import { selectedState } from '#/ui/controls/selectedState';
 import { useTheme } from '#/ui/theme/theme';
 import { type Palette, space } from '#/ui/theme/tokens';
-import { edgesOf, SheetCell, verticalPlacement } from './SheetCell';
 import { cellKeys, cellRow } from './cellKeys';
+import { edgesOf, SheetCell, verticalPlacement } from './SheetCell';
 import type { CellPlace, TableGrid } from './tableGrid';
 
 /** What all rows of one table share. */
