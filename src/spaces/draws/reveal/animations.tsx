@@ -164,6 +164,7 @@ const styles = StyleSheet.create({
     minHeight: STAGE_HEIGHT,
     flexDirection: 'row',
     flexWrap: 'wrap',
+    alignItems: 'center',
     alignContent: 'center',
     justifyContent: 'center',
     gap: space.sm,
