@@ -21,7 +21,6 @@ const SAFETY_NUMBER = /^(\d{5}\s){11}\d{5}$/;
 async function createGroup(page: Page, name: string) {
   await press(page, 'Create new');
   await press(page, 'New group');
-  // The closing menu hands the focus back before the sheet takes it; keys typed earlier go astray.
   await expect(page.getByLabel('Group name')).toBeFocused();
   await page.getByLabel('Group name').fill(name);
   await page.getByLabel(/^Name, number/).fill(BUDI.phone);

@@ -1,7 +1,7 @@
 /** The smallest phone with the largest text: what stands around a list must leave room for it. */
 import type { Page } from '@playwright/test';
 import { expect, NARROW, test } from './support/fixtures';
-import { ANI, BUDI } from './support/people';
+import { ANI, BUDI, CITRA } from './support/people';
 import { checkScreen } from './support/screens';
 import { openPage, press } from './support/settingsSteps';
 import { chatRow, openChat, signIn } from './support/steps';
@@ -30,4 +30,26 @@ test('with 200 % text, rows stay readable and the chats reachable', async ({ pag
   await expect(page.getByText('Not connected to the server.')).toBeVisible();
   await expect(chatRow(page, 'Budi')).toBeInViewport({ ratio: 1 });
   await checkScreen(page, 'large-offline');
+});
+
+test('a new group shows its search results above the keyboard', async ({ server, openApp }) => {
+  const [ani, budi, citra] = await server.seed(ANI, BUDI, CITRA);
+  await server.say(budi, ani, 'Hello');
+  await server.say(citra, ani, 'Hello');
+  const page = await openApp(ani);
+  await page.getByRole('tab', { name: 'Contacts' }).click();
+  await press(page, 'New group');
+  const sheet = page.getByRole('dialog');
+  await sheet.getByLabel('Group name').fill('Club');
+  await sheet.getByRole('button', { name: 'Budi' }).click();
+
+  // What the keyboard leaves of a phone that is 640 high.
+  await page.setViewportSize({ width: 320, height: 360 });
+  await sheet.getByLabel(/^Name, number/).fill('Cit');
+  const found = sheet.getByRole('button', { name: 'Citra' });
+  await expect(found).toBeInViewport({ ratio: 0.9 });
+  await checkScreen(page, 'new-group-low');
+  await found.click();
+  await expect(sheet.getByLabel('Group name')).toHaveValue('Club');
+  await expect(sheet.getByRole('button', { name: /^Remove/ })).toHaveCount(2);
 });

@@ -44,26 +44,26 @@ export function NewGroupSheet({ visible, people, lookup, onCreate, onClose }: Ne
       title={t('mob.group.new')}
       visible={visible}
       onClose={onClose}
-      toolbar={
-        <>
-          <Field
-            ref={field}
-            label={label}
-            placeholder={label}
-            value={name}
-            onChangeText={setName}
-            maxLength={MAX_NAME}
-            count={codePointCount(name)}
-          />
-          <ChosenPeople
-            people={chosen}
-            onRemove={(gone) => setChosen(chosen.filter((person) => person !== gone))}
-          />
-        </>
-      }
       footer={<Foot {...creation} />}
     >
       <PeoplePicker
+        above={
+          <>
+            <Field
+              ref={field}
+              label={label}
+              placeholder={label}
+              value={name}
+              onChangeText={setName}
+              maxLength={MAX_NAME}
+              count={codePointCount(name)}
+            />
+            <ChosenPeople
+              people={chosen}
+              onRemove={(gone) => setChosen(chosen.filter((person) => person !== gone))}
+            />
+          </>
+        }
         people={people}
         exclude={chosen.map(({ id }) => id)}
         lookup={lookup}

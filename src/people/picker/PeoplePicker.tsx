@@ -2,7 +2,7 @@
  * Picks people: known ones by a part of their name, others by number, email or username. It fills
  * the height that its caller leaves. The caller keeps the choice and passes it back in `exclude`.
  */
-import { useMemo } from 'react';
+import { type ReactNode, useMemo, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { hueOf } from '#/model/people/hue';
@@ -33,20 +33,30 @@ export interface PeoplePickerProps {
   placeholder?: string;
   /** The text of an empty list. */
   empty?: string;
+  /** Above the search field. It gives way during a search if the results would have no room. */
+  above?: ReactNode;
 }
 
+/** A small phone has less than this left while its keyboard is up. */
+const ROOMY_HEIGHT = 360;
+
 export function PeoplePicker(props: PeoplePickerProps) {
-  const { people, exclude, empty, onPick } = props;
+  const { people, exclude, empty, above, onPick } = props;
   const t = useT();
   const query = usePersonSearch();
   const { search, text, found } = query;
   const offered = useMemo(() => offeredPeople(people, exclude, text), [people, exclude, text]);
+  const [isLow, setLow] = useState(false);
   function pick(person: Person) {
     onPick(person);
     search.edit('');
   }
   return (
-    <View style={styles.picker}>
+    <View
+      style={styles.picker}
+      onLayout={({ nativeEvent }) => setLow(nativeEvent.layout.height < ROOMY_HEIGHT)}
+    >
+      {!!above && !(isLow && text) && <View style={styles.above}>{above}</View>}
       <QueryField {...props} query={query} />
       <FlatList
         data={offered}
@@ -125,6 +135,12 @@ function FoundRows({ user, value, onPick }: Found & Pick<PeoplePickerProps, 'onP
 
 const styles = StyleSheet.create({
   picker: { flexGrow: 1, flexShrink: 1, minHeight: 0 },
+  above: {
+    gap: space.sm,
+    paddingHorizontal: GUTTER,
+    paddingTop: space.xs,
+    paddingBottom: space.sm,
+  },
   field: { gap: space.xs, paddingHorizontal: GUTTER, paddingBottom: space.sm },
   link: { alignSelf: 'flex-start' },
   list: { flexGrow: 1, flexShrink: 1 },
