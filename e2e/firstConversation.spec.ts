@@ -110,7 +110,10 @@ test('two people chat, and no message is lost', async ({ server, openApp }) => {
   await checkScreen(budi, 'chats-offline-dark');
 
   await budi.context().setOffline(false);
-  await budi.getByRole('button', { name: 'Try again' }).click();
+  // The button is gone if the app has already reconnected by itself.
+  await budi
+    .getByRole('button', { name: 'Try again' })
+    .evaluateAll(([retry]: HTMLElement[]) => retry?.click());
   await expect(notice).toBeHidden();
   await openChat(budi, 'Ani');
   texts.push('Where are you', 'I am in a tunnel', 'It is a long one');
