@@ -108,6 +108,14 @@ export function createWorld(options?: ServiceOptions) {
     await service.control('/stream', { user, do: 'bye' });
   }
 
+  /** Like `say`, but returns when the phone has the only copy. */
+  async function sayOnDevice(from: User, to: SignedInPhone, text: string) {
+    const { accounts, messages } = service.state;
+    accounts.get(to.id)!.privacy.storage = 'device';
+    const { messageId } = await say(from, to, text);
+    await to.waitFor(() => !messages.get(messageId)!.keptFor.has(to.id));
+  }
+
   /** The server acts on such requests at once, but answers only when the result is called. */
   function holdAnswer(address: string): () => void {
     let release = () => {};
@@ -134,5 +142,6 @@ export function createWorld(options?: ServiceOptions) {
     addScriptedPerson,
     say,
     endSignIn,
+    sayOnDevice,
   };
 }

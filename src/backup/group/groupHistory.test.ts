@@ -89,6 +89,7 @@ describe('what is shared', () => {
 });
 
 let lastAddress = 0;
+let reinstalls = 0;
 
 /** Ani's group, which Budi joined later. */
 async function startGroup() {
@@ -102,16 +103,18 @@ async function startGroup() {
     const { id: meId, devices } = [...service.state.accounts.values()].at(-1)!;
     const api = client.chat;
     await api.keyCount();
-    const store = openLocalStore(meId);
-    const directory = apiDirectory(api, meId);
-    const e2ee = new E2EE({
-      userId: meId,
-      deviceId: [...devices.keys()][0]!,
-      kv: store.kv,
-      directory,
-    });
-    await e2ee.ensureRegistered();
-    return { api, e2ee, store, meId };
+    const device = { userId: meId, deviceId: [...devices.keys()][0]! };
+    async function register(storeName: string) {
+      const store = openLocalStore(storeName);
+      const e2ee = new E2EE({ ...device, kv: store.kv, directory: apiDirectory(api, meId) });
+      await e2ee.ensureRegistered();
+      return { e2ee, store };
+    }
+    const person = { api, meId, device, ...(await register(meId)) };
+    /** The same device with new keys, as after its data was lost. */
+    const reinstall = async () =>
+      void Object.assign(person, await register(`${meId}-${++reinstalls}`));
+    return Object.assign(person, { reinstall });
   }
   const ani = await signIn('+628111111111');
   const budi = await signIn('+628122222222');
@@ -133,6 +136,12 @@ async function startGroup() {
     offer: async () => ({ ...budi, ...here, share: (await budi.api.historyShares())[0]! }),
     kept: async () => (await readGroupHistory(budi.store, group, 0)).flatMap(({ msgs }) => msgs),
   };
+}
+
+async function acceptKeys(e2ee: E2EE, userId: string) {
+  const check = await e2ee.safety(userId);
+  if (check.state !== 'changed') throw new Error(`the keys are ${check.state}`);
+  await e2ee.acceptKeys(check.changed);
 }
 
 describe('sharing and taking', () => {
@@ -166,13 +175,50 @@ describe('sharing and taking', () => {
     await expect(share([])).rejects.toMatchObject({ code: 'refused' });
   });
 
+  it('sends nothing to a member without keys', async () => {
+    const { budi, to, share } = await startGroup();
+    // The keys were withdrawn after the list of candidates was loaded.
+    await budi.api.keySession(budi.meId).deleteKeys!();
+    await expect(share([row(1)])).rejects.toMatchObject({ code: 'no_keys' });
+    to.devices = [];
+    await expect(share([])).rejects.toMatchObject({ code: 'no_keys' });
+    expect(await budi.api.historyShares()).toEqual([]);
+  });
+
+  it("sends nothing to a member's changed key until it is accepted", async () => {
+    const { ani, budi, share, offer } = await startGroup();
+    await share([row(1)]);
+    await takeGroupHistory(await offer());
+    // A key is compared with the trusted one when a session starts, and accepting ends the old one.
+    await budi.reinstall();
+    await acceptKeys(ani.e2ee, budi.meId);
+    await budi.reinstall();
+    await expect(share([row(1)])).rejects.toMatchObject({ code: 'key_changed' });
+    expect(await budi.api.historyShares()).toEqual([]);
+    await acceptKeys(ani.e2ee, budi.meId);
+    await share([]);
+    expect(await takeGroupHistory(await offer())).toBe(1);
+  });
+
+  it("takes nothing from a sharer's changed key until it is accepted", async () => {
+    const { ani, budi, share, offer, kept } = await startGroup();
+    await share([row(1)]);
+    await takeGroupHistory(await offer());
+    await ani.reinstall();
+    await share([row(2)]);
+    await expect(takeGroupHistory(await offer())).rejects.toMatchObject({ code: 'key_changed' });
+    expect(await kept()).toEqual([line(1)]);
+    await acceptKeys(budi.e2ee, ani.meId);
+    await takeGroupHistory(await offer());
+    expect(await kept()).toEqual([line(2)]);
+  });
+
   it('refuses an envelope for anything else, and checks every line', async () => {
     const { ani, budi, group, to, offer, kept } = await startGroup();
     async function forge(change: object, lines: unknown) {
       const { data, key } = sealFile(utf8(JSON.stringify(lines)));
       const envelope = { v: 1, key, chat: group.id, from: ani.meId, to: to.userId, ...change };
-      const devices = [{ userId: budi.meId, deviceId: to.devices[0]! }];
-      const keys = await ani.e2ee.seal(JSON.stringify(envelope), [budi.meId], devices);
+      const keys = await ani.e2ee.seal(JSON.stringify(envelope), [budi.meId], [budi.device]);
       await ani.api.shareHistory(group.id, { to: budi.meId, count: 1, payload: toB64(data), keys });
       return takeGroupHistory(await offer());
     }

@@ -5,21 +5,11 @@ import { clipboard } from '../native/clipboard';
 import { addFile, contentUriOf, fileSystem } from '../native/fileSystem';
 import { pickers } from '../native/pickers';
 import { sharing } from '../native/sharing';
-import { createWorld, type SignedInPhone, type World } from '../world';
-
-const CODE = /^([0-9A-Z]{5}-){4}[0-9A-Z]{5}$/;
+import { createWorld } from '../world';
 
 async function openChatsPage(phone: Phone) {
   await phone.press('Settings');
   await phone.press(/^Chats & storage/);
-}
-
-/** Returns when the phone has the only copy. */
-async function receiveOnDevice(world: World, phone: SignedInPhone, text: string) {
-  const { accounts, messages } = world.service.state;
-  accounts.get(phone.id)!.privacy.storage = 'device';
-  const { messageId } = await world.say(await world.addUser('Budi'), phone, text);
-  await phone.waitFor(() => !messages.get(messageId)!.keptFor.has(phone.id));
 }
 
 const temporaryFolders = (phone: Phone, purpose: string) =>
@@ -36,7 +26,7 @@ test('a backup is saved, shared and read again', async () => {
   await ani.see(/^There is no history on this device/);
   expect(temporaryFolders(ani, 'backup')).toEqual([]);
 
-  await receiveOnDevice(world, ani, 'Lunch?');
+  await world.sayOnDevice(await world.addUser('Budi'), ani, 'Lunch?');
   await ani.press('Make the backup file');
   await ani.see(/^Backup finished. Messages: 1/);
   ani.native(fileSystem).pickedFolder = addFile(ani, 'docs/old', '').replace(/old$/, '');
@@ -63,48 +53,4 @@ test('a backup is saved, shared and read again', async () => {
   await ani.waitFor(() => temporaryFolders(ani, 'restore').length === 0);
   // The app that the file was shared with may still be reading it.
   expect(temporaryFolders(ani, 'backup')).toHaveLength(1);
-});
-
-test('history moves to a second phone', async () => {
-  const world = createWorld();
-  const old = await world.signUp('Ani');
-  await receiveOnDevice(world, old, 'Lunch?');
-
-  const fresh = await world.startPhone();
-  await fresh.type('Phone number', old.phoneNumber);
-  await fresh.press('Send code');
-  await fresh.type('Verification code', world.service.state.code);
-  await fresh.press(/^Budi/);
-  await fresh.press('Get it from another device');
-  await fresh.press('Ask for history');
-  const code = await fresh.waitFor(() => fresh.names().find((name) => CODE.test(name)));
-  await old.type('Type the code shown on that device', code);
-  await old.press('Send history');
-  await old.see(/^Sent: 1 messages/);
-  await fresh.see('Restored. Messages: 1, attachments: 0.');
-  fresh.back();
-  await fresh.see(/^Lunch/);
-});
-
-test("a new member is given a group's history", async () => {
-  const world = createWorld();
-  const ani = await world.signUp('Ani');
-  const budi = await world.signUp('Budi');
-  const group = { kind: 'group', title: 'Club', memberIds: [] };
-  const address = `/v1/conversations/${(await ani.request('POST /v1/conversations', group)).id}`;
-  await ani.request(`POST ${address}/messages`, { id: 'm1', body: 'Dues are 50' });
-  await ani.press(/^Club/);
-  await ani.press('Conversation menu');
-  await ani.press('Conversation settings');
-  await ani.press('New members may be given history');
-  await ani.request(`POST ${address}/members`, { userIds: [budi.id] });
-  await ani.press('Share history with a new member');
-  await ani.press(/^Budi/);
-  await ani.press('Share');
-  await ani.see(/^Shared: 1 messages/);
-
-  await budi.press(/^Club/);
-  await budi.press('Get them');
-  await budi.press(/^History from Ani/);
-  await budi.see('Dues are 50');
 });

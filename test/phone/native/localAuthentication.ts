@@ -4,7 +4,8 @@ import { standIn } from '../harness/standIn';
 const SECURITY_LEVEL = { none: 0, strongBiometric: 3 };
 
 export const localAuthentication = standIn({
-  state: () => ({ isEnrolled: true, passes: true }),
+  // `passes` is a promise while the system's prompt is to stay open.
+  state: () => ({ isEnrolled: true, passes: true as boolean | Promise<boolean> }),
   install: (_host, state) => ({
     expo: {
       ExpoLocalAuthentication: {
@@ -13,7 +14,7 @@ export const localAuthentication = standIn({
         getEnrolledLevelAsync: async () =>
           state.isEnrolled ? SECURITY_LEVEL.strongBiometric : SECURITY_LEVEL.none,
         authenticateAsync: async () =>
-          state.passes ? { success: true } : { success: false, error: 'user_cancel' },
+          (await state.passes) ? { success: true } : { success: false, error: 'user_cancel' },
       },
     },
   }),
