@@ -70,6 +70,33 @@ test('one change runs at a time, and one that ends after the screen has closed s
   expect([second.mock.calls.length, get.mock.calls.length]).toEqual([0, 1]);
 });
 
+test("a change stays busy when the space's new revision replaces its read", async () => {
+  const { actions, sync, get, now } = await openModule(moduleOf());
+  const [replaced, latest] = [deferred<SpaceModule>(), deferred<SpaceModule>()];
+  get.mockReturnValueOnce(replaced.promise).mockReturnValueOnce(latest.promise);
+  const change = actions.change(async () => {});
+  await settle();
+  sync();
+  replaced.reject(new DOMException('cancelled', 'AbortError'));
+  await settle();
+  expect(now().busy).toBe(true);
+  latest.resolve(moduleOf({ state: 'paused' }));
+  expect(await change).toBe(true);
+  expect(now()).toMatchObject({ busy: false, data: { state: 'paused' } });
+});
+
+test('a module that cannot be read after a change is not shown as it was before', async () => {
+  const { actions, sync, get, now } = await openModule(moduleOf());
+  get.mockRejectedValueOnce(offline);
+  expect(await actions.change(async () => {})).toBe(true);
+  expect(now()).toMatchObject({ data: undefined, error: t('shared.space.err.failed') });
+  await actions.refresh();
+  get.mockRejectedValueOnce(offline);
+  sync();
+  await settle();
+  expect(now().data).toBeDefined();
+});
+
 test('a kind that is installed is offered again only with multiple installs', () => {
   const catalog = [
     { kind: 'form' },

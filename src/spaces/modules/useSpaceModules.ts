@@ -49,6 +49,9 @@ export function createSpaceModules(api: SpaceModulesApi, options: SpaceModulesOp
     busy: false,
   });
   let isStopped = false;
+  /** The module on screen is from before the user's own change. */
+  let isOutdated = false;
+  let latestRefresh: Promise<unknown> | undefined;
   let listRead: AbortController | undefined;
   let moduleRead: AbortController | undefined;
   let pollTimer: ReturnType<typeof setTimeout> | undefined;
@@ -78,10 +81,14 @@ export function createSpaceModules(api: SpaceModulesApi, options: SpaceModulesOp
     const { signal } = moduleRead;
     try {
       const data = await api.get(selected, signal);
-      if (!signal.aborted && data !== state.get().data) patch(state, { data });
+      if (signal.aborted) return;
+      isOutdated = false;
+      if (data !== state.get().data) patch(state, { data });
     } catch (error) {
       if (signal.aborted) return;
-      if (isAccessLost(error)) patch(state, { data: undefined, error: moduleError(error) });
+      // Editing an outdated layout and saving it would undo the change.
+      const isUnusable = isOutdated || isAccessLost(error);
+      if (isUnusable) patch(state, { data: undefined, error: moduleError(error) });
       else if (!isPoll) patch(state, { error: moduleError(error) });
     }
     if (!signal.aborted && state.get().data?.webhookActive) {
@@ -92,7 +99,12 @@ export function createSpaceModules(api: SpaceModulesApi, options: SpaceModulesOp
   /** The open module stays on screen meanwhile, or its editors would lose what they hold. */
   async function refresh() {
     patch(state, { error: '' });
-    await Promise.all([readList(), readModule()]);
+    latestRefresh = Promise.all([readList(), readModule()]);
+    // A write raises the space's revision, and the refresh for that cancels the write's own.
+    for (let awaited: unknown; awaited !== latestRefresh; ) {
+      awaited = latestRefresh;
+      await awaited;
+    }
   }
 
   function select(selected: string | undefined) {
@@ -108,6 +120,7 @@ export function createSpaceModules(api: SpaceModulesApi, options: SpaceModulesOp
     patch(state, { busy: true, error: '' });
     try {
       await write();
+      isOutdated = true;
       // Busy until the new record is there, so that nobody acts on the outdated one.
       await refresh();
       return true;
