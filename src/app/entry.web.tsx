@@ -2,9 +2,14 @@
  * The browser's entry. It loads the storage that modules read synchronously, then renders the app.
  */
 import { createRoot } from 'react-dom/client';
+import { InteractionManager } from 'react-native';
 import { getLocale, startLocale, subscribeLocale } from '#/i18n/locale';
 import { preloadPlatform } from '#/platform/preload';
 import { OtherWindow } from './start/OtherWindow';
+
+// Without a deadline, lists render their next items in an idle callback. On a busy machine the
+// browser can withhold that for minutes, and a list then seems to end early. With one they use timers.
+InteractionManager.setDeadline(50);
 
 async function start() {
   const page = createRoot(document.getElementById('root')!);
