@@ -3,7 +3,6 @@ import { chatApi } from '#/net/clients';
 import { cacheFiles } from '#/platform/cacheFiles';
 import { pdfNative } from '#/platform/documents/pdfNative';
 import type { PdfDocument } from '#/platform/documents/pdfNative.types';
-import { docItems, tableWidths } from './document/docItems';
 import { loadPreview } from './load/loadPreview';
 import { firstState, withChoice } from './previewState';
 import { tableGrid } from './table/tableGrid';
@@ -75,17 +74,4 @@ test('columns grow with the text, and a first column that fills the window scrol
     tableGrid(table, false, { windowWidth: 320, fontScale }).placesOf(0)[0];
   expect(firstAt(1)).toMatchObject({ width: 208, isSticky: true });
   expect(firstAt(2)).toMatchObject({ width: 280, isSticky: false });
-});
-
-test("a document's long table is cut into pieces that share their columns", () => {
-  const cell = (text: string) => ({ lines: [{ runs: [{ text }] }] });
-  const rows = Array.from({ length: 60 }, () => [cell('a'), cell('x'.repeat(10)), cell('')]);
-  const items = docItems([{ t: 'zone', zone: 'footer', blocks: [{ t: 'table', rows }] }]);
-  expect(items.map(({ first, last, zone }) => [first, last, zone])).toEqual([
-    [true, false, 'footer'],
-    [false, false, undefined],
-    [false, true, undefined],
-  ]);
-  expect(tableWidths({ t: 'table', rows, widths: [1500, 300, 50] })).toEqual([240, 240, 44]);
-  expect(tableWidths({ t: 'table', rows, widths: [300] })).toEqual([56.4, 102, 56.4]);
 });

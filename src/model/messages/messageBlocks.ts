@@ -16,6 +16,12 @@ export interface PreviewSource {
   size?: string;
 }
 
+/** Items of a list, rows of a table or characters of code; `to` is exclusive. */
+export interface BlockRange {
+  from: number;
+  to: number;
+}
+
 export const SNIPPET_LINES = 8;
 export const SNIPPET_ROWS = 6;
 const MAX_SNIPPET = 600;

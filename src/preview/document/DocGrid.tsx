@@ -13,20 +13,15 @@ import { sumOf } from '#/base/lists';
 import { inkOn, readableInk } from '#/model/tables/cellLook';
 import { grownWidth } from '#/preview/columnWidth';
 import { Figure } from '#/preview/figures/Figure';
-import type { DocCell, DocLine, DocTable } from '#/preview/readers/word/blocks';
 import { PLACEMENT } from '#/preview/textStyles';
 import { useTheme } from '#/ui/theme/theme';
 import { alpha, space } from '#/ui/theme/tokens';
-import { tableWidths } from './docItems';
 import { type RunSetting, runsText } from './runs';
 import { Tabbed } from './Tabbed';
+import type { PieceCell, PieceLine, TablePiece } from './tablePieces';
 
 interface DocGridProps {
-  table: DocTable;
-  widths: number[];
-  /** Whether these rows begin or end their table. */
-  first?: boolean;
-  last?: boolean;
+  table: TablePiece;
   /** The width to fit the table into. Without it the columns keep their widths. */
   room?: number | false;
   how: RunSetting;
@@ -35,7 +30,8 @@ interface DocGridProps {
 const TEXT_SIZE = 13;
 const LINE_HEIGHT = 1.4;
 
-export function DocGrid({ table, widths, first, last, room, how }: DocGridProps) {
+export function DocGrid({ table, room, how }: DocGridProps) {
+  const { widths, first, last } = table;
   const { c } = useTheme();
   const { fontScale } = useWindowDimensions();
   const grown = widths.map((width) => grownWidth(width, fontScale));
@@ -74,13 +70,13 @@ export function DocGrid({ table, widths, first, last, room, how }: DocGridProps)
   );
 }
 
-function cellLines(cell: DocCell, room: number, outer: RunSetting, ink: string): ReactNode[] {
+function cellLines(cell: PieceCell, room: number, outer: RunSetting, ink: string): ReactNode[] {
   const how = { ...outer, size: TEXT_SIZE, ground: cell.fill ?? outer.ground };
   const plainInk = cell.fill ? inkOn(cell.fill) : readableInk(ink, how.ground);
   const color = cell.color ? readableInk(cell.color, how.ground) : plainInk;
 
-  function drawLine({ runs, mark, align, tabs, picture, table }: DocLine): ReactNode {
-    if (table) return <DocGrid first last widths={tableWidths(table)} {...{ table, room, how }} />;
+  function drawLine({ runs, mark, align, tabs, picture, table }: PieceLine): ReactNode {
+    if (table) return <DocGrid table={table} room={room} how={how} />;
     if (picture) return <Figure figure={picture} room={room} />;
     const largest = runs.reduce((most, { size = 1 }) => Math.max(most, size), 1);
     const style: TextStyle = {

@@ -4,12 +4,13 @@ import { FlatList, StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { Figure } from '#/preview/figures/Figure';
 import { NoteList } from '#/preview/figures/NoteList';
+import { renderBatches } from '#/preview/listPieces';
 import type { DocBlock } from '#/preview/readers/word/blocks';
 import { AppText } from '#/ui/controls/AppText';
 import { useTheme } from '#/ui/theme/theme';
 import { GUTTER, space } from '#/ui/theme/tokens';
 import { DocGrid } from './DocGrid';
-import { type DocItem, docItems } from './docItems';
+import { type DocItem, docItems, itemWeight } from './docItems';
 import { BODY_SIZE, Paragraph } from './Paragraph';
 import type { RunSetting } from './runs';
 
@@ -30,6 +31,7 @@ export function DocView({ blocks, locked, width, bottom }: DocViewProps) {
   const retry = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(retry.current), []);
   const items = useMemo(() => docItems(blocks), [blocks]);
+  const batches = useMemo(() => renderBatches(items.map(itemWeight)), [items]);
   const how = useMemo((): RunSetting => {
     function jump(name: string) {
       const index = items.findIndex(
@@ -52,9 +54,7 @@ export function DocView({ blocks, locked, width, bottom }: DocViewProps) {
       tabIndex={0}
       data={items}
       renderItem={({ item }) => <Item item={item} how={how} room={room} />}
-      initialNumToRender={20}
-      maxToRenderPerBatch={10}
-      windowSize={7}
+      {...batches}
       onScrollToIndexFailed={({ index, averageItemLength }) => {
         // The item hasn't been measured yet. Scrolling towards it makes the list draw it.
         list.current?.scrollToOffset({ offset: index * averageItemLength, animated: false });
@@ -98,18 +98,25 @@ const Item = memo((props: ItemProps) => {
   );
 });
 
-function Block({ item: { block, widths = [], first, last }, how, room }: ItemProps) {
+function Block({ item: { block, isContinued }, how, room }: ItemProps) {
   switch (block.t) {
     case 'p':
       return <Paragraph block={block} how={how} />;
     case 'table':
-      return <DocGrid table={block} room={block.plain && room} {...{ widths, first, last, how }} />;
+      return <DocGrid table={block} room={block.plain && room} how={how} />;
     case 'picture':
       return <Figure figure={block} room={room} />;
     case 'break':
       return <Rule />;
     case 'notes':
-      return <NoteList notes={block.notes} isComments={block.comments} locked={how.locked} />;
+      return (
+        <NoteList
+          notes={block.notes}
+          isComments={block.comments}
+          isContinued={isContinued}
+          locked={how.locked}
+        />
+      );
   }
 }
 

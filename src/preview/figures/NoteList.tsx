@@ -9,17 +9,21 @@ import { space } from '#/ui/theme/tokens';
 interface NoteListProps {
   notes: readonly DocNote[];
   isComments?: boolean;
+  /** These notes follow others of the same list, so they get no title. */
+  isContinued?: boolean;
   locked: boolean;
 }
 
-export function NoteList({ notes, isComments, locked }: NoteListProps) {
+export function NoteList({ notes, isComments, isContinued, locked }: NoteListProps) {
   const t = useT();
   const { c } = useTheme();
   return (
-    <View style={[styles.section, { borderTopColor: c.divider }]}>
-      <AppText heading={2} size="small" weight="700" tone="fg-2">
-        {t(isComments ? 'shared.preview.comments' : 'shared.preview.footnotes')}
-      </AppText>
+    <View style={[styles.notes, !isContinued && [styles.section, { borderTopColor: c.divider }]]}>
+      {!isContinued && (
+        <AppText heading={2} size="small" weight="700" tone="fg-2">
+          {t(isComments ? 'shared.preview.comments' : 'shared.preview.footnotes')}
+        </AppText>
+      )}
       {notes.map(({ mark, text }, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: marks can repeat
         <View key={index} style={styles.note}>
@@ -36,7 +40,8 @@ export function NoteList({ notes, isComments, locked }: NoteListProps) {
 }
 
 const styles = StyleSheet.create({
-  section: { gap: space.xs, marginTop: space.lg, paddingTop: space.md, borderTopWidth: 1 },
+  notes: { gap: space.xs, paddingTop: space.xs },
+  section: { marginTop: space.lg, paddingTop: space.md, borderTopWidth: 1 },
   note: { flexDirection: 'row', gap: space.sm },
   mark: { minWidth: space.lg, maxWidth: '40%' },
   text: { flex: 1 },

@@ -1,43 +1,62 @@
 /** A markdown file as formatted text. Its formulas, diagrams and SVG blocks open on their own. */
-import { memo } from 'react';
-import { ScrollView } from 'react-native';
+import { memo, useMemo } from 'react';
+import { FlatList, StyleSheet, View } from 'react-native';
 import { blockSource, type PreviewSource } from '#/model/messages/messageBlocks';
-import { parseMarkdown } from '#/model/text/markdown';
+import { renderBatches } from '#/preview/listPieces';
 import { AppText } from '#/ui/controls/AppText';
 import { MessageText } from '#/ui/richText/MessageText';
-import { GUTTER } from '#/ui/theme/tokens';
+import { GUTTER, space } from '#/ui/theme/tokens';
+import { type MarkdownItem, markdownItems } from './markdownItems';
 
-interface MarkdownViewProps {
-  text: string;
+interface ItemSetting {
   locked: boolean;
-  bottom: number;
   onNested(source: PreviewSource): void;
 }
 
-const MAX_FORMATTED = 200_000;
+interface MarkdownViewProps extends ItemSetting {
+  text: string;
+  bottom: number;
+}
+
 const TEXT_SIZE = 15;
 
-export const MarkdownView = memo(({ text, locked, bottom, onNested }: MarkdownViewProps) => {
-  const blocks =
-    text.length <= MAX_FORMATTED && parseMarkdown(text, { headings: true, max: MAX_FORMATTED });
+export const MarkdownView = memo(({ text, bottom, ...setting }: MarkdownViewProps) => {
+  const items = useMemo(() => markdownItems(text), [text]);
+  const batches = useMemo(() => renderBatches(items.map(({ weight }) => weight)), [items]);
   return (
-    <ScrollView
+    <FlatList
       tabIndex={0}
-      contentContainerStyle={{ padding: GUTTER, paddingBottom: GUTTER + bottom }}
-    >
-      {blocks ? (
+      data={items}
+      renderItem={({ item }) => <Item item={item} {...setting} />}
+      {...batches}
+      contentContainerStyle={[styles.page, { paddingBottom: GUTTER + bottom }]}
+    />
+  );
+});
+
+const Item = memo(({ item, locked, onNested }: ItemSetting & { item: MarkdownItem }) => {
+  const { content, range, isContinued } = item;
+  return (
+    <View style={!isContinued && styles.block}>
+      {typeof content === 'string' ? (
+        <AppText size={TEXT_SIZE} cap="none" selectable={!locked}>
+          {content}
+        </AppText>
+      ) : (
         <MessageText
           isDocument
-          blocks={blocks}
+          blocks={[content]}
+          range={range}
           size={TEXT_SIZE}
           locked={locked}
-          onDraw={(index) => onNested(blockSource(blocks[index])!)}
+          onDraw={() => onNested(blockSource(content)!)}
         />
-      ) : (
-        <AppText size={TEXT_SIZE} cap="none" selectable={!locked}>
-          {text}
-        </AppText>
       )}
-    </ScrollView>
+    </View>
   );
+});
+
+const styles = StyleSheet.create({
+  page: { paddingHorizontal: GUTTER, paddingTop: GUTTER - space.xs },
+  block: { paddingTop: space.xs },
 });

@@ -3,7 +3,7 @@
 import { useMemo } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useT } from '#/i18n/t';
-import { SNIPPET_ROWS } from '#/model/messages/messageBlocks';
+import { type BlockRange, SNIPPET_ROWS } from '#/model/messages/messageBlocks';
 import { columnWidths } from '#/model/tables/tableView';
 import { parseInline } from '#/model/text/inlineMarkdown';
 import { space } from '#/ui/theme/tokens';
@@ -17,24 +17,26 @@ const WIDEST_COLUMN = 24;
 export interface MessageTableProps {
   /** The first one is the header. */
   rows: string[][];
+  range?: BlockRange;
   setting: TextSetting;
   onOpen?(): void;
   onHold?(isHeld: boolean): void;
 }
 
-export function MessageTable({ rows, setting, onOpen, onHold }: MessageTableProps) {
+export function MessageTable({ rows, range, setting, onOpen, onHold }: MessageTableProps) {
   const t = useT();
   const { look } = setting;
   const isCut = onOpen !== undefined;
   const size = look.size * useWindowDimensions().fontScale;
-  const grid = useMemo(() => gridOf(rows, size, isCut), [rows, size, isCut]);
+  const { from, to } = range ?? { from: 0, to: isCut ? SNIPPET_ROWS : rows.length };
+  const grid = useMemo(() => gridOf(rows, size, from, to), [rows, size, from, to]);
   const hidden = isCut && rows.length > SNIPPET_ROWS;
   const count = t('shared.preview.rows', { count: rows.length - 1 });
   const open = t('shared.preview.openTable');
   return (
     <View style={styles.table}>
       <Sideways onHold={onHold}>
-        <View style={look.table}>
+        <View style={[look.table, from > 0 && styles.continued, range && styles.piece]}>
           {grid.map(({ key, cells }) => (
             <View key={key} style={key === 0 ? look.headRow : look.row}>
               {cells.map((cell) => (
@@ -58,10 +60,10 @@ export function MessageTable({ rows, setting, onOpen, onHold }: MessageTableProp
   );
 }
 
-function gridOf(rows: string[][], size: number, isCut: boolean) {
+function gridOf(rows: string[][], size: number, from: number, to: number) {
   const widths = columnWidths(rows, WIDEST_COLUMN).map((characters) => columnPx(characters, size));
-  return rows.slice(0, isCut ? SNIPPET_ROWS : undefined).map((row, key) => ({
-    key,
+  return rows.slice(from, to).map((row, at) => ({
+    key: from + at,
     cells: widths.map((width, column) => ({
       key: column,
       width,
@@ -70,4 +72,8 @@ function gridOf(rows: string[][], size: number, isCut: boolean) {
   }));
 }
 
-const styles = StyleSheet.create({ table: { gap: space.xs } });
+const styles = StyleSheet.create({
+  table: { gap: space.xs },
+  piece: { borderRadius: 0 },
+  continued: { borderTopWidth: 0 },
+});

@@ -4,9 +4,9 @@
  */
 
 import { createElement, type ReactNode } from 'react';
-import { StyleSheet, Text, View } from 'react-native';
-import { t } from '#/i18n/t';
-import { isLongMessage } from '#/model/messages/messageBlocks';
+import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { useT } from '#/i18n/t';
+import { type BlockRange, isLongMessage } from '#/model/messages/messageBlocks';
 import type { ListBlock, MarkdownBlock } from '#/model/text/markdown';
 import type { Mentionable } from '#/model/text/mentions';
 import { Icon } from '#/ui/controls/Icon';
@@ -34,6 +34,8 @@ export interface MessageTextProps {
   fold?: boolean;
   /** Appended to the last paragraph, to reserve room for the time stamp. */
   end?: string;
+  /** Shows a piece of a long list, table or code block, which is then the only block. */
+  range?: BlockRange;
   onLinkMenu?(href: string): void;
   /** Opens a table or code; with it, both show only their beginning. */
   onOpen?(block: number): void;
@@ -65,7 +67,7 @@ function drawBlock(
   setting: TextSetting,
 ): ReactNode {
   const { look } = setting;
-  const { onOpen, onDraw } = props;
+  const { range, onOpen, onDraw } = props;
   switch (block.t) {
     case 'p': {
       const end = index === props.blocks.length - 1 ? props.end : undefined;
@@ -75,16 +77,18 @@ function drawBlock(
       return textRun(block.children, setting, look.headings[block.level], { role: 'heading' });
     case 'quote':
       return <View style={look.quote}>{textRun(block.children, setting, look.body)}</View>;
-    case 'list':
-      return createElement(
-        View,
-        { style: styles.list },
-        ...block.items.map((_, item) => listRow(block, item, setting)),
-      );
+    case 'list': {
+      const from = range?.from ?? 0;
+      const rows = block.items
+        .slice(from, range?.to)
+        .map((_, at) => listRow(block, from + at, setting));
+      return createElement(View, { style: styles.list }, ...rows);
+    }
     case 'table':
       return (
         <MessageTable
           rows={block.rows}
+          range={range}
           setting={setting}
           onOpen={onOpen && (() => onOpen(index))}
           onHold={props.onHold}
@@ -95,6 +99,7 @@ function drawBlock(
         <CodeBlock
           code={block.v}
           lang={block.lang}
+          range={range}
           look={look}
           locked={props.locked ?? false}
           onOpen={onOpen && (() => onOpen(index))}
@@ -120,15 +125,27 @@ function marker({ ordered, start, checks }: ListBlock, index: number, look: Text
   if (isDone === undefined) {
     return <Text style={look.body}>{ordered ? `${start + index}.` : '•'}</Text>;
   }
+  return <CheckMark isDone={isDone} look={look} />;
+}
+
+/** It grows with the system's text size, to stay centred on the item's first line. */
+function CheckMark({ isDone, look }: { isDone: boolean; look: TextLook }) {
+  const t = useT();
+  const { fontScale } = useWindowDimensions();
   return (
     <View
+      accessible
       role="checkbox"
       aria-checked={isDone}
       aria-disabled
       aria-label={t(isDone ? 'shared.md.done' : 'shared.md.open')}
-      style={look.marker}
+      style={[styles.check, { height: look.lineHeight * fontScale }]}
     >
-      <Icon name={isDone ? 'checkSquare' : 'square'} size={look.size} color={look.ink} />
+      <Icon
+        name={isDone ? 'checkSquare' : 'square'}
+        size={look.size * fontScale}
+        color={look.ink}
+      />
     </View>
   );
 }
@@ -137,5 +154,6 @@ const styles = StyleSheet.create({
   all: { gap: space.xs },
   list: { gap: space.xxs },
   item: { flexDirection: 'row', gap: 6 },
+  check: { justifyContent: 'center' },
   itemText: { flexShrink: 1 },
 });

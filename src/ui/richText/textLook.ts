@@ -85,7 +85,6 @@ function createLook(theme: Theme, mine: boolean, size: number) {
       fontWeight: '600',
     },
     more: { color: linkInk, fontSize: size - 1, fontWeight: '700' },
-    marker: { height: lineHeight, justifyContent: 'center' },
   });
   return {
     ...styles,
