@@ -140,3 +140,19 @@ test('a delayed jump is dropped once the user has gone elsewhere', () => {
     expect(isWanted()).toBe(false);
   }
 });
+
+test('a jump is repeated when rows before its target are measured late, until the user moves', () => {
+  const { position, list } = openList();
+  position.jumpTo('m30');
+  position.measured('m30');
+  vi.advanceTimersByTime(1000);
+  function repeatsAfter(messageId: string) {
+    list.scrollToIndex.mockClear();
+    position.measured(messageId);
+    vi.advanceTimersByTime(200);
+    return list.scrollToIndex.mock.calls.length > 0;
+  }
+  expect(['m20', 'm31', 'arrived later'].map(repeatsAfter)).toEqual([true, false, false]);
+  position.touched();
+  expect(repeatsAfter('m19')).toBe(false);
+});

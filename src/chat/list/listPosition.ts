@@ -47,8 +47,8 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
   /** An animated scroll to the newest message is running; the list doesn't count as away. */
   let isGliding = false;
   let scrollAgain = () => {};
-  /** The row of the latest jump, until it is measured or the user moves the list. */
-  let awaitedId: string | undefined;
+  /** The rows whose heights decide where the latest jump lands, until the user moves the list. */
+  let awaitedIds = new Set<string>();
   /** Counts the user's jumps, so that a delayed jump can tell that a newer one replaced it. */
   let jumpCount = 0;
   const timers = createNamedTimers<TimerName>();
@@ -87,7 +87,7 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
       const now = indexOf(messageId);
       if (now >= 0) list?.scrollToIndex({ index: now, viewPosition, animated: false });
     };
-    awaitedId = messageId;
+    awaitedIds = new Set(rows.slice(0, index + 1).map((row) => row.m.id));
     scrollAgain();
     timers.start('settle', SETTLE_MS, () => {
       scrollAgain();
@@ -109,7 +109,7 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
   }
 
   function touched() {
-    awaitedId = undefined;
+    awaitedIds.clear();
     unfollow();
     endGlide();
   }
@@ -168,10 +168,9 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
       list?.scrollToOffset({ offset: index * averageLength, animated: false });
       timers.start('measure', MEASURE_MS, () => scrollAgain());
     },
-    /** A jump that went to an estimated offset is repeated once its row has been rendered. */
+    /** A jump to an estimated offset is repeated whenever a real height corrects that offset. */
     measured(messageId: string) {
-      if (messageId !== awaitedId) return;
-      awaitedId = undefined;
+      if (!awaitedIds.has(messageId) || !state.get().isFarJump) return;
       timers.start('measure', MEASURE_MS, () => scrollAgain());
     },
     touched,
