@@ -112,6 +112,7 @@ function Candidates(props: Omit<Props, 'onClose'> & { onPick(to: GroupHistoryCan
         return (
           <PersonRow
             key={userId}
+            numberOfLines={0}
             person={{ hue: 0, ...PEOPLE.get(userId), name: memberName(access, userId) }}
             subtitle={devices.length === 0 ? t('shared.historyGroup.noKeys') : undefined}
             disabled={devices.length === 0}

@@ -114,6 +114,7 @@ function ListedRow({
     : ({ icon: 'personPlus', label: `${t('shared.call.addPerson')}: ${name}` } as const);
   return (
     <PersonRow
+      numberOfLines={0}
       person={person}
       title={me ? t('shared.call.you') : name}
       subtitle={group === 'ringing' ? t('shared.call.ringingTile') : state && unansweredNote(state)}

@@ -1,7 +1,7 @@
 /** The header of a conversation: its picture, name and status, and its buttons. */
 
 import type { ReactNode } from 'react';
-import { Keyboard, StyleSheet, type TextProps, useWindowDimensions, View } from 'react-native';
+import { Keyboard, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useChatProps } from '#/chat/chatContext';
 import { useT } from '#/i18n/t';
@@ -83,7 +83,7 @@ export function ChatHeader({ onBack, onMenu }: ChatHeaderProps) {
       </View>
       {isCramped && (
         <View {...UNSPOKEN}>
-          <Status chat={chat} offline={offline} style={styles.statusBelow} />
+          <Status chat={chat} offline={offline} isBelow />
         </View>
       )}
     </>
@@ -134,12 +134,17 @@ export function HeaderTitle({ chat, offline, hideStatus, onPress }: HeaderTitleP
   );
 }
 
-function Status({ chat, offline, style }: HeaderTitleProps & Pick<TextProps, 'style'>) {
+function Status({ chat, offline, isBelow }: HeaderTitleProps & { isBelow?: boolean }) {
   usePresenceLabel(chat);
   const { text, tone } = statusLine(chat, offline);
   if (text === '') return null;
   return (
-    <AppText size="meta" tone={tone} numberOfLines={2} style={[styles.status, style]}>
+    <AppText
+      size="meta"
+      tone={tone}
+      numberOfLines={isBelow ? undefined : 2}
+      style={[styles.status, isBelow && styles.statusBelow]}
+    >
       {text}
     </AppText>
   );

@@ -27,7 +27,7 @@ function Readers({ title, readers }: { title: string; readers: Reader[] }) {
     <RowGroup bare title={`${title} · ${readers.length}`}>
       <View>
         {readers.map(({ id, name }) => (
-          <PersonRow key={id} person={PEOPLE.get(id) ?? { name, hue: 0 }} />
+          <PersonRow key={id} person={PEOPLE.get(id) ?? { name, hue: 0 }} numberOfLines={0} />
         ))}
       </View>
     </RowGroup>

@@ -23,6 +23,7 @@ import { StageButton } from './StageButton';
 import { VIDEO_CONTROLS, VideoStage } from './VideoStage';
 import { ViewerActions } from './ViewerActions';
 
+/** The header is higher when its lines wrap. */
 const HEADER_HEIGHT = 64;
 
 export interface ImageViewerProps {
@@ -57,7 +58,8 @@ function Content(props: ContentProps) {
   const t = useT();
   const insets = useWindowInsets();
   const { width, height } = useWindowDimensions();
-  const origin = { x: insets.left, y: insets.top + HEADER_HEIGHT };
+  const [headerHeight, setHeaderHeight] = useState(HEADER_HEIGHT);
+  const origin = { x: insets.left, y: insets.top + headerHeight };
   const [box, setBox] = useState<Size>({ w: width, h: height - origin.y - insets.bottom });
   // Reset here rather than by a key, so that the arrow buttons keep the focus while paging.
   const [zoom, setZoom] = useState({ id: item.id, view: IDENTITY });
@@ -66,7 +68,7 @@ function Content(props: ContentProps) {
 
   return (
     <View style={styles.fill}>
-      <Header {...props} view={zoom.view} />
+      <Header {...props} view={zoom.view} onHeight={setHeaderHeight} />
       <View
         style={styles.fill}
         onLayout={({ nativeEvent: { layout } }) => setBox({ w: layout.width, h: layout.height })}
@@ -108,18 +110,18 @@ function Content(props: ContentProps) {
   );
 }
 
-function Header(props: ContentProps & { view: ZoomView }) {
-  const { item, items, index, view, onShare, onSave, onClose } = props;
+function Header(props: ContentProps & { view: ZoomView; onHeight(height: number): void }) {
+  const { item, items, index, view, onShare, onSave, onClose, onHeight } = props;
   const t = useT();
   const sender = item.from === 'me' ? t('mob.image.you') : PEOPLE.get(item.from)?.name;
   const percent = isZoomed(view) && `${Math.round(view.scale * 100)}%`;
   return (
-    <View style={styles.header}>
+    <View style={styles.header} onLayout={({ nativeEvent }) => onHeight(nativeEvent.layout.height)}>
       <View style={styles.fill}>
-        <AppText size="input" weight="600" cap="chrome" numberOfLines={1}>
+        <AppText size="input" weight="600" cap="chrome">
           {joinFacts(sender && isolate(sender), `${item.day} ${item.time}`)}
         </AppText>
-        <AppText size="meta" tone="fg-2" cap="chrome" numberOfLines={1}>
+        <AppText size="meta" tone="fg-2" cap="chrome">
           {joinFacts(`${index + 1} / ${items.length}`, item.fileSize, percent)}
         </AppText>
       </View>
@@ -136,9 +138,10 @@ function Header(props: ContentProps & { view: ZoomView }) {
 const styles = StyleSheet.create({
   fill: { flex: 1 },
   header: {
-    height: HEADER_HEIGHT,
+    minHeight: HEADER_HEIGHT,
     flexDirection: 'row',
     alignItems: 'center',
+    paddingVertical: space.xs,
     paddingLeft: GUTTER,
     paddingRight: space.xs,
   },

@@ -120,6 +120,7 @@ function Member({ id, role, chat, onPress }: MemberProps) {
   return (
     <PersonRow
       person={{ name, hue, photo: known?.photo }}
+      numberOfLines={0}
       titleColor={nameColor(theme, hue)}
       label={role === 'member' ? label : `${label}, ${t(ROLE_TEXTS[role])}`}
       right={chipFor(role)}

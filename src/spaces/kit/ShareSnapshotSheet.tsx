@@ -82,6 +82,7 @@ export function ShareSnapshotSheet({ text, onClose }: { text: string; onClose():
           <PersonRow
             radio
             person={{ name: item.name, hue: item.hue, photo: item.photo }}
+            numberOfLines={2}
             label={item.name}
             checked={item.id === picked?.id}
             disabled={busy}

@@ -38,7 +38,7 @@ export function Checkbox(props: CheckboxProps) {
         <AppText size="input" weight={role === 'radio' && checked ? '600' : '400'}>
           {label}
         </AppText>
-        {!!help && <Muted>{help}</Muted>}
+        {!!help && <Muted cap="ui">{help}</Muted>}
       </View>
     </Tap>
   );

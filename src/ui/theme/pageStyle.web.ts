@@ -32,7 +32,7 @@ svg { flex-shrink: 0; }
 [data-ring]:focus-visible { outline-offset: -2px; }
 /* Rows have square corners, which a rounded card would cut. */
 :where([data-tap][data-ring]:focus-visible) { border-radius: ${radius.lg}px; }
-[data-ring=over]:focus-visible::before {
+[data-ring=over]:focus-visible:not([role=dialog])::before {
   content: ''; position: absolute; inset: 0; z-index: 1; border-radius: inherit; pointer-events: none;
   box-shadow: inset 0 0 0 2px var(--q-accent), inset 0 0 0 3px var(--q-surface);
 }
