@@ -24,7 +24,7 @@ import { createAccountKeys } from './accountKeys';
 import { engineInput } from './engineInput';
 import { eraseStored } from './eraseStored';
 import { type AccountEvents, createAccountEvents } from './events';
-import { followAppState, onConnected } from './liveness';
+import { followAppState, onConnected, onStreamReopened } from './liveness';
 import { createNavigation, type Navigation } from './navigation';
 
 export interface Account {
@@ -119,6 +119,7 @@ export function startAccount(options: AccountOptions): Account {
     account.navigation.state.subscribe(updateSoon),
     followAppState(engine.snapshot(), account.inCall),
     onConnected(engine, resumeMessengerReaders),
+    onStreamReopened(account.events, resumeMessengerReaders),
   );
   if (local) {
     void keys.renew();

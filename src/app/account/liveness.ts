@@ -8,6 +8,7 @@ import { createAwayGate } from '#/model/chats/awayGate';
 import { resumeMessengerReaders } from '#/net/http/readPolicy';
 import { getMaintenance, onMaintenance } from '#/net/notices/maintenance';
 import { appLife } from '#/platform/appLife';
+import type { AccountEvents } from './events';
 
 /** Runs the step whenever the app returns to the foreground. */
 export const onForeground = (step: () => void): Off =>
@@ -40,6 +41,15 @@ export function onConnected(engine: LiveChatsEngine, step: () => void): Off {
     const isNew = live && !offline && !wasConnected;
     wasConnected = live && !offline;
     if (isNew) step();
+  });
+}
+
+/** Runs the step when the event stream is back, even after an outage too short to count as offline. */
+export function onStreamReopened({ streamReady }: AccountEvents, step: () => void): Off {
+  let wasOpen = false;
+  return streamReady.subscribe(() => {
+    if (wasOpen) step();
+    wasOpen = true;
   });
 }
 
