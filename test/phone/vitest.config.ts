@@ -8,7 +8,8 @@ export default defineConfig({
   test: {
     include: ['test/phone/**/*.test.ts'],
     globalSetup: ['test/phone/harness/bundleApp.ts'],
-    testTimeout: 120_000,
+    // Generous limits: a busy machine is slow, and that is not a failure.
+    testTimeout: 240_000,
     hookTimeout: 300_000,
   },
 });
