@@ -1,5 +1,6 @@
 import { defineConfig } from '@playwright/test';
 import { launchOptions } from './e2e/support/chromium';
+import { PAUSE_MS } from './test/lag';
 
 /** Journeys through the built app. Each has its own server, so they all run in parallel. */
 export default defineConfig({
@@ -13,7 +14,7 @@ export default defineConfig({
   expect: { timeout: 20_000 },
   reporter: 'dot',
   use: {
-    launchOptions,
+    launchOptions: { ...launchOptions, slowMo: PAUSE_MS },
     actionTimeout: 30_000,
     viewport: { width: 360, height: 740 },
     locale: 'en-US',

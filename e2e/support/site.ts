@@ -3,6 +3,7 @@ import { execFileSync } from 'node:child_process';
 import { preview } from 'vite';
 import type { Service } from '#server/handler';
 import { nodeHandler } from '#server/node';
+import { randomLagMs, withLag } from '#test/lag';
 
 export const JOURNEY_BUILD = 'dist/e2e';
 
@@ -20,6 +21,7 @@ export function buildApp(outDir: string, config = 'vite.config.ts'): void {
 }
 
 export async function serveBuild(outDir: string, service: Service): Promise<Site> {
+  const laggingService = { ...service, handle: withLag((request) => service.handle(request)) };
   const server = await preview({
     configFile: false,
     build: { outDir },
@@ -27,7 +29,11 @@ export async function serveBuild(outDir: string, service: Service): Promise<Site
     plugins: [
       {
         name: 'local-server',
-        configurePreviewServer: ({ middlewares }) => void middlewares.use(nodeHandler(service)),
+        configurePreviewServer: ({ middlewares }) => {
+          middlewares.use(nodeHandler(laggingService));
+          // Screens that load on first use arrive late too.
+          middlewares.use((_request, _response, next) => setTimeout(next, randomLagMs(0.3)));
+        },
       },
     ],
   });

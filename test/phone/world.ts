@@ -1,8 +1,10 @@
 /** Where every journey begins: a local server, phones that run the app, and other people. */
+
 import { onTestFinished } from 'vitest';
 import { createAccount } from '#server/account/accounts';
 import { createService, type ServiceOptions } from '#server/handler';
 import { ask, type Json, messageId, signIn } from '#server/testClient';
+import { withLag } from '#test/lag';
 import { watchFaults } from './harness/faults';
 import { createPhone, type Phone } from './harness/phone';
 
@@ -44,7 +46,7 @@ export function createWorld(options?: ServiceOptions) {
       }
       return service.handle(request);
     };
-    const phone = await createPhone('app', fetch, faults);
+    const phone = await createPhone('app', withLag(fetch), faults);
     prepare?.(phone);
     phone.start();
     // Borrows the app's session, because a second one would count as another device.

@@ -1,4 +1,5 @@
 /** Turns the stand-ins in `native/` into the modules that one app process finds. */
+import { lagged } from '#test/lag';
 import { type Host, type NativeView, SharedObject, type StandIn } from './standIn';
 
 const files = import.meta.glob<Record<string, unknown>>('../native/*.ts', { eager: true });
@@ -37,6 +38,8 @@ export function installStandIns(states: StandInStates, host: Host, record: Recor
   return { expo, reactNative, views };
 }
 
+const NATIVE_LAG_SHARE = 0.2;
+
 const getConstants = () => ({});
 
 function addOnce<T>(table: Record<string, T>, name: string, value: T) {
@@ -61,7 +64,8 @@ function completeModule<Base extends object>(
       if (!isMethodName(key) || (key in owner && typeof value !== 'function')) return value;
       return (...values: unknown[]) => {
         record(`${name}.${key}`, values);
-        return typeof value === 'function' ? value.apply(owner, values) : Promise.resolve();
+        const result = typeof value === 'function' ? value.apply(owner, values) : Promise.resolve();
+        return result instanceof Promise ? lagged(result, NATIVE_LAG_SHARE) : result;
       };
     },
   }) as Base;

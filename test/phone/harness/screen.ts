@@ -1,5 +1,6 @@
 /** What a user sees and does on the screen. Every step waits for its target, never for a fixed time. */
 import { setTimeout as sleep } from 'node:timers/promises';
+import { PAUSE_MS } from '#test/lag';
 import type { Faults } from './faults';
 import {
   hasName,
@@ -40,6 +41,7 @@ export function createScreen(allViews: () => View[], faults: Faults) {
 
   /** Polls until `read` returns something truthy. A fault of the app ends the wait at once. */
   async function waitFor<T>(read: () => T | Promise<T>, what = String(read)) {
+    if (PAUSE_MS) await sleep(PAUSE_MS);
     for (const deadline = performance.now() + TIMEOUT_MS; ; await sleep(POLL_MS)) {
       faults.throwIfAny();
       const value = await read();

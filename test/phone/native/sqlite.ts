@@ -8,12 +8,14 @@ import { dirname } from 'node:path';
 import * as SQLite from '@journeyapps/wa-sqlite';
 import createModule from '@journeyapps/wa-sqlite/dist/mc-wa-sqlite.mjs';
 import { MemoryVFS } from '@journeyapps/wa-sqlite/src/examples/MemoryVFS.js';
+import { lagged } from '#test/lag';
 import { type Host, standIn } from '../harness/standIn';
 
 const WASM = createRequire(import.meta.url).resolve(
   '@journeyapps/wa-sqlite/dist/mc-wa-sqlite.wasm',
 );
 const LONGEST_PATH = 512;
+const SQL_LAG_SHARE = 0.01;
 
 type Values = Record<string, SQLiteCompatibleType>;
 type Engine = Awaited<ReturnType<typeof createEngine>>;
@@ -34,8 +36,10 @@ async function createEngine() {
 
 function createClasses(host: Host, { api }: Engine) {
   /** A killed process must not go on writing, so its calls never return. */
-  const whileRunning = async <T>(work: () => Promise<T>) =>
-    host.ended.aborted ? new Promise<T>(() => {}) : work();
+  async function whileRunning<T>(work: () => Promise<T>) {
+    await lagged(Promise.resolve(), SQL_LAG_SHARE);
+    return host.ended.aborted ? new Promise<T>(() => {}) : work();
+  }
 
   class NativeDatabase {
     id = 0;
