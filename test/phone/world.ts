@@ -2,6 +2,7 @@
 
 import { onTestFinished } from 'vitest';
 import { createAccount } from '#server/account/accounts';
+import { withKeys } from '#server/account/keys';
 import { createService, type ServiceOptions } from '#server/handler';
 import { ask, type Json, messageId, signIn } from '#server/testClient';
 import { withLag } from '#test/lag';
@@ -75,8 +76,10 @@ export function createWorld(options?: ServiceOptions) {
     await phone.type('Full name', name);
     await phone.press(/^(Continue|Start|Save|Get started)/);
     await phone.see('Contacts');
-    const { id } = [...service.state.accounts.values()].find((one) => one.phone === phoneNumber)!;
-    return { ...phone, id, name, phoneNumber };
+    const account = [...service.state.accounts.values()].find((one) => one.phone === phoneNumber)!;
+    // The keys are published in the background, and no chat can be encrypted without them.
+    await phone.waitFor(() => withKeys(account).length > 0, 'published keys');
+    return { ...phone, id: account.id, name, phoneNumber };
   }
 
   /** Somebody without a phone, who acts through requests. They have no encryption keys. */

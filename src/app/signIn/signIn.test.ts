@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { countdownText } from '#/i18n/formats';
 import { t } from '#/i18n/t';
 import { createService, type Service } from '#server/handler';
+import { deferred } from '#test/deferred';
 import { headlessClient, serveAt } from '#test/headlessClient';
 import { createSignIn, type SignIn, type SignInOptions } from './signIn';
 
@@ -186,6 +187,17 @@ test('the wait for another code goes by the clock, also while the app sleeps', a
   vi.setSystemTime(Date.now() + 80_000);
   vi.advanceTimersByTime(1000);
   expect(countdownText(now().resendIn)).toBe('0:09');
+});
+
+test('a code that is complete while the choice of being remembered is saved is sent afterwards', async () => {
+  const saved = deferred();
+  await open({ remember: { get: async () => false, set: () => saved.promise } });
+  void signIn.toggleRemembered();
+  await toCode('0811-1111-1111');
+  const typed = signIn.typeCode('123456');
+  saved.resolve();
+  await typed;
+  expect(now()).toMatchObject({ step: 'name', isRemembered: true });
 });
 
 test('without a kept choice of being remembered no code leaves the phone', async () => {

@@ -59,6 +59,7 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
   let isOpen = false;
   let ticket = '';
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let rememberWork = Promise.resolve();
 
   /** Results that arrive after the screen has closed are ignored. */
   const put = (part: Partial<SignInState>) => {
@@ -179,7 +180,7 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
     start(): Off {
       isOpen = true;
       void loadChannels();
-      void withRemembered(remember.get);
+      rememberWork = withRemembered(remember.get);
       return () => {
         isOpen = false;
         clearTimeout(timer);
@@ -193,10 +194,11 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
     async toggleRemembered() {
       const { isRemembered, isRememberBusy } = state.get();
       if (isRememberBusy) return;
-      await withRemembered(async () => {
+      rememberWork = withRemembered(async () => {
         await remember.set(!isRemembered);
         return !isRemembered;
       });
+      await rememberWork;
     },
     async sendCode() {
       if (state.get().isBusy) return;
@@ -211,7 +213,10 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
       const code = text.replace(/\D/g, '').slice(0, CODE_LENGTH);
       const isNew = code !== state.get().code;
       put({ ...NO_MESSAGE, code });
-      if (isNew && canVerifyCode(state.get())) await verifyCode();
+      // On a phone with a slow keystore the code can be complete before the choice is known.
+      if (state.get().isRememberBusy) await rememberWork;
+      const isUnchanged = isOpen && code === state.get().code;
+      if (isNew && isUnchanged && canVerifyCode(state.get())) await verifyCode();
     },
     async submitCode() {
       if (canVerifyCode(state.get())) await verifyCode();

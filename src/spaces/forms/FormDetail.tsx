@@ -41,7 +41,7 @@ export function FormDetail(props: FormDetailProps) {
             onDirty={setDirty}
           />
         )}
-        {!isMaker && pub.loaded?.link && <PublicBox form={form} pub={pub} />}
+        {!isMaker && pub.loaded?.link && <PublicBox {...props} pub={pub} />}
         <Muted>{t('mob.form.honest')}</Muted>
       </FormBody>
     </ItemPage>

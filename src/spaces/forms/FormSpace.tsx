@@ -26,6 +26,7 @@ export function FormSpace({ chat, meId, space }: SpaceBodyProps<'form'>) {
       <FormDetail
         key={form.id}
         chatId={chat.id}
+        isConfirmed={space.confirmed.forms.has(form.id)}
         isOwner={chat.role === 'owner'}
         {...{ form, state, meId, canWrite, nameOf, send, error }}
         onBack={body.showList}

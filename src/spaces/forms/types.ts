@@ -7,6 +7,8 @@ export interface FormDetailProps {
   form: Form;
   /** Includes the user's unconfirmed operations. */
   state: FormState;
+  /** The server has the form itself; a new one is only on this device at first. */
+  isConfirmed: boolean;
   meId: string;
   canWrite: boolean;
   /** The user owns the space. */

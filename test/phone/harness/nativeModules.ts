@@ -39,6 +39,11 @@ export function installStandIns(states: StandInStates, host: Host, record: Recor
 }
 
 const NATIVE_LAG_SHARE = 0.2;
+/**
+ * A late answer of these would give an order that no phone has: a press through the system's
+ * prompt, or a call that connects before it has been described.
+ */
+const NEVER_LATE = ['ExpoLocalAuthentication', 'WebRTCModule'];
 
 const getConstants = () => ({});
 
@@ -65,7 +70,8 @@ function completeModule<Base extends object>(
       return (...values: unknown[]) => {
         record(`${name}.${key}`, values);
         const result = typeof value === 'function' ? value.apply(owner, values) : Promise.resolve();
-        return result instanceof Promise ? lagged(result, NATIVE_LAG_SHARE) : result;
+        const mayLag = result instanceof Promise && !NEVER_LATE.includes(name);
+        return mayLag ? lagged(result, NATIVE_LAG_SHARE) : result;
       };
     },
   }) as Base;

@@ -4,6 +4,7 @@ import { PAUSE_MS } from '#test/lag';
 import type { Faults } from './faults';
 import {
   hasName,
+  isChecked,
   isCovered,
   isDisabled,
   isField,
@@ -87,6 +88,9 @@ export function createScreen(allViews: () => View[], faults: Faults) {
     async seeNo(name: Name, options?: FindOptions) {
       await waitFor(() => named(views(), name, options).length === 0, `"${name}" to disappear`);
     },
+    /** Waits until the radio button or checkbox is on. */
+    seeChecked: (name: Name) =>
+      waitFor(() => named(views(), name).findLast(isChecked), `"${name}" to be checked`),
     /** Waits for a view by its native name, such as `RNCWebView`. */
     seeView: (type: string) =>
       waitFor(() => views().findLast((view) => view.type === type), `a view ${type}`),

@@ -51,6 +51,9 @@ export const roleOf = ({ props }: View) => props.role ?? props.accessibilityRole
 export const isCovered = ({ ancestors }: View) =>
   ancestors.some(({ props }) => props.importantForAccessibility === 'no-hide-descendants');
 
+export const isChecked = (view: View) =>
+  selfOrAncestor(view, ({ props }) => (props.accessibilityState as Props | undefined)?.checked);
+
 export const isDisabled = (view: View) =>
   selfOrAncestor(
     view,

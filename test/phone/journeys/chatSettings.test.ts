@@ -55,6 +55,8 @@ test('a group is managed, joined by link, encrypted and cleared', async () => {
   await ani.press("View members' safety numbers");
   await ani.press('View safety number: Budi');
   await ani.see(/^(\d{5}\s){11}\d{5}$/);
+  // A second request moves the history to the device, and only then can it be cleared there.
+  await ani.seeChecked('On this device only');
   await ani.press('Clear conversation…');
   await ani.press('Clear on this device');
   await ani.seeNo('Clear on this device');

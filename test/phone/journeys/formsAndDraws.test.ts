@@ -78,6 +78,9 @@ test('a draw takes names from a file, keeps its seed over a restart and plays ea
   await ani.see('Lock the draw list?');
   await ani.press('Lock the list');
   await ani.see('Draw now');
+  // The screen is ahead of the store; a restart in between would lose the lock.
+  const { messages } = world.service.state;
+  await ani.waitFor(() => [...messages.values()].some(({ body }) => body?.includes('"commit"')));
 
   await ani.restart();
   await ani.press('Spaces');

@@ -21,16 +21,19 @@ import type { LoadedLink, PublicFormState } from './usePublicForm';
 
 export interface PublicBoxProps {
   form: Form;
+  /** The server makes a link only for a form that it has. */
+  isConfirmed: boolean;
   pub: PublicFormState;
 }
 
-export function PublicBox({ form, pub }: PublicBoxProps) {
+export function PublicBox(props: PublicBoxProps) {
+  const { pub } = props;
   const t = useT();
   return (
     <Card>
       <Heading size="small">{t('mob.form.public.title')}</Heading>
       {pub.failed && <LoadFailed onRetry={pub.reload} />}
-      {pub.loaded && <LinkAndAnswers form={form} pub={pub} {...pub.loaded} />}
+      {pub.loaded && <LinkAndAnswers {...props} {...pub.loaded} />}
       {!pub.loaded && !pub.failed && (
         <Row>
           <Spinner size={16} />
@@ -41,7 +44,7 @@ export function PublicBox({ form, pub }: PublicBoxProps) {
   );
 }
 
-function LinkAndAnswers({ form, pub, link, responses }: PublicBoxProps & LoadedLink) {
+function LinkAndAnswers({ form, isConfirmed, pub, link, responses }: PublicBoxProps & LoadedLink) {
   const t = useT();
   return (
     <>
@@ -53,7 +56,7 @@ function LinkAndAnswers({ form, pub, link, responses }: PublicBoxProps & LoadedL
           <Button
             icon="link"
             label={t('mob.form.public.make')}
-            disabled={pub.busy || pub.failed}
+            disabled={pub.busy || pub.failed || !isConfirmed}
             onPress={pub.publish}
           />
         </>
@@ -75,7 +78,11 @@ const shareLink = (title: string, link: string) =>
     copyWithToast(link, t('shared.invite.copied'), t('shared.invite.copyFailed')),
   );
 
-function LinkControls({ form, pub, link }: PublicBoxProps & { link: PublicForm }) {
+function LinkControls({
+  form,
+  pub,
+  link,
+}: Omit<PublicBoxProps, 'isConfirmed'> & { link: PublicForm }) {
   const t = useT();
   const address = publicFormLink(API_URL, link.token);
   const count = t('mob.form.public.count', { n: link.responses });

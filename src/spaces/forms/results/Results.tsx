@@ -50,7 +50,7 @@ export function Results(props: MakerProps) {
           />
         )}
       </Stack>
-      <PublicBox form={form} pub={pub} />
+      <PublicBox {...props} />
       <FormControls {...props} />
     </>
   );
