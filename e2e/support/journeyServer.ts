@@ -1,4 +1,6 @@
 /** A journey's own local server. It runs in the test process, so its state is directly readable. */
+import { expect } from '@playwright/test';
+import { withKeys } from '#server/account/keys';
 import type { Fault, LoggedRequest } from '#server/control/switches';
 import { createService, type Service } from '#server/handler';
 import { type Json, signIn, type TestClient } from '#server/testClient';
@@ -17,6 +19,8 @@ export interface JourneyServer extends Site {
   fault(fault: Omit<Fault, 'times'> & { times?: number }): Promise<void>;
   /** The requests received so far, oldest first. */
   requests(): Promise<LoggedRequest[]>;
+  /** Waits for these people's keys, which an app publishes some time after its chat list shows. */
+  keysPublished(...people: PersonSeed[]): Promise<void>;
   /** Signs in another device without a window, to prepare data through the ordinary API. */
   clientOf(person: PersonSeed): Promise<TestClient>;
 }
@@ -36,6 +40,14 @@ export async function startJourneyServer(): Promise<JourneyServer> {
     say: (from, to, text) => control('/person', { id: from.id, do: 'say', to: to.id, text }),
     fault: (fault) => control('/fault', fault),
     requests: () => control('/log'),
+    async keysPublished(...people) {
+      const phonesWithKeys = () =>
+        [...service.state.accounts.values()]
+          .filter((account) => withKeys(account).length > 0)
+          .map(({ phone }) => phone);
+      const phones = people.map(({ phone }) => phone);
+      await expect.poll(phonesWithKeys).toEqual(expect.arrayContaining(phones));
+    },
     clientOf: ({ phone }) => signIn(service, { phone }),
     async close() {
       service.close();

@@ -34,3 +34,21 @@ test('unsent messages of a locally deleted group are not sent after rejoining', 
   await world.pass(60_000);
   expect(ani.row(groupId)!.messages.filter(({ kind }) => kind === 'text')).toEqual([]);
 });
+
+test('a second restore can follow the first before the server has answered again', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.setStorage(chatId, 'device'));
+  void budi.chats.send(chatId, 'Lunch?');
+  await world.pass(5000);
+  const syncedSeq = () => ani.chats.restoreContext().chats[0]!.syncedSeq;
+  const before = syncedSeq();
+  expect(before).toBeGreaterThan(0);
+
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+  await during(ani.chats.reloadLocal([chatId]));
+  expect(syncedSeq()).toBe(before);
+  world.network.conditions = RELIABLE;
+  await world.pass(60_000);
+  expect(ani.row(chatId)!.messages.at(-1)!.text).toBe('Lunch?');
+});
