@@ -3,7 +3,7 @@
  * don't bring them back.
  */
 import { isAbortError } from '#/base/errors';
-import { dropHistoryState } from '#/engine/engineState';
+import { dropHistoryState, setDevicePreview } from '#/engine/engineState';
 import { changeLoaded } from '#/engine/history/historyPaging';
 import { dropSharedHistory } from '#/engine/history/sharedHistory';
 import type { ChatOperations } from '#/engine/liveChats.types';
@@ -139,6 +139,22 @@ async function clearLocal(engine: Engine, work: AccountWork, chatId: string) {
   await work.box?.dropChat(chatId);
 }
 
+/**
+ * Drops what is cached of the chat's history, but keeps how far it was pulled: without that, a
+ * restore that starts before the next pass would skip every message.
+ */
+async function rereadStored({ state }: Engine, work: AccountWork, chatId: string) {
+  const store = isDeviceKept(state.knownChats.get(chatId)) ? work.store : undefined;
+  // If the store can't be read now, the next pass reads both the preview and the checkpoint.
+  const stored = await store?.list(chatId, 1).catch(() => undefined);
+  work.check();
+  const fetched = state.fetchedSeq.get(chatId);
+  dropHistoryState(state, chatId);
+  if (!stored || fetched === undefined) return;
+  state.fetchedSeq.set(chatId, fetched);
+  setDevicePreview(state, chatId, stored.at(-1));
+}
+
 async function reloadLocal(engine: Engine, work: AccountWork, chatIds: string[]) {
   const { state } = engine;
   for (const chatId of new Set(chatIds)) {
@@ -147,8 +163,8 @@ async function reloadLocal(engine: Engine, work: AccountWork, chatIds: string[])
       // The backup is restored anyway; at worst, cleared messages in it stay visible.
     });
     work.check();
+    await rereadStored(engine, work, chatId);
     state.appliedClear.delete(chatId);
-    dropHistoryState(state, chatId);
   }
   state.forceMerge = true;
   engine.kickPass();
