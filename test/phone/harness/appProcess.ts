@@ -21,6 +21,8 @@ export interface Device extends Pick<Host, 'storage' | 'fetch'> {
 export interface AppProcess {
   host: Host;
   views(): View[];
+  /** The app has work that it would do at once. */
+  isBusy(): boolean;
   /** Shows the app in a new activity, which replaces the current one. */
   startActivity(): void;
   kill(): void;
@@ -71,7 +73,7 @@ export function startProcess(device: Device): AppProcess {
     storage: device.storage,
     ended: life.signal,
     fetch: device.fetch,
-    later: timers.setTimeout,
+    later: timers.globals.setTimeout,
     emit: (module, event, payload) => native.expo[module]!.emit(event, payload),
     emitDeviceEvent: (event, payload) =>
       host.callJs('RCTDeviceEventEmitter', 'emit', event, payload),
@@ -81,7 +83,7 @@ export function startProcess(device: Device): AppProcess {
   const native = installStandIns(device.states, host, device.recordCall);
   const tree = createViewTree(native.views, host.later, reportFault);
   const context = createHermesContext({
-    ...timers,
+    ...timers.globals,
     ...viewRegistryGlobals,
     RN$Bridgeless: true,
     RN$registerCallableModule: (name: string, load: () => JsModule) => jsModules.set(name, load),
@@ -109,6 +111,7 @@ export function startProcess(device: Device): AppProcess {
   return {
     host,
     views: tree.views,
+    isBusy: timers.isBusy,
     startActivity() {
       if (rootTag !== undefined) context.RN$stopSurface(rootTag);
       rootTag = rootTag === undefined ? 1 : rootTag + ROOT_TAG_STEP;

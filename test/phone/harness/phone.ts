@@ -71,7 +71,7 @@ export async function createPhone(bundle: string, fetch: Host['fetch'], faults: 
   });
 
   return {
-    ...createScreen(() => app?.views() ?? [], faults),
+    ...createScreen({ views: () => app?.views() ?? [], isBusy: () => !!app?.isBusy() }, faults),
     storage: device.storage,
     /** The state of a stand-in, to prepare its answers or to see what the app did. */
     native,

@@ -1,6 +1,10 @@
-/** What a user sees and does on the screen. Every step waits for its target, never for a fixed time. */
+/**
+ * What a user sees and does on the screen. Every step waits for its target, never for a fixed time.
+ * Like a person, it never gets in between a render and its effects: it lets the app finish first.
+ */
 import { setTimeout as sleep } from 'node:timers/promises';
 import { PAUSE_MS } from '#test/lag';
+import type { AppProcess } from './appProcess';
 import type { Faults } from './faults';
 import {
   hasName,
@@ -35,15 +39,25 @@ function touch(view: View, phase: 'Start' | 'Move' | 'End', dx = 0, dy = 0) {
   view.dispatch(`topTouch${phase}`, { ...finger, changedTouches: [finger], touches });
 }
 
-export function createScreen(allViews: () => View[], faults: Faults) {
+export function createScreen(app: Pick<AppProcess, 'views' | 'isBusy'>, faults: Faults) {
+  const allViews = app.views;
   let editCount = 0;
   const views = () => allViews().filter((view) => !isCovered(view));
   const names = () => [...new Set(views().flatMap(namesOf))];
+
+  async function untilIdle() {
+    const deadline = performance.now() + TIMEOUT_MS;
+    do {
+      await sleep(0);
+      if (performance.now() > deadline) throw new Error('The app never becomes idle');
+    } while (app.isBusy());
+  }
 
   /** Polls until `read` returns something truthy. A fault of the app ends the wait at once. */
   async function waitFor<T>(read: () => T | Promise<T>, what = String(read)) {
     if (PAUSE_MS) await sleep(PAUSE_MS);
     for (const deadline = performance.now() + TIMEOUT_MS; ; await sleep(POLL_MS)) {
+      await untilIdle();
       faults.throwIfAny();
       const value = await read();
       if (value) return value;
@@ -97,10 +111,9 @@ export function createScreen(allViews: () => View[], faults: Faults) {
 
     async press(name: Name, options?: FindOptions) {
       const view = await control(name, options);
-      if (view.type === 'AndroidSwitch')
-        return view.dispatch('topChange', { value: !view.props.on });
-      touch(view, 'Start');
-      touch(view, 'End');
+      if (view.type === 'AndroidSwitch') view.dispatch('topChange', { value: !view.props.on });
+      else for (const phase of ['Start', 'End'] as const) touch(view, phase);
+      await untilIdle();
     },
     async longPress(name: Name, options?: FindOptions) {
       const view = await control(name, options);

@@ -5,6 +5,8 @@ const FRAME_MS = 16;
 
 export function createTimers(ended: AbortSignal, reportFault: (text: string) => void) {
   const running = new Map<number, NodeJS.Timeout>();
+  /** The timers without a delay: React's scheduler, and native answers on their way. */
+  const immediate = new Set<number>();
   let lastId = 0;
 
   const starter =
@@ -12,26 +14,29 @@ export function createTimers(ended: AbortSignal, reportFault: (text: string) => 
     (callback: Callback, delayMs = 0, ...values: unknown[]): number => {
       const id = ++lastId;
       const run = () => {
-        if (!repeats) running.delete(id);
+        if (!repeats) clear(id);
         try {
           callback(...values);
         } catch (error) {
           reportFault((error as Error | undefined)?.stack ?? String(error));
         }
       };
-      if (!ended.aborted) running.set(id, (repeats ? setInterval : setTimeout)(run, delayMs));
+      if (ended.aborted) return id;
+      running.set(id, (repeats ? setInterval : setTimeout)(run, delayMs));
+      if (!repeats && delayMs <= 0) immediate.add(id);
       return id;
     };
   function clear(id: number) {
     clearTimeout(running.get(id));
     running.delete(id);
+    immediate.delete(id);
   }
   ended.addEventListener('abort', () => {
     for (const id of running.keys()) clear(id);
   });
 
   const once = starter(false);
-  return {
+  const globals = {
     setTimeout: once,
     setInterval: starter(true),
     requestAnimationFrame: (callback: Callback) =>
@@ -40,4 +45,5 @@ export function createTimers(ended: AbortSignal, reportFault: (text: string) => 
     clearInterval: clear,
     cancelAnimationFrame: clear,
   };
+  return { globals, isBusy: () => immediate.size > 0 };
 }

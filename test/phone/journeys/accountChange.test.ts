@@ -35,7 +35,7 @@ test('a running call stops, and the next account is not marked as being in it', 
   await budi.request('POST /v1/calls', start);
   await ani.press('Answer call');
   await ani.waitFor(() => ani.native(calls).captured.size === 2);
-  expect(ani.native(secureStore).get('qm-call-open')).toBe(chatId);
+  await ani.waitFor(() => ani.native(secureStore).get('qm-call-open') === chatId);
   await changeAccount();
   await ani.waitFor(() => ani.native(calls).captured.size + ani.native(calls).openPeers.size === 0);
   expect(ani.native(secureStore).has('qm-call-open')).toBe(false);

@@ -42,7 +42,7 @@ test('a call in the room shows both cameras, stays muted over a rejoin and frees
   expect(room.joins).toEqual([
     expect.stringMatching(/^wss:\/\/room\.test\/rtc\?.*access_token=secret/),
   ]);
-  expect(room.muted).toEqual({ audio: false, video: false });
+  await ani.waitFor(() => room.muted.audio === false && room.muted.video === false);
 
   await ani.press('More call options');
   await ani.press(/^Switch camera/);
