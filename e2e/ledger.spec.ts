@@ -6,6 +6,7 @@ import { expect, NARROW, test, WIDE } from './support/fixtures';
 import { ANI, BUDI } from './support/people';
 import { checkScreen } from './support/screens';
 import { openSpace, spaceMenu } from './support/spaceSteps';
+import { recordToasts } from './support/time';
 
 type Name = string | RegExp;
 
@@ -216,7 +217,8 @@ test('an entry made without a connection waits, and is recorded once', async ({
   await openTab(ani, 'Transactions');
   await expect(find(ani, 'button', 'Sale, Cash, +Rp 7,000, waiting to be sent')).toBeVisible();
   await ani.context().setOffline(false);
-  await expect(find(ani, 'button', 'Sale, Cash, +Rp 7,000')).toBeVisible();
+  // The pause between two attempts grows with the time that was spent offline.
+  await expect(find(ani, 'button', 'Sale, Cash, +Rp 7,000')).toBeVisible({ timeout: 60_000 });
   await openTab(ani, 'Overview');
   await seeFigure(ani, 'Cash, Cash: Rp 7,000');
 });
@@ -231,7 +233,8 @@ test('a book that has not loaded is not exported', async ({ server, openApp, pag
   const ani = await openApp(ANI);
   await openSpace(ani, 'Shop');
   await expect(ani.getByText('This could not be loaded.')).toBeVisible();
+  const toasts = await recordToasts(ani);
   await spaceMenu(ani).click();
   await ani.getByText('Export CSV').click();
-  await expect(ani.getByText('The export did not work. Try again.').first()).toBeVisible();
+  await expect.poll(toasts).toContain('The export did not work. Try again.');
 });

@@ -14,6 +14,7 @@ import {
 import { ANI, BUDI } from './support/people';
 import { checkScreen } from './support/screens';
 import { bubble, chatsHeading, composer, openChat } from './support/steps';
+import { withinAMoment } from './support/time';
 
 const UPLOAD = { method: 'POST', path: '/v1/conversations/*/media*' };
 const NOTES = {
@@ -40,18 +41,18 @@ const test = base.extend<Fixtures>({
     const [ani, budi] = await Promise.all([
       openApp(ANI, {
         ...looks,
+        hasClock: true,
         permissions: ['microphone', 'geolocation', 'clipboard-read', 'clipboard-write'],
         geolocation: { latitude: -6.2, longitude: 106.8 },
       }),
-      openApp(BUDI, looks),
+      openApp(BUDI, { ...looks, hasClock: true }),
     ]);
     const checks = await Promise.all([ani, budi].map(trackObjectUrls));
     await Promise.all([openChat(ani, BUDI.name), openChat(budi, ANI.name)]);
     if (isEncrypted) {
       const client = await server.clientOf(ANI);
-      await expect(() =>
-        client.get(`PUT /v1/conversations/${conversationId}/e2ee`, { on: true }),
-      ).toPass();
+      await server.keysPublished(ANI, BUDI);
+      await client.get(`PUT /v1/conversations/${conversationId}/e2ee`, { on: true });
       for (const page of [ani, budi]) await expect(button(page, /, Encrypted/)).toBeVisible();
     }
     const look = (page: Page, name: string) =>
@@ -88,6 +89,17 @@ async function cropToLeftHalf(page: Page) {
   await expect(button(page, /^Crop/)).toBeEnabled();
 }
 
+/** The next playback stays where it starts until its speed is set, so it can't end too early. */
+const holdNextPlayback = (page: Page) =>
+  page.evaluate(() => {
+    const { play } = HTMLMediaElement.prototype;
+    HTMLMediaElement.prototype.play = function () {
+      HTMLMediaElement.prototype.play = play;
+      this.playbackRate = 0;
+      return play.call(this);
+    };
+  });
+
 for (const isEncrypted of [false, true]) {
   test.describe(isEncrypted ? 'in an encrypted chat' : 'in a plain chat', () => {
     test.use({ isEncrypted });
@@ -115,7 +127,7 @@ for (const isEncrypted of [false, true]) {
       expect(seen).toMatchObject({ height: 600, top: 'red', bottom: 'blue' });
       expect(Math.abs(seen.width - 200)).toBeLessThan(10);
 
-      await budi.mouse.dblclick(160, 300);
+      await withinAMoment(budi, () => budi.mouse.dblclick(160, 300));
       await expect(dialog(budi)).toContainText('250%');
       await look(budi, 'viewer');
       await button(budi, /^Next/).click();
@@ -137,11 +149,11 @@ for (const isEncrypted of [false, true]) {
       await button(budi, /^Play video waves/).click();
       const video = budi.locator('video');
       await expect(video).toHaveJSProperty('ended', true);
-      const replayed = video.evaluate(
-        (it) => new Promise((done) => it.addEventListener('play', () => done(true))),
-      );
+      const replay = await video.evaluateHandle((it) => ({
+        started: new Promise((done) => it.addEventListener('play', () => done(true))),
+      }));
       await button(dialog(budi), /^Play/).click();
-      await replayed;
+      await replay.evaluate(({ started }) => started);
       expect((await downloadBy(button(budi, /^Save/))).buffer.equals(clip.buffer)).toBe(true);
       await closeDialog(budi);
 
@@ -188,6 +200,7 @@ for (const isEncrypted of [false, true]) {
       await expect(budi.getByLabel('Not played yet')).toBeVisible();
       const position = budi.getByRole('slider');
       const { width } = (await position.boundingBox())!;
+      await holdNextPlayback(budi);
       await position.click({ position: { x: width / 3, y: 10 } });
       await button(budi, 'Pause voice message').click();
       expect(Number(await position.getAttribute('aria-valuenow'))).toBeGreaterThanOrEqual(30);
@@ -212,6 +225,9 @@ for (const isEncrypted of [false, true]) {
       await attachFiles(ani, 'Files', await makePhoto(ani, 'wrong.png', '#e83', '#38e'));
       await expect(lastMessage(ani)).toContainText('Uploading');
       await look(ani, 'uploading');
+      // If it were cancelled on its way, the next upload would get the delay.
+      const isUpload = ({ path }: { path: string }) => path.includes('/media?');
+      await expect.poll(async () => (await server.requests()).some(isUpload)).toBe(true);
       await button(ani, 'Cancel sending the attachment').first().click();
       await expect(button(ani, 'Open image')).toBeHidden();
 

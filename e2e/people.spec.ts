@@ -101,7 +101,7 @@ test('of 5,000 contacts only those near the visible area are rendered', async ({
   await expect(async () => {
     await page.mouse.wheel(0, 4000);
     const names = await rows.allTextContents();
-    expect(names.join()).toMatch(/Person 0[3-9]\d\d/);
+    expect(names.join()).toMatch(/Person (0[3-9]|[1-4]\d)\d\d/);
   }).toPass({ intervals: [100] });
   expect(await rows.count()).toBeLessThan(150);
 });

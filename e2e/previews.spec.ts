@@ -123,8 +123,11 @@ test('a long table draws only its near rows, and is sorted and searched', async 
     await items.first().hover();
     await expect(async () => {
       await chat.page.mouse.wheel(0, 4000);
-      await expect(preview.getByText('item-400', { exact: true })).toBeAttached({ timeout: 500 });
-    }).toPass({ intervals: [0] });
+      // Any row from 400 on, because a busy browser can scroll past a single one without drawing it.
+      expect(await items.allTextContents()).toContainEqual(
+        expect.stringMatching(/^item-([4-9]\d\d|\d{4})$/),
+      );
+    }).toPass({ intervals: [100] });
     await expect.poll(() => items.count()).toBeLessThan(250);
 
     await button(preview, 'Town').scrollIntoViewIfNeeded();
@@ -323,12 +326,14 @@ test('a protected chat shows its files, and lets nothing out', async ({ chat, se
 
 test('a document from an encrypted chat opens once a failed download is tried again', async ({
   chat,
+  server,
   openApp,
   pageErrors,
 }) => {
   pageErrors.allow(/ERR_CONNECTION_RESET/);
   const budi = await openApp(BUDI);
   await openChat(budi, ANI.name);
+  await server.keysPublished(ANI, BUDI);
   await turnOnEncryption(chat.page);
   await closeSheet(chat.page);
   const download = /\/v1\/media\//;

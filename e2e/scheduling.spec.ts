@@ -67,10 +67,11 @@ test('in an encrypted chat the device keeps the message and sends it', async ({
 }) => {
   const [ani, budi] = await server.seed(ANI, BUDI);
   const { conversationId } = await server.say(budi, ani, 'Remind me');
-  const page = await openApp(ani, { theme: 'dark' });
+  const page = await openApp(ani, { theme: 'dark', hasClock: true });
   const other = await openApp(budi);
   await openChat(page, 'Budi');
   await openChat(other, 'Ani');
+  await server.keysPublished(ani, budi);
   await (await server.clientOf(ani)).get(`PUT /v1/conversations/${conversationId}/e2ee`, {
     on: true,
   });

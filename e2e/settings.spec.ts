@@ -6,6 +6,7 @@ import { ANI, BUDI, CODE } from './support/people';
 import { checkScreen } from './support/screens';
 import { openPage } from './support/settingsSteps';
 import { bubble, chatsHeading, openChat } from './support/steps';
+import { untilStored } from './support/stored';
 
 const PASSWORD = 'correct horse';
 
@@ -15,7 +16,7 @@ const confirm = (page: Page, label: string) => button(page.getByRole('alert'), l
 
 test('name, username, bio, photo and a linked e-mail address', async ({ server, openApp }) => {
   const [ani] = await server.seed(ANI, { ...BUDI, username: 'budi_s' });
-  const page = await openApp(ani);
+  const page = await openApp(ani, { hasClock: true });
   const stored = server.service.state.accounts.get(ani.id)!;
   await openPage(page, /^Account/);
 
@@ -46,12 +47,12 @@ test('name, username, bio, photo and a linked e-mail address', async ({ server, 
   await button(page, 'Add an email address').click();
   await field(page, 'Email').fill('Ani@Example.com');
   await button(page, 'Send code').click();
+  await expect(button(page, /^Resend in 0:/)).toBeDisabled();
   await field(page, 'Verification code').fill('000000');
   await button(page, 'Add').click();
   await expect(page.getByText('The code is wrong or has expired.')).toBeVisible();
   await expect(button(page, 'Add')).toBeInViewport();
   await checkScreen(page, 'settings-link-email');
-  await expect(button(page, /^Resend in 0:/)).toBeDisabled();
   await page.clock.setSystemTime(Date.now() + 30_000);
   await button(page, 'Resend code').click();
   await expect(button(page, /^Resend in 0:/)).toBeDisabled();
@@ -158,6 +159,8 @@ test('a new sign-in is announced, and that device can be signed out', async ({
   await expect(radio(page, 'After 1 minute')).toBeDisabled();
   await checkScreen(page, 'settings-security');
 
+  // A sign-in is only new if the first check has recorded the devices without it.
+  await untilStored(page, 'qm-seen-devices');
   const other = await server.clientOf(ANI);
   await page.reload();
   await expect(page.getByText(/^Someone signed in to your account: Test/)).toBeVisible();

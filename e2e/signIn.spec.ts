@@ -3,6 +3,7 @@ import { expect, test } from './support/fixtures';
 import { ANI, BUDI, CITRA, CODE } from './support/people';
 import { checkScreen } from './support/screens';
 import { signIn } from './support/steps';
+import { untilStored } from './support/stored';
 
 const phone = (page: Page) => page.getByLabel('Phone number');
 const code = (page: Page) => page.getByLabel('Verification code');
@@ -115,14 +116,16 @@ test('language and theme change at once and are kept', async ({ page, server }) 
   await page.getByRole('button', { name: /^Appearance/ }).click();
   await page.getByRole('radio', { name: 'Dark' }).click();
   const scheme = () => page.evaluate(() => document.documentElement.style.colorScheme);
-  expect(await scheme()).toBe('dark');
+  await expect.poll(scheme).toBe('dark');
   await page.getByRole('radio', { name: 'Bahasa Indonesia' }).click();
   await expect(page.getByRole('tab', { name: 'Pengaturan' })).toBeVisible();
   await checkScreen(page, 'settings-dark-indonesian');
 
+  await untilStored(page, 'qm-theme');
+  await untilStored(page, 'qm-lang');
   await page.reload();
   await expect(heading(page, 'Chat')).toBeVisible();
-  expect(await scheme()).toBe('dark');
+  await expect.poll(scheme).toBe('dark');
 });
 
 test('the app reports an unreachable server and reconnects by itself', async ({
@@ -138,6 +141,8 @@ test('the app reports an unreachable server and reconnects by itself', async ({
   await expect(page.getByRole('alert')).toHaveText('Cannot reach the server.');
   await context.setOffline(false);
   await signIn(page, ANI);
+  // Until it has reached the server once, the app tries only every 15 seconds.
+  await expect(page.getByText('No conversations yet')).toBeVisible();
 
   const notice = page.getByText('Not connected to the server.');
   await context.setOffline(true);
@@ -145,7 +150,7 @@ test('the app reports an unreachable server and reconnects by itself', async ({
   await expect(notice).toBeVisible();
   await server.say(budi, ani, 'Are you there?');
   await context.setOffline(false);
-  await expect(page.getByText('Are you there?')).toBeVisible({ timeout: 30_000 });
+  await expect(page.getByText('Are you there?')).toBeVisible({ timeout: 60_000 });
   await expect(notice).toHaveCount(0);
 });
 

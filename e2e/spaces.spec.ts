@@ -7,6 +7,8 @@ import { ANI, BUDI, CITRA } from './support/people';
 import { checkScreen } from './support/screens';
 import { openSpace, spaceMenu, spacesTab } from './support/spaceSteps';
 import { bubble, chatRow, composer, openChat } from './support/steps';
+import { untilStored } from './support/stored';
+import { recordToasts, withinAMoment } from './support/time';
 
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true });
@@ -98,20 +100,24 @@ test('two members make a space and edit one note together', async ({ server, ope
 
 test('tasks are ticked, undone, shared, and kept while offline', async ({ server, openApp }) => {
   const [ani, budi] = await server.seed(ANI, BUDI);
-  await server.say(budi, ani, 'What is left to do?');
+  const { conversationId } = await server.say(budi, ani, 'What is left to do?');
   await seedSpace(await server.clientOf(ANI), { type: 'notes', title: 'Trip', ops: packingList() });
-  const page = await openApp(ani);
+  const page = await openApp(ani, { hasClock: true });
   await openSpace(page, 'Trip');
   await expect(button(page, /^Packing, Tent, 0 of 2 done, Pinned/)).toBeVisible();
   await checkScreen(page, 'notes-list');
   await tab(page, /^Tasks \(2\)/);
   const gas = page.getByRole('checkbox', { name: 'Buy gas' });
-  await gas.click();
-  await press(page, 'Undo');
+  await withinAMoment(page, async () => {
+    await gas.click();
+    await press(page, 'Undo');
+  });
   await expect(gas).not.toBeChecked();
   await checkScreen(page, 'tasks');
   await gas.click();
   await expect(button(page, 'Done (1)')).toBeVisible();
+  // By now a tick that is still on its way has its notice. Below, only the new task may wait.
+  await expect(page.getByText(/waiting to send/)).toHaveCount(0);
 
   // A share that fails leaves nothing in the chat, so the second try sends one message.
   await press(page, 'Share tasks');
@@ -119,7 +125,7 @@ test('tasks are ticked, undone, shared, and kept while offline', async ({ server
   await checkScreen(page, 'space-share');
   await server.fault({
     method: 'POST',
-    path: '/v1/conversations/*/messages',
+    path: `/v1/conversations/${conversationId}/messages`,
     status: 403,
     code: 'forbidden',
   });
@@ -210,6 +216,7 @@ test('a space is linked to a group from both sides', async ({ server, openApp })
   await press(page, 'Unlink');
   await expect(button(page, 'Open the Space Camping')).toBeHidden();
   await press(page, 'Open the Space Recipes');
+  await expect(button(page, 'About the Space Recipes')).toBeVisible();
   await press(page, 'Back');
   await expect(chatRow(page, 'Recipes')).toHaveCount(1);
 
@@ -251,8 +258,9 @@ test('a message becomes a task, in one new space even after a refusal', async ({
   });
   await press(page, 'Create task');
   await expect(page.getByText('You can only read this Space.')).toBeVisible();
+  const toasts = await recordToasts(page);
   await press(page, 'Create task');
-  await expect(page.getByText('Task added to My tasks')).toBeVisible();
+  await expect.poll(toasts).toContain('Task added to My tasks');
   await press(page, /^Back/);
   await openSpace(page, 'My tasks');
   await tab(page, /^Tasks \(1\)/);
@@ -337,6 +345,7 @@ test('without their tab, spaces are listed among the chats', async ({ server, op
   await tab(page, /^Settings/);
   await press(page, /^Appearance & language/);
   await page.getByRole('switch', { name: 'Show the Spaces tab' }).click();
+  await untilStored(page, 'space-tab-hidden');
   await page.reload();
   await expect(chatRow(page, 'Trip')).toBeVisible();
   // Only the filter above the list still has this name.

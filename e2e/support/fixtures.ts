@@ -26,6 +26,8 @@ const LOCALES = { en: 'en-US', id: 'id-ID' };
 export interface WindowOptions extends BrowserContextOptions {
   theme?: 'light' | 'dark';
   language?: keyof typeof LOCALES;
+  /** For `page.clock`. If that is installed later, the app can't cancel the timers it has running. */
+  hasClock?: boolean;
 }
 
 interface Fixtures {
@@ -67,10 +69,11 @@ export const test = base.extend<Fixtures>({
 
   openApp: async ({ browser, baseURL, pageErrors }, use) => {
     const contexts: BrowserContext[] = [];
-    await use(async (person, options = {}) => {
+    await use(async (person, { hasClock, ...options } = {}) => {
       const context = await browser.newContext({ baseURL, ...contextOptions(options) });
       contexts.push(context);
       pageErrors.watch(context);
+      if (hasClock) await context.clock.install();
       const page = await context.newPage();
       await page.goto('/');
       if (person) await signIn(page, person);

@@ -95,9 +95,9 @@ export const describePicture = (page: Page, picture: Buffer) =>
 /**
  * Tracks the page's object URLs from now on. The returned check skips the time for which unused
  * pictures are cached, expects all of them to be revoked, and returns how many there were.
+ * The window must have been opened with `hasClock`.
  */
 export async function trackObjectUrls(page: Page): Promise<() => Promise<number>> {
-  await page.clock.install();
   const urls = await page.evaluateHandle(() => {
     const seen = { created: 0, alive: new Set<string>() };
     const { createObjectURL, revokeObjectURL } = URL;

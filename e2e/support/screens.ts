@@ -25,8 +25,20 @@ export async function screenshot(page: Page, name: string): Promise<void> {
   if (folder) await page.screenshot({ path: join(folder, `${name}.png`), animations: 'disabled' });
 }
 
+/** A sheet that is still fading in has too little contrast. Spinners never end, and don't count. */
+const untilAnimationsEnd = (page: Page) =>
+  page.waitForFunction(() =>
+    document
+      .getAnimations()
+      .every(
+        ({ playState, effect }) =>
+          playState !== 'running' || effect?.getTiming().iterations === Number.POSITIVE_INFINITY,
+      ),
+  );
+
 async function violations(page: Page, skipRules: string[]): Promise<string[]> {
   if (!(await page.evaluate(() => 'axe' in window))) await page.addScriptTag({ path: AXE_SCRIPT });
+  await untilAnimationsEnd(page);
   return page.evaluate(async (skipped) => {
     const { axe } = window as unknown as { axe: typeof Axe };
     const rules = Object.fromEntries(skipped.map((id) => [id, { enabled: false }]));
@@ -42,7 +54,7 @@ async function violations(page: Page, skipRules: string[]): Promise<string[]> {
 
 /**
  * Fails the journey, at its end, if axe-core finds a fault on the current screen. Also takes the
- * screenshot. The check is retried, because a sheet that is still fading in has too little contrast.
+ * screenshot. The check is retried, because the screen can change while axe-core reads it.
  * Under `npm run walk` it measures the screen's layout instead.
  */
 export async function checkScreen(page: Page, name: string, options: ScreenOptions = {}) {

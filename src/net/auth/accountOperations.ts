@@ -36,17 +36,30 @@ export function accountOperations({ baseUrl, send, state, getAccessToken }: Acco
     return { owner, answer };
   }
 
-  /** For requests that answer with the whole account. */
+  let changes = 0;
+  const storeChange: typeof state.updateUser = (...change) => {
+    changes += 1;
+    return state.updateUser(...change);
+  };
+
+  /** For changes that answer with the whole account. */
   async function updateAccount(method: string, path: string, body?: unknown) {
     const { owner, answer } = await request(method, path, body);
-    return state.updateUser(owner, () => checkedUser(answer));
+    return storeChange(owner, () => checkedUser(answer));
   }
 
   const merge = (owner: AbortSignal, fields: Partial<AccountUser>, isQuiet?: boolean) =>
-    state.updateUser(owner, (user) => ({ ...(user as AccountUser), ...fields }), isQuiet);
+    storeChange(owner, (user) => ({ ...(user as AccountUser), ...fields }), isQuiet);
 
   return {
-    me: () => updateAccount('GET', '/v1/me'),
+    async me() {
+      const changesBefore = changes;
+      const { owner, answer } = await request('GET', '/v1/me');
+      // The answer may be older than a change that was saved while it was on its way.
+      return state.updateUser(owner, (stored) =>
+        stored && changes !== changesBefore ? stored : checkedUser(answer),
+      );
+    },
     async setName(name) {
       const owner = state.session().signal;
       const token = await getAccessToken();

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createService, type Service } from '#server/handler';
+import { deferred } from '#test/deferred';
 import { headlessClient, memorySessionStore, serveAt } from '#test/headlessClient';
 import { TwoStepRequired } from './signInErrors';
 
@@ -195,6 +196,25 @@ test('the account and its contacts', async () => {
     code: 'wrong_password',
   });
   expect(await client.auth.user()).toMatchObject({ name: 'Ani' });
+});
+
+test('a slow read of the account does not undo a change that overtook it', async () => {
+  const { auth } = (await restarted()).client;
+  await auth.getAccessToken();
+  const { handle } = service;
+  const [answered, delivered] = [deferred(), deferred()];
+  vi.spyOn(service, 'handle').mockImplementationOnce(async (request) => {
+    const response = await handle(request);
+    answered.resolve();
+    await delivered.promise;
+    return response;
+  });
+  const reading = auth.me();
+  await answered.promise;
+  await auth.setProfile({ username: 'ani_w' });
+  delivered.resolve();
+  expect(await reading).toMatchObject({ username: 'ani_w' });
+  expect(await auth.user()).toMatchObject({ username: 'ani_w' });
 });
 
 test('an unresponsive store is not treated as empty', async () => {
