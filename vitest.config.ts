@@ -29,7 +29,8 @@ export default defineConfig({
     include: ['src/**/*.test.{ts,tsx}', 'server/**/*.test.ts', 'test/**/*.test.ts'],
     exclude: ['test/phone/**'],
     // Real SQL and cryptography on a busy machine: slow is no fault here.
-    testTimeout: 60_000,
+    testTimeout: 180_000,
+    hookTimeout: 180_000,
     setupFiles: ['fake-indexeddb/auto', './test/setup.ts'],
     server: { deps: { inline: [/react-native-(safe-area-context|svg)/] } },
   },

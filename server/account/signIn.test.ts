@@ -1,6 +1,9 @@
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
+import { freezeDate } from '#test/freezeDate';
 import { createService } from '../handler';
 import { ask, signIn } from '../testClient';
+
+beforeEach(freezeDate);
 
 test('a code is good for five minutes and a few tries', async () => {
   const service = createService();

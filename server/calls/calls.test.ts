@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { freezeDate } from '#test/freezeDate';
 import { createService, type Service } from '../handler';
 import { type Json, signIn, type TestClient } from '../testClient';
 
@@ -9,6 +10,7 @@ let citra: TestClient;
 let groupId: string;
 
 beforeEach(async () => {
+  freezeDate();
   service = createService();
   ani = await signIn(service, { name: 'Ani' });
   budi = await signIn(service, { name: 'Budi' });

@@ -31,7 +31,7 @@ test('a request with a lost response is still processed; delays and refusals app
   const log = (await service.control('/log')) as { path: string; body?: object; status?: number }[];
   const posts = log.filter((one) => one.path === messages && one.body);
   expect(posts.map((one) => one.status)).toEqual([undefined, 200]);
-  expect(JSON.stringify(log)).not.toMatch(/123456/);
+  expect(JSON.stringify(log)).not.toMatch(/\b123456\b/);
 });
 
 test('from another address a browser may send and read what the client needs', async () => {

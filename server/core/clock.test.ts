@@ -1,6 +1,9 @@
-import { expect, test } from 'vitest';
+import { beforeEach, expect, test } from 'vitest';
+import { freezeDate } from '#test/freezeDate';
 import { createService } from '../handler';
 import { messageId, signIn } from '../testClient';
+
+beforeEach(freezeDate);
 
 const day = 86_400_000;
 

@@ -83,8 +83,6 @@ export function createSoakClock(start: number): SoakClock {
         await untilIdle();
       }
       vi.setSystemTime(end);
-      // Work on other threads, such as compiling the SQL engine, needs real time.
-      await new Promise<void>((resolve) => real.setTimeout(resolve, 1));
     },
     close() {
       Object.assign(globalThis, real);

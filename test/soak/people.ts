@@ -1,10 +1,6 @@
 /** A few people with running apps on one clock, for tests of the engine as a whole. */
-import { vi } from 'vitest';
 import { createDevice, type Device } from './device';
 import { createWorld, type World } from './world';
-
-// Real cryptography and real storage are slow on a busy machine.
-vi.setConfig({ testTimeout: 60_000 });
 
 export interface People {
   readonly world: World;

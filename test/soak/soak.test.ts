@@ -1,18 +1,5 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { runSoak } from './soak';
-
-// The browser's secure store encrypts on other threads, whose timing would change the run.
-vi.mock('#/platform/secureStore', () => {
-  const secrets = new Map<string, string>();
-  return {
-    secureStore: {
-      get: async (name: string) => secrets.get(name) ?? null,
-      getSync: (name: string) => secrets.get(name) ?? null,
-      set: async (name: string, value: string) => void secrets.set(name, value),
-      delete: async (name: string) => void secrets.delete(name),
-    },
-  };
-});
 
 /** `npm run soak` runs the long version; SOAK_SEED repeats a run. */
 const isLong = process.env.SOAK === 'long';

@@ -4,12 +4,10 @@
  * messages exactly once, in the same order. The same seed gives the same run.
  */
 import type { MessageRow } from '#/model/records';
-import { openLocalStore } from '#/store/openLocalStore';
 import { act, type Counts, OUTAGE_MAX_MS, type Soak, type SoakChat } from './actions';
 import { createDevice, type Device } from './device';
 import { type NetworkConditions, RELIABLE } from './network';
 import { findProblems } from './problems';
-import { seedSecureRandom } from './random';
 import { createWorld, type World } from './world';
 
 export interface SoakOptions {
@@ -126,9 +124,6 @@ const ZERO_COUNTS: Counts = {
 };
 
 export async function runSoak({ seed, people, steps }: SoakOptions) {
-  // Loading the SQL engine takes real time and random bytes, so it must not be part of the run.
-  await openLocalStore('soak', 'warm-up').getMeta('warm-up');
-  const restoreSecureRandom = seedSecureRandom(seed + 2);
   const world = createWorld(seed);
   const startedAt = Date.now();
   let devices: Device[] = [];
@@ -149,6 +144,5 @@ export async function runSoak({ seed, people, steps }: SoakOptions) {
   } finally {
     for (const device of devices) device.kill();
     world.close();
-    restoreSecureRandom();
   }
 }

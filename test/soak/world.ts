@@ -1,17 +1,22 @@
 /**
  * Runs the server and every client in one process, on one clock that the test moves. Requests go
- * through a simulated network, and `Math.random` is seeded.
+ * through a simulated network. Nothing depends on real time or on chance, so a seed repeats its run.
  */
+import { openLocalStore } from '#/store/openLocalStore';
 import { createService, type Service } from '#server/handler';
 import { createSoakClock } from './clock';
 import { createNetwork, type Network } from './network';
-import { type Random, seeded } from './random';
+import { type Random, seeded, seedSecureRandom } from './random';
+import { keepSecretsInMemory } from './secrets';
 
 /** The server's address as the clients see it. */
 export const ADDRESS = 'http://soak.test';
 const START = Date.parse('2026-03-02T08:00:00Z');
 const DURING_STEP_MS = 100;
 const DURING_LIMIT_MS = 300_000;
+
+// Loading the SQL engine takes real time and random bytes, so it must not be part of a run.
+await openLocalStore('soak', 'warm-up').getMeta('warm-up');
 
 export interface World {
   readonly service: Service;
@@ -25,6 +30,8 @@ export interface World {
 }
 
 export function createWorld(seed: number): World {
+  const restoreSecrets = keepSecretsInMemory();
+  const restoreSecureRandom = seedSecureRandom(seed + 2);
   const clock = createSoakClock(START);
   const service = createService();
   const network = createNetwork(service, seed);
@@ -59,6 +66,8 @@ export function createWorld(seed: number): World {
       globalThis.fetch = real.fetch;
       Math.random = real.random;
       clock.close();
+      restoreSecureRandom();
+      restoreSecrets();
     },
   };
 }

@@ -20,15 +20,14 @@ afterEach(() => stop());
 
 const session = () => shell.session.state.get();
 const account = () => shell.account.get()!;
-const until = (check: () => void) => vi.waitFor(check, { timeout: 8000 });
 
 async function signIn(phone: string, name: string) {
-  await until(() => expect(session().phase).toBe('auth'));
+  await vi.waitFor(() => expect(session().phase).toBe('auth'));
   await auth.requestOtp(phone);
   await auth.verify(phone, '123456');
   await auth.setName(name);
   shell.session.finishSignIn(name);
-  await until(() => expect(account().engine.snapshot().live).toBe(true));
+  await vi.waitFor(() => expect(account().engine.snapshot().live).toBe(true));
 }
 
 /** Somebody else, who writes to the user of the shell. */
@@ -44,9 +43,9 @@ async function friend(words: string) {
 test('after signing out nothing of the account is left for the next one', async () => {
   await signIn('+628111111111', 'Ani');
   const chatId = await friend('For Ani only');
-  await until(() => expect(account().chats.get()).toMatchObject([{ id: chatId, unread: 1 }]));
+  await vi.waitFor(() => expect(account().chats.get()).toMatchObject([{ id: chatId, unread: 1 }]));
   const first = account();
-  await until(() => expect(first.e2ee.get()).toBeDefined());
+  await vi.waitFor(() => expect(first.e2ee.get()).toBeDefined());
   account().navigation.toTab('contacts');
   account().navigation.open(chatId);
   drafts.set(chatId, 'Not sent yet');
@@ -76,7 +75,7 @@ test('a stopped shell stops its engine despite a last change, and the next one k
   expect(first.engine.snapshot().live).toBe(false);
   stop = shell.start();
   expect(account().navigation.state.get().tab).toBe('contacts');
-  await until(() => expect(account().engine.snapshot().live).toBe(true));
+  await vi.waitFor(() => expect(account().engine.snapshot().live).toBe(true));
   await shell.session.signOut();
 });
 
@@ -87,13 +86,13 @@ test('a wiped phone publishes new keys at once, and goes on', async () => {
   await vi.waitFor(async () => expect(await identity()).toBeDefined());
   const before = await identity();
   await account().wipeHistory();
-  await vi.waitFor(async () => expect(await identity()).not.toBe(before));
+  await vi.waitFor(async () => expect(await identity()).not.toBeOneOf([before, undefined]));
   expect(await published()).toHaveLength(1);
   await shell.session.signOut();
 });
 
 test('the demo needs no server, survives a change of language and leaves no trace', async () => {
-  await until(() => expect(session().phase).toBe('auth'));
+  await vi.waitFor(() => expect(session().phase).toBe('auth'));
   shell.session.startDemo();
   expect(account().chats.get().length).toBeGreaterThan(3);
   // A change of language makes a new shell.

@@ -3,6 +3,7 @@ import { countdownText } from '#/i18n/formats';
 import { t } from '#/i18n/t';
 import { createService, type Service } from '#server/handler';
 import { deferred } from '#test/deferred';
+import { freezeDate } from '#test/freezeDate';
 import { headlessClient, serveAt } from '#test/headlessClient';
 import { createSignIn, type SignIn, type SignInOptions } from './signIn';
 
@@ -39,6 +40,7 @@ async function toCode(contact = PHONE) {
 }
 
 beforeEach(async () => {
+  freezeDate();
   remembered = [];
   onDone.mockClear();
   service = createService();

@@ -24,14 +24,12 @@ beforeEach(() => {
 });
 afterEach(() => stop());
 
-const until = (check: () => unknown) => vi.waitFor(check, { timeout: 20_000 });
-
 test('a space that is left, deleted or lost leaves nothing on the device', async () => {
-  await until(() => expect(shell.session.state.get().phase).toBe('auth'));
+  await vi.waitFor(() => expect(shell.session.state.get().phase).toBe('auth'));
   await auth.requestOtp('+628111111111');
   await auth.verify('+628111111111', '123456');
   shell.session.finishSignIn('Ani');
-  await until(() => expect(shell.account.get()?.engine.snapshot().live).toBe(true));
+  await vi.waitFor(() => expect(shell.account.get()?.engine.snapshot().live).toBe(true));
   const account = shell.account.get()!;
   const outbox = spaceOutbox.of(account)!;
 
@@ -45,7 +43,7 @@ test('a space that is left, deleted or lost leaves nothing on the device', async
     const logs = await Promise.all(ids.map((id) => account.local!.getMeta(spaceCacheKey(id))));
     return ids.filter((_, index) => logs[index]?.includes('Secret'));
   }
-  await until(async () => expect(await cached()).toEqual(ids));
+  await vi.waitFor(async () => expect(await cached()).toEqual(ids));
   for (const chatId of ids) {
     await outbox.add({ chatId, id: `m-${chatId}`, text: '{}', createdAt: '', rejected: true });
   }
@@ -53,8 +51,8 @@ test('a space that is left, deleted or lost leaves nothing on the device', async
   await spaceActionsOf(account, left).leave();
   await owner.get(`DELETE /v1/spaces/${deleted}`);
   await owner.get(`DELETE /v1/spaces/${lost}/members/${account.userId}`);
-  await until(async () => {
+  await vi.waitFor(async () => {
     expect(await cached()).toEqual([kept]);
     expect(await outbox.list()).toMatchObject([{ chatId: kept }]);
   });
-}, 60_000);
+});

@@ -3,12 +3,14 @@ import { newMessageId } from '#/base/ids';
 import { checkMaintenance, getMaintenance, ignoreMaintenanceOf } from '#/net/notices/maintenance';
 import type { StreamEvent } from '#/net/types';
 import { createService, type Service } from '#server/handler';
+import { freezeDate } from '#test/freezeDate';
 import { headlessClient, serveAt } from '#test/headlessClient';
 
 const BASE = 'http://chat.test';
 let service: Service;
 
 beforeEach(() => {
+  freezeDate();
   service = createService();
   serveAt(BASE, service);
 });
