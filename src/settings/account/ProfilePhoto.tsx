@@ -22,12 +22,15 @@ function usePhotoChanges() {
   const [isBusy, setBusy] = useState(false);
 
   async function changePhoto() {
+    const { signal } = auth.session();
     let photo: SquarePhoto | null = null;
     try {
       photo = await pickSquarePhoto();
       if (!photo) return;
       setBusy(true);
-      await auth.setAvatar(await bytesOf(photo.body), photo.type);
+      const bytes = await bytesOf(photo.body);
+      // The sign-in can end while the picker is open, and the photo is not the next user's.
+      if (!signal.aborted) await auth.setAvatar(bytes, photo.type);
     } catch (error) {
       if (!isAbortError(error))
         Alert.alert(t('shared.profile.photoFailed'), photoFailedText(error));

@@ -1,10 +1,13 @@
 /** A sign-in can end at any moment. What the phone was doing for it must not reach the next user. */
+import { readdirSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { deferred } from '#test/deferred';
 import { audio } from '../native/audio';
 import { calls } from '../native/calls';
+import { addFile } from '../native/fileSystem';
 import { location } from '../native/location';
 import { notifications } from '../native/notifications';
+import { pickers } from '../native/pickers';
 import { secureStore } from '../native/secureStore';
 import { sharing } from '../native/sharing';
 import { createWorld } from '../world';
@@ -84,4 +87,21 @@ test('a file whose download finishes after the end is not opened', async () => {
   await ani.waitFor(() => ani.calls('FileSystem.downloadFileAsync').length === 1);
   await changeAccount(release);
   expect(ani.native(sharing).shared).toEqual([]);
+});
+
+test("a profile photo that is picked after the end doesn't become the next user's", async () => {
+  const { world, ani, changeAccount } = await openChat();
+  const choice = deferred();
+  ani.native(pickers).galleryCloses = choice.promise;
+  ani.back();
+  await ani.press('Settings');
+  await ani.press(/^Ani, /);
+  await ani.press(/^Add .*photo/);
+  await changeAccount();
+  const uri = addFile(ani, 'cache/ImagePicker/a.jpg', Uint8Array.of(0xff, 0xd8, 0xff, 0xd9));
+  ani.native(pickers).gallery.push({ uri, type: 'image' });
+  choice.resolve();
+  const cached = () => String(readdirSync(`${ani.storage}/cache`, { recursive: true }));
+  await ani.waitFor(() => !cached().includes('.jpg'));
+  expect(JSON.stringify(await world.control('/log'))).not.toContain('avatar');
 });

@@ -17,6 +17,8 @@ export const pickers = standIn({
   /** Each list is handed out once; an empty one cancels the picker. */
   state: () => ({
     gallery: [] as Asset[],
+    /** The gallery stays open until this resolves. */
+    galleryCloses: Promise.resolve(),
     camera: [] as Asset[],
     documents: [] as { uri: string; name: string; mimeType?: string; size?: number }[],
     /** What the camera produced while the app was killed. */
@@ -29,7 +31,8 @@ export const pickers = standIn({
     expo: {
       ExponentImagePicker: {
         requestCameraPermissionsAsync: async () => expoPermission(state.cameraPermission),
-        launchImageLibraryAsync: async () => resultOf(state.gallery.splice(0)),
+        launchImageLibraryAsync: () =>
+          state.galleryCloses.then(() => resultOf(state.gallery.splice(0))),
         launchCameraAsync: async () =>
           state.cameraStaysOpen ? new Promise(() => {}) : resultOf(state.camera.splice(0)),
         getPendingResultAsync: async () =>
