@@ -1,6 +1,7 @@
 /** History leaves a device and comes back: as a file, to another device, and to a new member. */
 import type { Page } from '@playwright/test';
 import { signIn } from '#server/testClient';
+import { expectBriefly } from './support/expectBriefly';
 import { expect, NARROW, test, WIDE } from './support/fixtures';
 import { attachFiles, button, downloadBy, type TestFile } from './support/mediaSteps';
 import { ANI, BUDI } from './support/people';
@@ -100,16 +101,18 @@ test('back up, wipe and restore', async ({ server, openApp }) => {
   await checkScreen(page, 'backup-done');
   await pressClose(page);
   await answer(page, 'Close without saving the file?', 'Cancel');
-  const file = await downloadBy(button(page, 'Save to a folder'));
+  const file = await expectBriefly(page, 'File saved to the folder', () =>
+    downloadBy(button(page, 'Save to a folder')),
+  );
   expect(file.name).toMatch(/^quelmor-backup-\d{4}-\d\d-\d\d\.qmbackup$/);
   expect(file.buffer.includes('Lunch')).toBe(false);
-  await see(page, 'File saved to the folder');
   await closeSheet(page);
 
   await openPage(page, /^Privacy/);
   await press(page, /^Delete all history on this device/);
-  await answer(page, 'Delete history', 'Delete');
-  await see(page, 'History on this device has been deleted');
+  await expectBriefly(page, 'History on this device has been deleted', () =>
+    answer(page, 'Delete history', 'Delete'),
+  );
 
   await openPage(page, /^Chats & storage/);
   await chooseBackup(page, file, 'A'.repeat(25));
@@ -176,8 +179,9 @@ test('history moves to a new device through lost answers', async ({
   await see(fresh, 'Restored. Messages: 1, attachments: 0.');
   await closeSheet(fresh);
   await expect(bubble(fresh, 'Lunch at noon?')).toBeVisible();
-  const transfers = [...server.service.state.history.transfers.values()];
-  expect(transfers.map(({ state }) => state)).toEqual(['cancelled', 'done']);
+  const states = () =>
+    [...server.service.state.history.transfers.values()].map(({ state }) => state);
+  await expect.poll(states).toEqual(['cancelled', 'done']);
 });
 
 test('a third device is told of a transfer, and a stranger is signed out', async ({
@@ -223,6 +227,7 @@ test('a later member of an encrypted group is handed its history', async ({ serv
   await sendText(ani, 'The key is under the mat');
   const messages = () => [...server.service.state.messages.values()];
   await expect.poll(() => messages().some(({ sealed }) => sealed)).toBe(true);
+  await server.keysPublished(BUDI);
   await admin.get(`POST /v1/conversations/${id}/members`, { userIds: [budi.id] });
 
   await openSettings(ani);

@@ -7,6 +7,7 @@ import { enterDemo } from './support/enterDemo';
 import { expect, NARROW, test, WIDE, type WindowOptions } from './support/fixtures';
 import { ANI, BUDI, CITRA, type PersonSeed } from './support/people';
 import { checkScreen, screenshot } from './support/screens';
+import { pressAndConfirm } from './support/settingsSteps';
 import { bubble, button, chatRow, openChat, sendText } from './support/steps';
 
 const press = (page: Page, name: string | RegExp) => button(page, name).click();
@@ -137,8 +138,7 @@ callTest('declined, unanswered, busy and missed calls, and their log', async ({ 
   await button(page, /^Budi, Missed call/).click({ button: 'right' });
   await press(page, 'Remove from history');
   await expect(button(page, /^Budi, /)).toHaveCount(2);
-  await press(page, 'Clear call history');
-  await button(page, 'Clear call history').last().click();
+  await pressAndConfirm(page, 'Clear call history');
   await expect(page.getByText('No calls yet')).toBeVisible();
 });
 
@@ -150,7 +150,7 @@ callTest('a direct call whose line is cut finds a new one', async ({ server, joi
   await openChat(ani, 'Budi');
   await press(ani, 'Voice call');
   await press(budi, 'Answer call');
-  await see(ani, 'Encrypted · direct');
+  for (const page of [ani, budi]) await see(page, 'Encrypted · direct');
   // If the new line is slower than the app's grace, the refused fallback lets it keep trying.
   await server.fault({ path: '/v1/calls/*/fallback', status: 503, times: 100 });
   line.cut();
@@ -196,7 +196,7 @@ callTest(
     await press(ani, 'Turn camera on');
     await expectReceiving(budi, 'video');
     await expect(budi.locator('video')).toHaveCount(1);
-    expect(await sending(ani)).toEqual(['video']);
+    await expect.poll(() => sending(ani)).toEqual(['video']);
 
     await press(ani, 'More call options');
     await press(ani, 'Add person');
@@ -285,10 +285,7 @@ callTest(
     await press(page, 'Minimize call');
     await page.getByRole('tab', { name: 'Settings' }).click();
     await page.getByText('Appearance & language').click();
-    await page
-      .getByText(/Indonesia/)
-      .first()
-      .click();
+    await page.getByRole('radio', { name: 'Bahasa Indonesia' }).click();
     await expect.poll(statuses).toEqual(['cancelled']);
   },
 );

@@ -1,10 +1,12 @@
 /** Handing a group over and ending it, long subscriber lists, and what a cleared chat leaves behind. */
 import type { Page } from '@playwright/test';
+import { deferred } from '#test/deferred';
 import { expect, test } from './support/fixtures';
 import { ANI, BUDI } from './support/people';
 import { answer, closeSheet, openSettings, press, turnOnEncryption } from './support/settingsSteps';
 import { bubble, button, chatRow, chatsHeading, openChat, sendText, signIn } from './support/steps';
 
+const CHAT_READS = /\/v1\/conversations(\/[^/]+)?$/;
 const ONE_DAY = { expiresInHours: 24, maxUses: 0 };
 
 async function chooseInMenu(page: Page, text: string, action: string) {
@@ -38,6 +40,7 @@ test('a group is handed over, left by its founder and deleted by its new owner',
   const [ani, budi] = await Promise.all([openApp(ANI), openApp(BUDI)]);
   await press(ani, /^Hiking/);
   await sendText(ani, 'Boots on');
+  await expect(bubble(ani, 'Boots on').getByLabel('Sent')).toBeVisible();
   await press(ani, /^Hiking/);
   await press(ani, 'Linked Spaces');
   await expect(button(ani, 'New Space')).toBeVisible();
@@ -106,6 +109,7 @@ test('an encrypted chat is searched on the device, until its messages are remove
   const [ani, budi] = await Promise.all([openApp(ANI), openApp(BUDI)]);
   await server.say(other, me, 'Hello');
   await openChat(ani, 'Budi');
+  await server.keysPublished(BUDI);
   await turnOnEncryption(ani);
   await closeSheet(ani);
   await openChat(budi, 'Ani');
@@ -128,10 +132,16 @@ test('an encrypted chat is searched on the device, until its messages are remove
   await server.fault({ method: 'POST', path: '/v1/conversations/*/clear', status: 403 });
   await press(ani, 'Delete for everyone');
   await expect(ani.getByText(/^The conversation could not be cleared/)).toBeVisible();
+  // The device removes its copies once it has read the chat again. That read waits for the search.
+  const searched = deferred();
+  await ani.route(CHAT_READS, (route) => searched.promise.then(() => route.continue()));
+  await Promise.all([ani.waitForRequest(CHAT_READS), server.control('/stream', { do: 'drop' })]);
   await press(ani, 'Delete for everyone');
   await expect(ani.getByRole('dialog')).toHaveCount(0);
   await expect(ani.getByRole('tab', { name: 'Starred' })).toHaveCount(0);
   await ani.getByLabel('Search conversations').fill('secret');
+  await expect(button(ani, /^Secret two/)).toBeVisible();
+  searched.resolve();
   await expect(ani.getByRole('heading', { name: 'No results' })).toBeVisible();
 });
 

@@ -55,13 +55,16 @@ test('a failed edit is taken back and reopened with its text', async ({
   await openChat(page, 'Budi');
   await bubble(page, 'At six').click({ button: 'right' });
   await button(page, 'Edit').click();
+  await expect(composer(page)).toHaveValue('At six');
   await server.fault({
     method: 'PATCH',
     path: '/v1/conversations/*/messages/*',
     status: 500,
     times: 9,
   });
+  const refused = page.waitForResponse((response) => response.status() === 500);
   await sendText(page, 'At seven');
+  await refused;
   await expect(page.getByText('Edit message')).toBeVisible();
   await expect(composer(page)).toHaveValue('At seven');
   await expect(bubble(page, 'At six')).toBeVisible();
@@ -110,9 +113,15 @@ test('foreign text stays clear of its time and inside its bubble', async ({ serv
   await page.getByRole('button', { name: /Budi.*Z/ }).click();
 
   const invoice = bubble(page, 'invoice');
-  const text = (await invoice.getByText('invoice').boundingBox())!;
-  const time = (await invoice.getByText(/^\d\d:\d\d$/).boundingBox())!;
-  expect(time.y).toBeGreaterThanOrEqual(text.y + text.height);
+  const time = await invoice.getByText(/^\d\d:\d\d$/).elementHandle();
+  // Both are measured at once, because the list may still be moving.
+  const gap = await invoice
+    .getByText('invoice')
+    .evaluate(
+      (text, time) => time!.getBoundingClientRect().top - text.getBoundingClientRect().bottom,
+      time,
+    );
+  expect(gap).toBeGreaterThanOrEqual(0);
   await expect(bubble(page, /^Z/)).toHaveCSS('overflow', 'hidden');
   await screenshot(page, 'foreign-bubbles');
   await button(page, 'Conversation menu').click();

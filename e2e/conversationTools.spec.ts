@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { encodeContact } from '#/model/bodies/contactBody';
 import { encodeLocation } from '#/model/bodies/locationBody';
+import { expectBriefly } from './support/expectBriefly';
 import { expect, NARROW, test } from './support/fixtures';
 import { ANI, BUDI, CITRA } from './support/people';
 import { checkScreen } from './support/screens';
@@ -83,8 +84,7 @@ test('a link gets a preview; places and contacts are cards', async ({ server, op
   await openChat(other, 'Ani');
 
   await expect(page.getByRole('link', { name: /^Location, -6.17540, 106.82720/ })).toBeVisible();
-  await button(page, 'Contact, Citra. Copy').click();
-  await expect(page.getByText('Copied', { exact: true })).toBeVisible();
+  await expectBriefly(page, 'Copied', () => button(page, 'Contact, Citra. Copy').click());
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe(`Citra\n${CITRA.phone}`);
 
   const card = (where: Page) =>

@@ -2,9 +2,11 @@ import type { Page } from '@playwright/test';
 import { lockDraw, newMix, revealDraw } from '#/spaces/core/draws/commitment';
 import { addEntrants, createDraw } from '#/spaces/core/ops/builders';
 import { postOps, seedSpace } from '#test/spaceSeed';
+import { expectBriefly } from './support/expectBriefly';
 import { expect, NARROW, PHONE, test } from './support/fixtures';
 import { ANI, BUDI } from './support/people';
 import { checkScreen, screenshot } from './support/screens';
+import { pressAndConfirm } from './support/settingsSteps';
 import { openSpace } from './support/spaceSteps';
 
 const button = (page: Page, name: string | RegExp) =>
@@ -58,8 +60,7 @@ test('two members draw the same winners, with a restart between lock and reveal'
   await expect(text(owner, 'Participants (5)')).toBeVisible();
   await button(owner, 'Lock the list').scrollIntoViewIfNeeded();
   await checkScreen(owner, 'draw-lists');
-  await press(owner, 'Lock the list');
-  await press(owner, 'Lock the list');
+  await pressAndConfirm(owner, 'Lock the list');
   await expect(button(owner, 'Draw now')).toBeDisabled();
   await radio(owner, 'Knockout').click();
 
@@ -81,9 +82,7 @@ test('two members draw the same winners, with a restart between lock and reveal'
   await expect(button(owner, 'Next. List open')).toBeVisible();
   await press(owner, 'Door prize. Locked, not drawn yet');
   await expect(radio(owner, 'Knockout')).toBeChecked();
-  await press(owner, 'Draw now');
-  await press(owner, 'Draw now');
-  await expect(text(owner, 'Drawing…')).toBeVisible();
+  await expectBriefly(owner, 'Drawing…', () => pressAndConfirm(owner, 'Draw now'));
 
   await expect(text(member, VERIFIED)).toBeVisible();
   await expect(button(member, 'Play the animation again')).toBeHidden();
@@ -180,8 +179,7 @@ test('long lists are folded, and only the device that locked can draw', async ({
   await expect.poll(isCut).toBe(false);
 
   await postOps(client, id, [lockDraw(draw.id, lists.flat(), undefined, true).built]);
-  await press(page, 'Draw now');
-  await press(page, 'Draw now');
+  await pressAndConfirm(page, 'Draw now');
   await expect(text(page, /^This draw's seed is not on this device/)).toBeVisible();
   await checkScreen(page, 'draw-no-seed');
 });

@@ -3,6 +3,7 @@
  * Ani has a wide window and Budi a phone-sized one in the dark theme.
  */
 import type { Page } from '@playwright/test';
+import { expectBriefly } from './support/expectBriefly';
 import { expect, test, WIDE } from './support/fixtures';
 import { ANI, BUDI, type PersonSeed } from './support/people';
 import { checkScreen } from './support/screens';
@@ -65,14 +66,14 @@ test('two people chat, and no message is lost', async ({ server, openApp }) => {
   await expect(chatsHeading(budi)).toBeHidden();
   await expectMark(ani, 'Is this you', 'Read');
 
-  await composer(budi).pressSequentially('It is');
-  await expect(typing(ani)).toBeVisible();
+  await expectBriefly(ani, 'typing…', () => composer(budi).pressSequentially('It is'));
   await composer(budi).press('Enter');
   const texts = ['Halo Budi', 'Is this you', 'It is'];
   await expectMessages(ani, texts);
   await expect(typing(ani)).toBeHidden();
 
   const { authorization } = await (await firstPost).allHeaders();
+  await server.keysPublished(ANI, BUDI);
   await encrypt(ani, (await firstPost).url().replace(/\/messages$/, ''), authorization!);
   await expect(ani.getByLabel('Budi, Encrypted')).toBeVisible();
   await expect(budi.getByLabel('Ani, Encrypted')).toBeVisible();

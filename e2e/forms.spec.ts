@@ -2,10 +2,12 @@ import type { Page } from '@playwright/test';
 import { createForm } from '#/spaces/core/ops/builders';
 import { everyKindForm } from '#test/everyKindForm';
 import { postOps, seedSpace } from '#test/spaceSeed';
+import { expectBriefly } from './support/expectBriefly';
 import { expect, NARROW, PHONE, test, WIDE } from './support/fixtures';
 import { downloadBy } from './support/mediaSteps';
 import { ANI, BUDI } from './support/people';
 import { checkScreen } from './support/screens';
+import { pressAndConfirm } from './support/settingsSteps';
 import { openSpace } from './support/spaceSteps';
 
 const button = (page: Page, name: string | RegExp) =>
@@ -98,8 +100,9 @@ test('a form is built, answered by a viewer and through its link, and exported',
   // The maker's screen loaded the link before these two answers came.
   pageErrors.allow(/status of (500|404)/);
   await server.fault({ method: 'GET', path: responses, status: 500 });
-  await press(maker, 'Export CSV');
-  await expect(text(maker, 'The export did not work. Try again.').first()).toBeVisible();
+  await expectBriefly(maker, 'The export did not work. Try again.', () =>
+    press(maker, 'Export CSV'),
+  );
   const { name, buffer } = await downloadBy(button(maker, 'Export CSV'));
   expect(name).toBe('picnic-dia.csv');
   expect(
@@ -123,11 +126,10 @@ test('a form is built, answered by a viewer and through its link, and exported',
   await expect(button(viewer, 'Take my answers back')).toBeHidden();
 
   await server.fault({ method: 'DELETE', path: responses.replace('/responses', ''), status: 500 });
-  await press(maker, 'Delete form');
-  await press(maker, 'Delete form');
+  await pressAndConfirm(maker, 'Delete form');
   await expect(text(maker, /^It could not be done/)).toBeVisible();
-  await maker.getByRole('button', { name: 'Delete form' }).first().click();
-  await press(maker, 'Delete form');
+  await expect(maker.getByRole('dialog')).toHaveCount(0);
+  await pressAndConfirm(maker, 'Delete form');
   await expect(text(viewer, 'No forms yet')).toBeVisible();
   await visitor.reload();
   await expect(text(visitor, /^This link does not lead to a form/)).toBeVisible();
@@ -218,12 +220,12 @@ test("the space's owner manages the link of another member's form", async ({
   await server.fault({ method: 'GET', path: `/v1/spaces/${id}/public-forms`, status: 500 });
   await press(maker, 'Conference. Open');
   await expect(text(maker, 'This could not be loaded.')).toBeVisible();
-  await press(maker, 'Delete form');
-  await expect(text(maker, /^The public link could not be checked/).first()).toBeVisible();
+  await expectBriefly(maker, 'The public link could not be checked', () =>
+    press(maker, 'Delete form'),
+  );
   await expect(text(maker, 'Answers through the link (21)')).toBeVisible();
 
-  await press(owner, 'Take the link back');
-  await press(owner, 'Take the link back');
+  await pressAndConfirm(owner, 'Take the link back');
   await expect(text(owner, 'Share with anyone')).toBeHidden();
   await expect(button(owner, 'Send answers')).toBeVisible();
 });

@@ -2,6 +2,7 @@
 import { createRequire } from 'node:module';
 import type { Page } from '@playwright/test';
 import type jsQR from 'jsqr';
+import { expectBriefly } from './support/expectBriefly';
 import { expect, NARROW, test, WIDE } from './support/fixtures';
 import { ANI, BUDI, CITRA } from './support/people';
 import { checkScreen } from './support/screens';
@@ -58,7 +59,9 @@ async function scanNewLink(page: Page): Promise<string> {
 async function safetyNumberWith(page: Page, name: string) {
   await openSettings(page);
   const check = page.getByRole('button', { name: `View safety number: ${name}` });
-  if (!(await check.isVisible())) await press(page, "View members' safety numbers");
+  const list = page.getByRole('button', { name: "View members' safety numbers" });
+  await expect(list).toBeVisible();
+  if (!(await check.isVisible())) await list.click();
   await check.click();
   await expect(check).toBeEnabled();
   await expect(page.getByText(SAFETY_NUMBER)).toBeInViewport();
@@ -119,6 +122,7 @@ test('a group gets roles, encryption, a new key, a new member and is cleared', a
   });
 
   const number = await test.step('encryption and equal safety numbers', async () => {
+    await server.keysPublished(BUDI, CITRA);
     await turnOnEncryption(ani);
     await closeSheet(ani);
     await sendText(budi, 'Only we can read this');
@@ -220,6 +224,7 @@ test('a personal link waits for the sign-in, and the new chat is encrypted', asy
   await expect(ani.getByText(link)).toBeHidden();
   await closeSheet(ani);
   await openChat(ani, 'Budi');
+  await server.keysPublished(BUDI);
   await turnOnEncryption(ani);
   await openSettings(budi);
   await press(ani, 'View safety number');
@@ -289,7 +294,9 @@ test('a webhook posts into a group until it is revoked', async ({ server, openAp
 
   await ani.getByLabel('Bot name').fill('Relay');
   await ani.keyboard.press('Enter');
-  await press(ani, 'Add to this group: Relay · bot');
+  await expectBriefly(ani, 'Bot added to this group', () =>
+    press(ani, 'Add to this group: Relay · bot'),
+  );
   await ani.getByLabel('Name', { exact: true }).fill('Archive');
   await ani.getByLabel('Address (http/https)').fill('http://127.0.0.1:9/hook');
   await press(ani, 'Add outgoing webhook');

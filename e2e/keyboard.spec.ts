@@ -19,7 +19,7 @@ test('a conversation beside the list works without a mouse', async ({ server, op
 
   const attach = page.getByRole('button', { name: 'Attach' });
   const bubble = (text: string) => page.getByRole('group', { name: text });
-  await expect(bubble('First')).toBeVisible();
+  for (const text of ['First', 'Second']) await expect(bubble(text)).toBeVisible();
   await attach.focus();
   await page.keyboard.press('Shift+Tab');
   await expect(bubble('Second')).toBeFocused();

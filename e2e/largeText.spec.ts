@@ -25,6 +25,8 @@ test('with 200 % text, rows stay readable and the chats reachable', async ({ pag
   await page.getByRole('tab', { name: /^Chats/ }).click();
   await openChat(page, 'Budi');
   await press(page, 'Back');
+  // A stream that opened after the drop would hide the outage until the next slow poll.
+  await expect.poll(() => server.service.state.streams.size).toBe(1);
   await page.context().setOffline(true);
   await server.control('/stream', { do: 'drop' });
   await expect(page.getByText('Not connected to the server.')).toBeVisible();

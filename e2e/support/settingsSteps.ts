@@ -14,6 +14,12 @@ export async function answer(page: Page, question: string | RegExp, button: stri
   await dialog.getByRole('button', { name: button, exact: true }).click();
 }
 
+/** Presses a button, and then the button of the same name in the question that it asks. */
+export async function pressAndConfirm(page: Page, name: string) {
+  await press(page, name);
+  await page.getByRole('alert').getByRole('button', { name, exact: true }).click();
+}
+
 export async function openSettings(page: Page) {
   await press(page, 'Conversation menu');
   await press(page, 'Conversation settings');

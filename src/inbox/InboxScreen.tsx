@@ -99,7 +99,7 @@ function Results(props: ResultsProps) {
   const { chats, filter, search, openId, findMore, onOpen } = props;
   const rowCallbacks = useRowCallbacks(props);
   const listed = useMemo(() => listedChats(chats, filter, search), [chats, filter, search]);
-  const { hits, isPending } = useMessageSearch(findMore, search, !props.sync);
+  const { hits, isPending } = useMessageSearch(findMore, search, !props.sync, chats);
   const found = useMemo(() => hitsIn(chats, hits), [chats, hits]);
   if (listed.length + found.length === 0) return <InboxEmpty {...props} isSearching={isPending} />;
   const footer = found.length > 0 ? <MessageHits found={found} onOpen={onOpen} /> : undefined;

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import type { Off } from '#/base/listeners';
 import { createStore, patch, useStore } from '#/base/store';
 import { isSearchable, type SearchHit } from '#/model/messages/findMessages';
+import type { ChatRow } from '#/model/records';
 import type { FindMessages } from './types';
 
 interface MessageSearchState {
@@ -36,10 +37,17 @@ export function createMessageSearch() {
   return { state, start };
 }
 
-export function useMessageSearch(find: FindMessages | undefined, typed: string, isOnline: boolean) {
+export function useMessageSearch(
+  find: FindMessages | undefined,
+  typed: string,
+  isOnline: boolean,
+  chats: readonly ChatRow[],
+) {
   const [{ state, start }] = useState(createMessageSearch);
   const query = typed.trim();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: hits found offline lack the server's.
-  useEffect(() => start(find, query), [start, find, query, isOnline]);
+  // Rises once the device has removed its copies of a chat that was cleared for everyone.
+  const cleared = chats.reduce((sum, { clearedSeq = 0 }) => sum + clearedSeq, 0);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: hits found offline lack the server's, and cleared ones must go.
+  useEffect(() => start(find, query), [start, find, query, isOnline, cleared]);
   return useStore(state);
 }

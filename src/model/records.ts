@@ -247,6 +247,8 @@ export interface ChatRow {
   unread: number;
   empty?: true;
   readSeq?: number;
+  /** Messages up to this sequence number were cleared for everyone. */
+  clearedSeq?: number;
   reads?: MemberRead[];
   /** Milliseconds since the epoch. */
   activity: number;

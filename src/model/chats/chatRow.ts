@@ -71,6 +71,7 @@ function marksOf({ chat, me, others }: Parts) {
     unread: chat.unread,
     empty: flag(chat.lastSeq === 0 && !last),
     readSeq: me?.lastReadSeq,
+    clearedSeq: chat.clearedSeq || undefined,
     reads: chat.kind === 'group' ? others.map(readOf) : undefined,
     activity: (lastAt ?? new Date(chat.createdAt)).getTime(),
     listTime: lastAt ? listTime(lastAt) : '',
