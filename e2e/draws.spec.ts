@@ -104,9 +104,7 @@ test('each animation lands on the winner, and a new style replays the same place
   const { built, seed } = lockDraw(draw.id, names, undefined, true);
   const ops = [draw, addEntrants(draw.id, names), built, revealDraw(draw.id, seed)];
   await seedSpace(await server.clientOf(ANI), { type: 'draw', title: 'Fair', ops });
-  const page = await openApp(ani, { viewport: NARROW, theme: 'dark' });
-  await page.clock.install();
-  await page.reload();
+  const page = await openApp(ani, { viewport: NARROW, theme: 'dark', hasClock: true });
   await openSpace(page, 'Fair');
   await press(page, 'Arisan. Drawn');
   await expect(winnerCards(page)).toHaveCount(3);

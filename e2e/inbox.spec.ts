@@ -3,6 +3,7 @@ import { expect, test } from './support/fixtures';
 import { ANI, BUDI, CITRA } from './support/people';
 import { checkScreen } from './support/screens';
 import { bubble, chatRow, composer, openChat, sendText } from './support/steps';
+import { untilStored } from './support/stored';
 
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true });
@@ -75,15 +76,11 @@ test('a dismissed announcement stays dismissed', async ({ server, openApp }) => 
   const notices = page.getByRole('alert').filter({ hasText: 'from the server operator: ' });
   await expect(notices).toHaveText([/upgraded tonight/, /Channels are open/]);
   await checkScreen(page, 'inbox-announcements');
-  // Nothing on screen tells when the dismissal has been saved, so an early reload is retried.
-  await expect(async () => {
-    await expect(notices.last()).toHaveText(/Channels are open/);
-    if ((await notices.count()) === 2) await button(page, 'Dismiss notice').first().click();
-    await expect(notices).toHaveText([/Channels are open/]);
-    await page.reload();
-    await notices.first().waitFor();
-    expect(await notices.count()).toBe(1);
-  }).toPass({ timeout: 30_000 });
+  await button(page, 'Dismiss notice').first().click();
+  await expect(notices).toHaveText([/Channels are open/]);
+  await untilStored(page, 'announcements-closed');
+  await page.reload();
+  await expect(notices).toHaveText([/Channels are open/]);
 });
 
 test('a new channel keeps its form after a refusal, then opens', async ({
