@@ -1,13 +1,10 @@
 import { defineConfig } from '@playwright/test';
 import { launchOptions } from './e2e/support/chromium';
 import { PAUSE_MS } from './test/lag';
+import { noonTimeZone } from './test/noonTimeZone';
 
-/**
- * A time zone in which it is about noon, so that no journey sees "today" change. The workers read
- * this file again, and inherit the choice. In these names, a plus means behind UTC.
- */
-const hoursBehind = new Date().getUTCHours() - 12;
-process.env.E2E_TIME_ZONE ??= `Etc/GMT${hoursBehind < 0 ? '' : '+'}${hoursBehind}`;
+// The workers read this file again, and inherit the choice.
+process.env.E2E_TIME_ZONE ??= noonTimeZone();
 process.env.TZ = process.env.E2E_TIME_ZONE;
 
 /** Journeys through the built app. Each has its own server, so they all run in parallel. */

@@ -1,6 +1,9 @@
 import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vitest/config';
 import { folderAliases } from '../../vite.resolve';
+import { noonTimeZone } from '../noonTimeZone';
+
+process.env.TZ = noonTimeZone();
 
 export default defineConfig({
   root: fileURLToPath(new URL('../..', import.meta.url)),
