@@ -51,6 +51,7 @@ test('from a group to a member: block, unblock, add, mute and write', async ({
   await expect(page.getByText('You blocked this person. Unblock them to call.')).toBeVisible();
   await button(page, 'OK').click();
   await button(page, 'Unblock').click();
+  await expect(button(page, 'Block')).toBeVisible();
 
   await button(page, 'Add to Contacts').click();
   await expect(page.getByText('In your Contacts')).toBeVisible();
