@@ -27,6 +27,8 @@ test('a backup is saved, shared and read again', async () => {
   expect(temporaryFolders(ani, 'backup')).toEqual([]);
 
   await world.sayOnDevice(await world.addUser('Budi'), ani, 'Lunch?');
+  // A restore leaves a chat alone until its sync has ended, which the count shows.
+  await ani.see('Chats, 1 unread');
   await ani.press('Make the backup file');
   await ani.see(/^Backup finished. Messages: 1/);
   ani.native(fileSystem).pickedFolder = addFile(ani, 'docs/old', '').replace(/old$/, '');
