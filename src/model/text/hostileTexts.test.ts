@@ -175,14 +175,15 @@ const readers: Record<string, (text: string) => unknown> = {
 const fill = (prefix: string, piece: string, length: number) =>
   (prefix + piece.repeat(Math.ceil(length / piece.length))).slice(0, length);
 
-/** A quadratic scan of 4,000 characters takes longer than this. */
-const AT_MOST_MS = 8;
+/** At this length the limit is far from both a linear scan and the fastest quadratic one. */
+const LENGTH = 16_000;
+const AT_MOST_MS = 32;
 
 test.each(Object.keys(readers))('%s stays fast on hostile input', (name) => {
   const read = readers[name]!;
   for (const prefix of PREFIXES) {
     for (const piece of PIECES) {
-      const text = fill(prefix, piece, 4000);
+      const text = fill(prefix, piece, LENGTH);
       let fastest = Number.POSITIVE_INFINITY;
       // One fast run is proof enough. A busy machine slows down many in a row, since it also delays
       // the optimizing compiler.
