@@ -20,6 +20,8 @@ import { bubble, chatRow, openChat, sendText } from './support/steps';
 const CODE = /^([0-9A-Z]{5}-){4}[0-9A-Z]{5}$/;
 const DEVICE_ONLY_ANI = { ...ANI, privacy: { storage: 'device' } };
 const TRANSFERS = '/v1/history-transfers';
+/** The app pauses for seconds after each lost answer. */
+const AFTER_RETRIES = { timeout: 60_000 };
 const PLAN = {
   name: 'plan.bin',
   mimeType: 'application/octet-stream',
@@ -175,8 +177,10 @@ test('history moves to a new device through lost answers', async ({
   await server.fault({ ...lost, method: 'POST', path: `${TRANSFERS}/*/ready` });
   await server.fault({ ...lost, method: 'GET', path: `${TRANSFERS}/*/parts/0` });
   await press(old, 'Send history');
-  await see(old, /^Sent: 1 messages/);
-  await see(fresh, 'Restored. Messages: 1, attachments: 0.');
+  await expect(old.getByText(/^Sent: 1 messages/)).toBeVisible(AFTER_RETRIES);
+  await expect(fresh.getByText('Restored. Messages: 1, attachments: 0.')).toBeVisible(
+    AFTER_RETRIES,
+  );
   await closeSheet(fresh);
   await expect(bubble(fresh, 'Lunch at noon?')).toBeVisible();
   const states = () =>

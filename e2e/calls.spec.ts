@@ -30,8 +30,9 @@ test.describe.configure({ mode: 'default', timeout: 240_000 });
 
 const callTest = test.extend<{ join(person: PersonSeed, options?: WindowOptions): Promise<Page> }>({
   async join({ openApp, server }, use) {
-    await server.control('/limits', PATIENT_SERVER);
     await use(async (person, options) => {
+      // Only now, because seeding resets the limits.
+      await server.control('/limits', PATIENT_SERVER);
       const page = await openApp(person, options);
       await watchCalls(page);
       return page;
@@ -166,8 +167,8 @@ callTest('a direct call whose line is cut finds a new one', async ({ server, joi
 callTest('a call that cannot go direct falls back to the room', async ({ server, join }) => {
   const [aniUser, budiUser] = await server.seed(ANI, BUDI);
   await server.say(budiUser, aniUser, 'Call me');
-  await server.control('/limits', { callRelayOnly: 1, callDirectTimeoutMs: 1000 });
   const [ani, budi] = await Promise.all([join(ANI), join(BUDI)]);
+  await server.control('/limits', { callRelayOnly: 1, callDirectTimeoutMs: 1000 });
   await openChat(ani, 'Budi');
   await press(ani, 'Voice call');
   await press(budi, 'Answer call');

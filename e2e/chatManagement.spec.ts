@@ -173,6 +173,7 @@ test('an invite link waits until the call has ended', async ({ server, openApp }
   const { token } = await (await server.clientOf(BUDI)).get('POST /v1/me/invites', ONE_DAY);
   await server.say(caller, me, 'Hello');
   const ani = await openApp(ANI);
+  await server.control('/limits', { callRingSeconds: 600 });
   await server.control('/person', { id: caller.id, do: 'call', to: me.id });
   await expect(button(ani, 'Answer call')).toBeVisible();
   await ani.goto(`/#/join/${token}`);
