@@ -1,6 +1,7 @@
 import type { Page } from '@playwright/test';
 import { addChecklistItem, createTask, updateNote } from '#/spaces/core/ops/builders';
 import { addDays, todayYmd } from '#/spaces/core/values/dates';
+import { Refusal } from '#server/core/refusal';
 import { postOps, seedSpace } from '#test/spaceSeed';
 import { expect, NARROW, test, WIDE } from './support/fixtures';
 import { ANI, BUDI, CITRA } from './support/people';
@@ -238,6 +239,20 @@ test('a space is linked to a group from both sides', async ({ server, openApp })
   await expect(page.getByText('Owner · 1 member')).toBeVisible();
 });
 
+/**
+ * Refuses the operation however often it is sent, as a server would. The first read of a new space
+ * sends what is in the outbox too, and that copy would get past a fault for one request.
+ */
+async function refuseNextOperation(page: Page) {
+  let refusedId: string | undefined;
+  await page.route('**/v1/conversations/*/messages', async (route) => {
+    const id = route.request().postDataJSON()?.id;
+    refusedId ??= id;
+    if (!id || id !== refusedId) return route.fallback();
+    await route.fulfill({ status: 403, json: await new Refusal('forbidden').toResponse().json() });
+  });
+}
+
 test('a message becomes a task, in one new space even after a refusal', async ({
   server,
   openApp,
@@ -250,12 +265,7 @@ test('a message becomes a task, in one new space even after a refusal', async ({
   await press(page, /^Make a task/);
   await expect(field(page, 'What needs to be done?')).toHaveValue('Please water the plants');
   await checkScreen(page, 'make-task');
-  await server.fault({
-    method: 'POST',
-    path: '/v1/conversations/*/messages',
-    status: 403,
-    code: 'forbidden',
-  });
+  await refuseNextOperation(page);
   await press(page, 'Create task');
   await expect(page.getByText('You can only read this Space.')).toBeVisible();
   const toasts = await recordToasts(page);
