@@ -2,11 +2,11 @@ import { readFileSync } from 'node:fs';
 import type { Page } from '@playwright/test';
 import { todayYmd } from '#/spaces/core/values/dates';
 import { cashBookOps, seedSpace } from '#test/spaceSeed';
+import { expectBriefly } from './support/expectBriefly';
 import { expect, NARROW, test, WIDE } from './support/fixtures';
 import { ANI, BUDI } from './support/people';
 import { checkScreen } from './support/screens';
 import { openSpace, spaceMenu } from './support/spaceSteps';
-import { recordToasts } from './support/time';
 
 type Name = string | RegExp;
 
@@ -233,8 +233,8 @@ test('a book that has not loaded is not exported', async ({ server, openApp, pag
   const ani = await openApp(ANI);
   await openSpace(ani, 'Shop');
   await expect(ani.getByText('This could not be loaded.')).toBeVisible();
-  const toasts = await recordToasts(ani);
   await spaceMenu(ani).click();
-  await ani.getByText('Export CSV').click();
-  await expect.poll(toasts).toContain('The export did not work. Try again.');
+  await expectBriefly(ani, 'The export did not work. Try again.', () =>
+    ani.getByText('Export CSV').click(),
+  );
 });

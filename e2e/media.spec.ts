@@ -14,7 +14,7 @@ import {
 import { ANI, BUDI } from './support/people';
 import { checkScreen } from './support/screens';
 import { bubble, chatsHeading, composer, openChat } from './support/steps';
-import { withinAMoment } from './support/time';
+import { withinAMoment } from './support/withinAMoment';
 
 const UPLOAD = { method: 'POST', path: '/v1/conversations/*/media*' };
 const NOTES = {

@@ -3,13 +3,14 @@ import { addChecklistItem, createTask, updateNote } from '#/spaces/core/ops/buil
 import { addDays, todayYmd } from '#/spaces/core/values/dates';
 import { Refusal } from '#server/core/refusal';
 import { postOps, seedSpace } from '#test/spaceSeed';
+import { expectBriefly } from './support/expectBriefly';
 import { expect, NARROW, test, WIDE } from './support/fixtures';
 import { ANI, BUDI, CITRA } from './support/people';
 import { checkScreen } from './support/screens';
 import { openSpace, spaceMenu, spacesTab } from './support/spaceSteps';
 import { bubble, chatRow, composer, openChat } from './support/steps';
 import { untilStored } from './support/stored';
-import { recordToasts, withinAMoment } from './support/time';
+import { withinAMoment } from './support/withinAMoment';
 
 const button = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true });
@@ -268,9 +269,7 @@ test('a message becomes a task, in one new space even after a refusal', async ({
   await refuseNextOperation(page);
   await press(page, 'Create task');
   await expect(page.getByText('You can only read this Space.')).toBeVisible();
-  const toasts = await recordToasts(page);
-  await press(page, 'Create task');
-  await expect.poll(toasts).toContain('Task added to My tasks');
+  await expectBriefly(page, 'Task added to My tasks', () => press(page, 'Create task'));
   await press(page, /^Back/);
   await openSpace(page, 'My tasks');
   await tab(page, /^Tasks \(1\)/);

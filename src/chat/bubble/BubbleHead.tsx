@@ -51,7 +51,7 @@ export function BubbleHead({ bubble, look, onHold }: BubbleHeadProps) {
 
 function SenderName({ bubble, onHold }: Pick<BubbleHeadProps, 'bubble' | 'onHold'>) {
   const { m, chat, onProfile } = bubble;
-  const color = nameColor(useTheme(), PEOPLE.get(m.from)?.hue ?? NO_HUE);
+  const color = nameColor(useTheme(), PEOPLE.get(m.from)?.hue ?? NO_HUE, 'bubble');
   return (
     <Tap
       accessible={false}

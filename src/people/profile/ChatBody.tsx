@@ -121,7 +121,7 @@ function Member({ id, role, chat, onPress }: MemberProps) {
     <PersonRow
       person={{ name, hue, photo: known?.photo }}
       numberOfLines={0}
-      titleColor={nameColor(theme, hue)}
+      titleColor={nameColor(theme, hue, 'card')}
       label={role === 'member' ? label : `${label}, ${t(ROLE_TEXTS[role])}`}
       right={chipFor(role)}
       onPress={onPress}

@@ -1,5 +1,8 @@
 import type { Theme } from './theme';
 
+/** Yellow needs to be darker on a card's grey than on a white bubble. */
+const LIGHTNESS = { bubble: 30, card: 27 };
+
 /** A person's own colour, dark or light enough to be read as text. */
-export const nameColor = ({ name }: Theme, hue: number): string =>
-  name === 'dark' ? `hsl(${hue}, 70%, 72%)` : `hsl(${hue}, 60%, 30%)`;
+export const nameColor = ({ name }: Theme, hue: number, on: keyof typeof LIGHTNESS): string =>
+  name === 'dark' ? `hsl(${hue}, 70%, 72%)` : `hsl(${hue}, 60%, ${LIGHTNESS[on]}%)`;

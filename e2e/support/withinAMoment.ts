@@ -14,16 +14,3 @@ export async function withinAMoment(page: Page, steps: () => Promise<void>): Pro
   await page.clock.setSystemTime(now);
   await page.clock.resume();
 }
-
-/** Records the toasts from now on, since each shows for two seconds only. Poll what it returns. */
-export async function recordToasts(page: Page): Promise<() => Promise<string[]>> {
-  const texts = await page.evaluateHandle(() => {
-    const seen: string[] = [];
-    new MutationObserver(() => {
-      const text = document.querySelector('body > [role=status]')?.textContent;
-      if (text && text !== seen.at(-1)) seen.push(text);
-    }).observe(document.body, { childList: true, subtree: true });
-    return seen;
-  });
-  return () => texts.jsonValue();
-}
