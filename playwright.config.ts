@@ -14,6 +14,7 @@ export default defineConfig({
   tsconfig: './e2e/tsconfig.playwright.json',
   globalSetup: './e2e/support/buildOnce.ts',
   fullyParallel: true,
+  retries: Number(process.env.JOURNEY_RETRIES ?? 0),
   // Generous limits: a busy machine is slow, and that is not a failure.
   timeout: 120_000,
   expect: { timeout: 20_000 },

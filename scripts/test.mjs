@@ -17,7 +17,9 @@ const slow = [
 ];
 
 /** The lines in which Vitest and Playwright count their tests. */
-const COUNTS = /^\s*(Test Files|Tests|\d+ (passed|skipped|flaky))\b/;
+const COUNTS = /^\s*(Test Files|Tests|\d+ (passed|skipped))\b/;
+/** A journey passed only on its second try. */
+const FLAKY = /^\s*\d+ flaky\b/;
 
 const env = {
   ...process.env,
@@ -26,7 +28,7 @@ const env = {
   VITE_CONFIG_NATIVE_IGNORE_WARNING: 'true',
 };
 
-/** Prints a failed step's whole output, and only the counts of one that passed. */
+/** Prints the whole output of a failed or flaky step, and only the counts of the others. */
 function run([name, command, args]) {
   return new Promise((resolve) => {
     const started = Date.now();
@@ -39,8 +41,10 @@ function run([name, command, args]) {
       const passed = code === 0;
       const seconds = ((Date.now() - started) / 1000).toFixed(1);
       const lines = Buffer.concat(chunks).toString().trimEnd().split('\n');
-      const shown = passed ? lines.filter((line) => COUNTS.test(line)) : lines;
-      console.log([`${passed ? 'ok    ' : 'FAILED'} ${name} (${seconds} s)`, ...shown].join('\n'));
+      const isClean = passed && !lines.some((line) => FLAKY.test(line));
+      const verdict = isClean ? 'ok    ' : passed ? 'FLAKY ' : 'FAILED';
+      const shown = isClean ? lines.filter((line) => COUNTS.test(line)) : lines;
+      console.log([`${verdict} ${name} (${seconds} s)`, ...shown].join('\n'));
       resolve({ name, passed });
     });
   });

@@ -1,9 +1,19 @@
 import { fileURLToPath } from 'node:url';
 import { defineConfig } from 'vitest/config';
+import type { Reporter } from 'vitest/node';
 import { folderAliases } from '../../vite.resolve';
 import { noonTimeZone } from '../noonTimeZone';
 
 process.env.TZ = noonTimeZone();
+
+/** Vitest's own report leaves out why a test failed if its second try passes. */
+const flakyReporter: Reporter = {
+  onTestCaseResult(test) {
+    if (!test.diagnostic()?.flaky) return;
+    const errors = test.result().errors?.map(({ stack }) => stack) ?? [];
+    console.log([`  1 flaky: ${test.fullName}`, ...errors].join('\n'));
+  },
+};
 
 export default defineConfig({
   root: fileURLToPath(new URL('../..', import.meta.url)),
@@ -11,6 +21,8 @@ export default defineConfig({
   test: {
     include: ['test/phone/**/*.test.ts'],
     globalSetup: ['test/phone/harness/bundleApp.ts'],
+    retry: Number(process.env.JOURNEY_RETRIES ?? 0),
+    reporters: ['default', flakyReporter],
     // Generous limits: a busy machine is slow, and that is not a failure.
     testTimeout: 240_000,
     hookTimeout: 300_000,
