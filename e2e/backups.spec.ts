@@ -167,6 +167,9 @@ test('history moves to a new device through lost answers', async ({
   await press(old, 'Send history');
   await see(old, /^Sending… 1 messages/);
   await see(fresh, /^Your old device is sending/);
+  // If it were stopped before the upload began, the next upload would get the delay.
+  const isUpload = ({ path }: { path: string }) => path.endsWith('/parts/0');
+  await expect.poll(async () => (await server.requests()).some(isUpload)).toBe(true);
   await stopJob(old, 'Stop sending the history?');
 
   await press(fresh, 'Ask again');

@@ -90,6 +90,9 @@ test('subscribers load page by page, and a failed page can be asked for again', 
 
   pageErrors.allow(/400/);
   await server.fault({ method: 'GET', path: '/v1/conversations/*/subscribers', status: 400 });
+  // The user has scrolled just far enough to reach the button.
+  await expect(button(ani, 'Show more')).toBeEnabled();
+  await button(ani, 'Show more').evaluate((more) => more.scrollIntoView({ block: 'end' }));
   await press(ani, 'Show more');
   await expect(ani.getByText('The list could not be loaded.')).toBeInViewport();
   await press(ani, 'Show more');

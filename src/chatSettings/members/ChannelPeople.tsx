@@ -85,11 +85,12 @@ function PeopleForAdmins({ chat }: { chat: ChatRow }) {
             onChange={(chosen) => change(ref, chosen)}
           />
         ))}
-        {subscribers && subscribers.length < total && (
-          <TextButton label={t('shared.channel.more')} busy={isLoading} onPress={showMore} />
-        )}
       </RowGroup>
+      {/* Above the button, because the sheet may be scrolled no further than that. */}
       {subscribers && hasFailed && <ErrorText>{failedText}</ErrorText>}
+      {subscribers && subscribers.length < total && (
+        <TextButton label={t('shared.channel.more')} busy={isLoading} onPress={showMore} />
+      )}
     </>
   );
 }
