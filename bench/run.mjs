@@ -25,7 +25,8 @@ const server = await createServer({
 });
 let failed = 0;
 try {
-  await server.ssrLoadModule('/test/setup.ts');
+  const { preloadPlatform } = await server.ssrLoadModule('/src/platform/preload.ts');
+  await preloadPlatform();
   for (const file of files) {
     const { benches, close } = await server.ssrLoadModule(`/bench/${file}`);
     for (const { name, limit, ratio } of benches) {
