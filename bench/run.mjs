@@ -25,7 +25,7 @@ const server = await createServer({
 });
 let failed = 0;
 try {
-  const { preloadPlatform } = await server.ssrLoadModule('/src/platform/preload.ts');
+  const { preloadPlatform } = await server.ssrLoadModule('/src/platform/preload.web.ts');
   await preloadPlatform();
   for (const file of files) {
     const { benches, close } = await server.ssrLoadModule(`/bench/${file}`);
