@@ -1,5 +1,4 @@
 /** The screen of one module: its header, and the sections that the reader's role allows. */
-import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { patch, useStorePart } from '#/base/store';
 import { useT } from '#/i18n/t';
@@ -15,6 +14,7 @@ import { Heading, Muted } from '#/ui/controls/texts';
 import { Notice } from '#/ui/feedback/Notice';
 import { Section } from '#/ui/layout/Section';
 import { Stack } from '#/ui/layout/stacks';
+import { useKeptState } from '#/ui/overlays/keptState';
 import { space } from '#/ui/theme/tokens';
 import { AccessSection } from './AccessSection';
 import { createDetailsState, type SectionProps } from './detailsState';
@@ -31,7 +31,7 @@ export interface ModuleDetailsProps extends Pick<SectionProps, 'api' | 'members'
 
 export function ModuleDetails({ model, ...given }: ModuleDetailsProps) {
   const { data: module, busy, change } = model;
-  const [state] = useState(createDetailsState);
+  const [state] = useKeptState('module', createDetailsState);
   if (!module) return <Loading />;
   const props: SectionProps = { ...given, module, busy, change, state };
   const isOwner = module.role === 'owner';

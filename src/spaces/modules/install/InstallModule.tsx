@@ -1,6 +1,5 @@
 /** The form that installs one entry of the catalog. */
 
-import { useState } from 'react';
 import { newMessageId } from '#/base/ids';
 import { storedText, useT } from '#/i18n/t';
 import { joinFacts } from '#/model/text/joinFacts';
@@ -22,6 +21,7 @@ import { Notice } from '#/ui/feedback/Notice';
 import { Field } from '#/ui/fields/Field';
 import { Card } from '#/ui/layout/Card';
 import { Stack } from '#/ui/layout/stacks';
+import { useKeptState } from '#/ui/overlays/keptState';
 import { FieldEditor } from './FieldEditor';
 import { kindName } from './ModuleLists';
 
@@ -50,7 +50,7 @@ function firstValues(definition: ModuleCatalogEntry, list: ModuleList | undefine
 
 export function InstallModule({ definition, model, api, done }: InstallModuleProps) {
   const t = useT();
-  const [form, setForm] = useState(() => firstValues(definition, model.list));
+  const [form, setForm] = useKeptState('install', () => firstValues(definition, model.list));
   const change = (part: Partial<typeof form>) => setForm((now) => ({ ...now, ...part }));
   const { name, prompt, drafts, isEditorShown, installKey } = form;
   const catalogId = definition.catalogId || undefined;

@@ -1,5 +1,4 @@
 /** Builds one custom block: its kind, its title, and the columns that feed it. */
-import { useState } from 'react';
 import { newMessageId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import type { DashboardBlock, ModuleField } from '#/net/types';
@@ -25,6 +24,7 @@ import { ErrorText, Label, Muted } from '#/ui/controls/texts';
 import { Field } from '#/ui/fields/Field';
 import { PickRow } from '#/ui/fields/PickRow';
 import { Stack } from '#/ui/layout/stacks';
+import { useKeptState } from '#/ui/overlays/keptState';
 import { type Picker, useOpenPicker } from '#/ui/state/useOpenPicker';
 
 export interface DashboardBlockBuilderProps {
@@ -54,7 +54,7 @@ export function DashboardBlockBuilder({
   onCancel,
 }: DashboardBlockBuilderProps) {
   const t = useT();
-  const [draft, setDraft] = useState(() => draftOf(existing));
+  const [draft, setDraft] = useKeptState('block draft', () => draftOf(existing));
   const picker = useOpenPicker();
   const change = (part: Partial<BlockDraft>) => setDraft({ ...draft, ...part });
   const parts = { draft, fields, picker, change };

@@ -1,5 +1,5 @@
 /** The owner's editor of a dashboard. The caller holds the edited layout and shows it as a preview. */
-import { useMemo, useState } from 'react';
+import { useMemo } from 'react';
 import { useT } from '#/i18n/t';
 import type { DashboardBlock, DashboardLayout, SpaceModule } from '#/net/types';
 import { MAX_BLOCKS } from '#/spaces/modules/dashboards/blocks';
@@ -19,6 +19,7 @@ import { Button, ButtonRow } from '#/ui/controls/Button';
 import { ErrorText, Heading, Muted } from '#/ui/controls/texts';
 import { Card } from '#/ui/layout/Card';
 import { Stack } from '#/ui/layout/stacks';
+import { useKeptState } from '#/ui/overlays/keptState';
 import { BlockSettingCard } from './BlockSettingCard';
 import { DashboardAnalyticsEditor } from './DashboardAnalyticsEditor';
 import { DashboardBlockBuilder } from './DashboardBlockBuilder';
@@ -57,7 +58,10 @@ export function SpaceDashboardEditor(props: SpaceDashboardEditorProps) {
 function Blocks({ module, layout, blocks, onChange }: PartProps) {
   const t = useT();
   /** The open builder: for a custom block, or without one for a new block. */
-  const [building, setBuilding] = useState<{ existing?: DashboardBlock }>();
+  const [building, setBuilding] = useKeptState<{ existing?: DashboardBlock } | undefined>(
+    'block',
+    () => undefined,
+  );
   const settings = dashboardBlockSettings(blocks, layout);
   const own = fieldsOf(module);
   const formulas = layout.calculations?.filter((one) => validDashboardCalculation(one, own)) ?? [];

@@ -1,5 +1,4 @@
 /** The dashboard in a module's own screen: every filter, and for the owner the layout editor. */
-import { useState } from 'react';
 import { useT } from '#/i18n/t';
 import type { DashboardLayout } from '#/net/types';
 import { CsvButton } from '#/spaces/modules/csv/CsvButton';
@@ -12,6 +11,7 @@ import { TextButton } from '#/ui/controls/TextButton';
 import { ErrorText, Label, Muted } from '#/ui/controls/texts';
 import { Notice } from '#/ui/feedback/Notice';
 import { Row, Stack } from '#/ui/layout/stacks';
+import { useKeptState } from '#/ui/overlays/keptState';
 import { BlockCard } from './BlockCard';
 import { DashboardNotes } from './DashboardNotes';
 import { CategoryPickers, type FilterProps, PeriodChooser } from './filterControls';
@@ -26,7 +26,7 @@ export interface SpaceModuleDashboardProps extends DashboardViewProps {
 export function SpaceModuleDashboard(props: SpaceModuleDashboardProps) {
   const { module, busy, setFilters, onSave } = props;
   const t = useT();
-  const [edited, setEdited] = useState<DashboardLayout>();
+  const [edited, setEdited] = useKeptState<DashboardLayout | undefined>('layout', () => undefined);
   const isOwner = module.role === 'owner';
   const preview = isOwner ? edited : undefined;
   const { data, csv, applyFilters } = useDashboardView(props, preview);
