@@ -284,6 +284,7 @@ test('a stopped engine sends no request through the client that the next account
       chats.leave(chatId),
       chats.clearAll(chatId),
       chats.setProtect(chatId, true),
+      chats.setMuted(chatId, true),
       chats.setRetention(chatId, 86_400),
       chats.setChatPhoto(chatId),
       chats.rename(chatId, 'Other'),
@@ -299,7 +300,7 @@ test('a stopped engine sends no request through the client that the next account
   chats.remove(chatId, ['m1']);
   const file = { body: new Uint8Array(1), name: 'a.txt', type: 'text/plain', size: 1 };
   expect(chats.sendFile(chatId, file)).toBe(false);
-  await during(Promise.all([chats.send(chatId, 'Hello'), chats.setMuted(chatId, true)]));
+  await during(chats.send(chatId, 'Hello'));
   await world.pass(1000);
   expect(await people.requests(/./)).toEqual([]);
 });
