@@ -136,6 +136,21 @@ test('an encrypted chat switches to device storage and can be read offline', asy
   expect(budi.chats).toMatchObject({ live: false });
 });
 
+test('a store that fails while the app starts offline is read again', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.send(chatId, 'Meet at noon'));
+  await world.pass(4000);
+  budi.kill();
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+  budi.breakStore(1000);
+  budi.start();
+  await world.pass(1000);
+  expect(budi.rows).toEqual([]);
+  await world.pass(20_000);
+  expect(texts(budi, chatId)).toEqual(['Meet at noon']);
+});
+
 test('a message refused for good is reported, kept and never resent', async () => {
   const { world, during } = people;
   const { ani, chatId } = await people.pair();

@@ -8,6 +8,7 @@ import { applyClear, needsClear, pruneIfDue } from '#/engine/device/expiry';
 import { markOpenChat, sendReads } from '#/engine/reads/readMarks';
 import { isReportDue, reportUnopened } from '#/engine/sealed/reportUnopened';
 import type { Engine } from '#/engine/types';
+import { paintFirst } from './firstPaint';
 import { isDeviceKept } from './keptView';
 import {
   loadGoneLists,
@@ -56,6 +57,7 @@ const STEPS: readonly Step[] = [
 async function waitForFirstPaint({ engine, run }: Pass) {
   await engine.queues.reads.load();
   await run.firstPaint;
+  if (run.isPaintDue && !run.live) await paintFirst(engine, run);
 }
 
 async function syncStores(pass: Pass) {
