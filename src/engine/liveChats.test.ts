@@ -151,6 +151,36 @@ test('a store that fails while the app starts offline is read again', async () =
   expect(texts(budi, chatId)).toEqual(['Meet at noon']);
 });
 
+test.each(['device', 'server'])(
+  'a chat kept on the %s hides no gap when reopened offline',
+  async (storage) => {
+    const { world, during } = people;
+    const { ani, budi, chatId } = await people.pair();
+    const other = await during(budi.chats.createGroup('Other', [ani.userId]));
+    if (storage === 'device') await during(budi.chats.setStorage(chatId, 'device'));
+    await during(ani.chats.send(chatId, 'Is it on?'));
+    for (const id of [chatId, other]) {
+      budi.open(id);
+      await world.pass(4000);
+    }
+    budi.chats.pause();
+    for (const text of ['Yes', 'No, sorry', 'See you']) await during(ani.chats.send(chatId, text));
+    budi.chats.resume();
+    await world.pass(4000);
+    world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+    await world.service.control('/stream', { user: budi.userId, do: 'drop' });
+    await world.pass(30_000);
+    expect(budi.chats.offline).toBe(true);
+    budi.open(chatId);
+    await world.pass(1000);
+    const isLoaded = Boolean(budi.row(chatId)?.loadedSeq);
+    const all = ['Is it on?', 'Yes', 'No, sorry', 'See you'];
+    expect([isLoaded, texts(budi, chatId)]).toEqual(
+      storage === 'device' ? [true, all] : [false, [all[0], all[3]]],
+    );
+  },
+);
+
 test('a message refused for good is reported, kept and never resent', async () => {
   const { world, during } = people;
   const { ani, chatId } = await people.pair();

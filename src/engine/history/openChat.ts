@@ -5,8 +5,10 @@
 
 import { unloadedChat, withRow } from '#/engine/rows';
 import { isDeviceKept } from '#/engine/sync/keptView';
-import { withStored } from '#/engine/sync/mergeChats';
+import { withNewestStored } from '#/engine/sync/mergeChats';
 import type { Engine } from '#/engine/types';
+import type { MessageRow } from '#/model/records';
+import { loadedMessages } from './historyPaging';
 
 const STORED_MESSAGES = 100;
 
@@ -21,6 +23,23 @@ export function unloadReopened(engine: Engine, chatId: string) {
   input.setChats((rows) => withRow(rows, chatId, (row) => (row.live ? unloadedChat(row) : row)));
 }
 
+/**
+ * Without a connection the history can't be reloaded, so what was loaded earlier stays. If newer
+ * messages are missing in it, it no longer counts as loaded, and the screen says so.
+ */
+export function checkReopened({ state, input }: Engine, chatId: string) {
+  const chat = state.knownChats.get(chatId);
+  const cache = state.historyPages.get(chatId);
+  if (!chat || !cache || (input.local && isDeviceKept(chat))) return;
+  const top = loadedMessages(cache).at(-1)?.seq ?? 0;
+  const isNewer = ({ seq = 0 }: MessageRow) => seq > top;
+  input.setChats((rows) =>
+    withRow(rows, chatId, (row) =>
+      row.messages.filter(isNewer).length < chat.lastSeq - top ? { ...row, loadedSeq: 0 } : row,
+    ),
+  );
+}
+
 export async function showStoredHistory(engine: Engine, chatId: string): Promise<void> {
   const { state, input } = engine;
   const { local: store, meId } = input;
@@ -32,8 +51,6 @@ export async function showStoredHistory(engine: Engine, chatId: string): Promise
   const isOpen = engine.input.activeId === chatId && engine.live;
   if (!isOpen || stored.length === 0 || engine.state.loadedRev.has(chatId)) return;
   engine.input.setChats((rows) =>
-    withRow(rows, chatId, (row) =>
-      row.live && !row.loadedSeq ? withStored(row, stored, meId, chat) : row,
-    ),
+    withRow(rows, chatId, (row) => (row.live ? withNewestStored(row, stored, meId, chat) : row)),
   );
 }

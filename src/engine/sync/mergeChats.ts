@@ -212,6 +212,29 @@ export function withStored(
   return withMessages(row, inOrder([...loaded, ...others]));
 }
 
+/**
+ * Adds the newest stored messages. What a loaded row shows already stays, unless there could be a gap
+ * between the two.
+ */
+export function withNewestStored(
+  row: ChatRow,
+  stored: readonly KeptMessage[],
+  meId: string,
+  chat: Conversation,
+): ChatRow {
+  const shown = new Set(row.messages.map(({ id }) => id));
+  const isJoined = row.loadedSeq > 0 && stored[0] && shown.has(stored[0].id);
+  if (!isJoined) return withStored(row, stored, meId, chat);
+  const missing = withStored(
+    { ...row, messages: [] },
+    stored.filter(({ id }) => !shown.has(id)),
+    meId,
+    chat,
+  );
+  if (missing.messages.length === 0) return row;
+  return withMessages(row, inOrder([...row.messages, ...missing.messages]));
+}
+
 /** Removes a message that the user deleted on this device only. */
 export function withoutLocalMessage(
   row: ChatRow,
