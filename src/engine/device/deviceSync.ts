@@ -29,6 +29,8 @@ interface ChatSync {
   readonly run: SyncRun;
   readonly store: LocalStore;
   readonly chat: Conversation;
+  /** New messages have been stored; their attachments may still be downloading. */
+  onStored(): void;
 }
 
 const isPreviewRecheckDue = (run: SyncRun, chatId: string) =>
@@ -92,6 +94,7 @@ async function storePulled(sync: ChatSync, rows: KeptMessage[]) {
       opener?.queueReports();
       if (message) await previewPulled(sync, message);
       await opener?.applyControls(store);
+      if (message) sync.onStored();
     },
   });
   return newest !== undefined || hasReaction;

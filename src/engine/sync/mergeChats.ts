@@ -97,7 +97,7 @@ function refreshed(old: MessageRow, last: MessageRow): MessageRow {
   return isSame(old, next) ? old : next;
 }
 
-function withLastMessage(row: ChatRow, chat: Conversation, meId: string): ChatRow {
+export function withLastMessage(row: ChatRow, chat: Conversation, meId: string): ChatRow {
   const last = chat.last;
   if (!last || last.goneHere || unseenControl(last) || chat.kind === 'space') return row;
   const message = toMessage(last, meId, chat);

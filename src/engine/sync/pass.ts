@@ -8,6 +8,7 @@ import { applyClear, needsClear, pruneIfDue } from '#/engine/device/expiry';
 import { markOpenChat, sendReads } from '#/engine/reads/readMarks';
 import { isReportDue, reportUnopened } from '#/engine/sealed/reportUnopened';
 import type { Engine } from '#/engine/types';
+import type { LocalStore } from '#/store/types';
 import { paintFirst } from './firstPaint';
 import { isDeviceKept } from './keptView';
 import {
@@ -19,6 +20,7 @@ import {
   showFirstList,
 } from './listSteps';
 import type { Pass } from './passState';
+import { createPullProgress, type PullProgress } from './pullProgress';
 import { readOpenChat } from './readOpenChat';
 import {
   askMissingExits,
@@ -61,10 +63,23 @@ async function waitForFirstPaint({ engine, run }: Pass) {
 }
 
 async function syncStores(pass: Pass) {
-  const { engine, run, list } = pass;
+  const { engine, run } = pass;
   const store = engine.input.local;
   if (!store) return;
-  for (const chat of list) {
+  const progress = createPullProgress(engine, run.signal);
+  try {
+    await syncChats(pass, store, progress);
+  } finally {
+    progress.stop();
+  }
+}
+
+async function syncChats(pass: Pass, store: LocalStore, progress: PullProgress) {
+  const { engine, run, list, known } = pass;
+  const open = known.get(engine.input.activeId ?? '');
+  // The user is waiting for the open chat.
+  const chats = open ? [open, ...list.filter((chat) => chat !== open)] : list;
+  for (const chat of chats) {
     if (run.signal.aborted) return;
     if (needsClear(engine, chat)) {
       await applyClear(engine, store, chat).catch(() => {
@@ -73,7 +88,8 @@ async function syncStores(pass: Pass) {
     }
     if (isDeviceKept(chat) && !isUpToDate(engine, run, chat)) {
       if (isBackingOff(run, chat)) continue;
-      const result = await syncKeptChat({ engine, run, store, chat });
+      const onStored = () => progress.add(chat);
+      const result = await syncKeptChat({ engine, run, store, chat, onStored });
       if (result === 'failed') continue;
       if (result === 'changed') pass.forced = true;
     }

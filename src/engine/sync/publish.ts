@@ -4,7 +4,7 @@ import { isSameList } from '#/base/lists';
 import { withDevicePreviews } from '#/engine/device/removedChats';
 import type { ChatHistory } from '#/engine/queues.types';
 import { withPendingReads } from '#/engine/reads/readQueue';
-import { withClearedActivity } from '#/engine/rows';
+import { withLaterActivity } from '#/engine/rows';
 import { withDeviceScheduled } from '#/engine/schedule/deviceScheduled';
 import type { Engine } from '#/engine/types';
 import type { ChatRow, Conversation } from '#/model/records';
@@ -29,9 +29,10 @@ export function publish(
   const epoch = `${run.dayStamp} ${run.connections}`;
 
   const isPlain = state.clearedActivity.size === 0 && scheduled.length === 0;
+  // A chat that was cleared on this device keeps the list position of its newest message.
   const finish = (row: ChatRow) =>
     withDeviceScheduled(
-      withClearedActivity(row, state.clearedActivity.get(row.id)),
+      withLaterActivity(row, state.clearedActivity.get(row.id)),
       state.knownChats.get(row.id),
       scheduled,
     );

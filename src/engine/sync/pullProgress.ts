@@ -1,0 +1,58 @@
+/**
+ * After a long absence a pass can take minutes, because it also downloads the attachments. Meanwhile
+ * this shows the chats that are stored already, once a second. The end of the pass publishes all rows.
+ */
+import { withPendingReads } from '#/engine/reads/readQueue';
+import { mapKeeping, withLaterActivity } from '#/engine/rows';
+import type { Engine } from '#/engine/types';
+import type { Conversation } from '#/model/records';
+import { createTicker } from '#/net/stream/syncLoop';
+import { withLastMessage, withNewestStored } from './mergeChats';
+import { shownChat } from './showRows';
+
+const SHOW_EVERY_MS = 1000;
+const OPEN_CHAT_MESSAGES = 100;
+
+export interface PullProgress {
+  /** New messages of this chat have been stored. */
+  add(chat: Conversation): void;
+  stop(): void;
+}
+
+export function createPullProgress(engine: Engine, runStop: AbortSignal): PullProgress {
+  const pulled = new Map<string, Conversation>();
+  const ticker = createTicker(() => void show());
+  let isStopped = false;
+
+  /** Only adds messages, because the user may have changed the rest of a row since the pass began. */
+  async function show() {
+    const { activeId = '', local, meId = '' } = engine.input;
+    const chats = withPendingReads([...pulled.values()], engine.queues.reads.pending());
+    const shown = new Map(chats.map((chat) => [chat.id, shownChat(engine, chat)]));
+    pulled.clear();
+    // If the store fails, the open chat only gets its last message until the pass has ended.
+    const read = shown.has(activeId) && local?.list(activeId, OPEN_CHAT_MESSAGES).catch(() => []);
+    const opened = (await read) || [];
+    if (isStopped || runStop.aborted) return;
+    engine.input.setChats((rows) =>
+      mapKeeping(rows, (row) => {
+        const chat = shown.get(row.id);
+        if (!chat) return row;
+        const old = row.id === activeId ? withNewestStored(row, opened, meId, chat) : row;
+        const next = { ...withLastMessage(old, chat, meId), unread: chat.unread };
+        return withLaterActivity(next, chat.last?.createdAt);
+      }),
+    );
+  }
+
+  return {
+    add(chat) {
+      pulled.set(chat.id, chat);
+      if (!ticker.pending) ticker.arm(SHOW_EVERY_MS);
+    },
+    stop() {
+      isStopped = true;
+      ticker.cancel();
+    },
+  };
+}
