@@ -365,3 +365,24 @@ test('without their tab, spaces are listed among the chats', async ({ server, op
   await chatRow(page, 'Trip').click();
   await expect(heading(page, 'No notes yet')).toBeVisible();
 });
+
+test('what is being typed stays while the role in the space changes', async ({
+  server,
+  openApp,
+}) => {
+  const [, budi] = await server.seed(ANI, BUDI);
+  const owner = await server.clientOf(ANI);
+  const members = { [budi.id]: 'editor' } as const;
+  const id = await seedSpace(owner, { type: 'notes', title: 'Trip', members });
+  const page = await openApp(budi);
+  await openSpace(page, 'Trip');
+  await tab(page, /^Tasks/);
+  await press(page, 'New task');
+  await field(page, 'Task').fill('Check the tyres');
+  for (const role of ['admin', 'editor']) {
+    await owner.get(`PUT /v1/spaces/${id}/members/${budi.id}`, { role });
+    await expect(page.getByText(`${role} · 2 members`)).toBeVisible();
+  }
+  await press(page, 'Save');
+  await expect(page.getByRole('checkbox', { name: 'Check the tyres' })).toBeVisible();
+});

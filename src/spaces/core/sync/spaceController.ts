@@ -58,7 +58,7 @@ export function createSpaceController<T extends SpaceType>(
     pending: [],
     ready: false,
     offline: false,
-    mayCompact: options.compact ?? false,
+    canCompact: true,
     notify: () => view.set(viewOf(replica)),
   };
 

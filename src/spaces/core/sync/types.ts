@@ -39,8 +39,8 @@ export interface SpaceOptions<T extends SpaceType = SpaceType> {
   cache?: Meta;
   /** Retries on a timer, and sends after every read. */
   autoRetry?: boolean;
-  /** May write snapshots. */
-  compact?: boolean;
+  /** Whether it may write a snapshot now. The answer can change with the user's role. */
+  compact?(): boolean;
   signal?: AbortSignal;
 }
 
