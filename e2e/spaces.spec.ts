@@ -366,6 +366,31 @@ test('without their tab, spaces are listed among the chats', async ({ server, op
   await expect(heading(page, 'No notes yet')).toBeVisible();
 });
 
+test('an open space sends what waits as soon as the connection is back', async ({
+  server,
+  openApp,
+}) => {
+  await server.seed(ANI);
+  await seedSpace(await server.clientOf(ANI), { type: 'notes', title: 'Trip', ops: packingList() });
+  const page = await openApp(ANI);
+  await openSpace(page, 'Trip');
+  await tab(page, /^Tasks/);
+  // After eight failures the space waits for at least 45 seconds.
+  const path = '/v1/conversations/*/messages';
+  await server.fault({ method: 'POST', path, status: 503, times: 8 });
+  await page.getByRole('checkbox', { name: 'Buy gas' }).click();
+  const failures = async () =>
+    (await server.requests()).filter(({ status }) => status === 503).length;
+  for (let count = 1; count < 8; count++) {
+    await expect.poll(failures).toBeGreaterThanOrEqual(count);
+    await press(page, 'Try again');
+  }
+  await expect.poll(failures).toBe(8);
+  await expect(page.getByText('1 waiting to send, no connection')).toBeVisible();
+  await server.control('/stream', { do: 'drop' });
+  await expect(page.getByText(/waiting to send/)).toBeHidden();
+});
+
 test('what is being typed stays while the role in the space changes', async ({
   server,
   openApp,
