@@ -1,6 +1,6 @@
 import type { Page } from '@playwright/test';
 import { lockDraw, newMix, revealDraw } from '#/spaces/core/draws/commitment';
-import { addEntrants, createDraw } from '#/spaces/core/ops/builders';
+import { addEntrants, addMix, createDraw } from '#/spaces/core/ops/builders';
 import { postOps, seedSpace } from '#test/spaceSeed';
 import { expectBriefly } from './support/expectBriefly';
 import { expect, NARROW, PHONE, test } from './support/fixtures';
@@ -92,6 +92,38 @@ test('two members draw the same winners, with a restart between lock and reveal'
   await checkScreen(owner, 'draw-result');
   await press(owner, 'Share the result');
   await expect(text(owner, /^Result of the draw Door prize:\s1\. .+\s2\. /)).toBeVisible();
+});
+
+test('a draw without a connection names no winners before the server has it', async ({
+  server,
+  openApp,
+  pageErrors,
+}) => {
+  pageErrors.allow(/ERR_INTERNET_DISCONNECTED/);
+  const [ani, budi] = await server.seed(ANI, BUDI);
+  const draw = createDraw({ title: 'Arisan', winners: 1 });
+  const id = await seedSpace(await server.clientOf(ANI), {
+    type: 'draw',
+    title: 'Fair',
+    members: { [budi.id]: 'viewer' },
+    ops: [draw, addEntrants(draw.id, ['Citra', 'Dedi'])],
+  });
+  const owner = await openApp(ani, { reducedMotion: 'reduce' });
+  await openSpace(owner, 'Fair');
+  await press(owner, 'Arisan. List open');
+  await radio(owner, 'Draw by myself (at once)').click();
+  await pressAndConfirm(owner, 'Lock the list');
+  await expect(button(owner, 'Draw now')).toBeEnabled();
+  await owner.context().setOffline(true);
+  // This mix comes before the reveal, so it decides the winner.
+  await postOps(await server.clientOf(BUDI), id, [addMix(draw.id, newMix())]);
+  await pressAndConfirm(owner, 'Draw now');
+  await expect(text(owner, '1 waiting to send, no connection')).toBeVisible();
+  await expect(button(owner, 'Draw now')).toHaveAttribute('aria-busy', 'true');
+  await expect(winnerCards(owner)).toHaveCount(0);
+  await owner.context().setOffline(false);
+  await press(owner, 'Try again');
+  await expect(text(owner, VERIFIED)).toBeVisible();
 });
 
 test('each animation lands on the winner, and a new style replays the same place', async ({

@@ -1,7 +1,7 @@
 /** The body of a draw space: the list of draws, the form for a new one, or one open draw. */
 import { useState } from 'react';
 import { useT } from '#/i18n/t';
-import { drawStatus, listDraws, namesOf } from '#/spaces/core/draws/drawQueries';
+import { listDraws, namesOf, shownStatus } from '#/spaces/core/draws/drawQueries';
 import { createDraw } from '#/spaces/core/ops/builders';
 import { ItemList } from '#/spaces/kit/ItemList';
 import { ShareSnapshotSheet } from '#/spaces/kit/ShareSnapshotSheet';
@@ -51,7 +51,7 @@ export function DrawSpace({ chat, meId, space }: SpaceBodyProps<'draw'>) {
       space={space}
       items={listDraws(state)}
       describe={(one) => [
-        t(`mob.draw.status.${drawStatus(one)}`),
+        t(`mob.draw.status.${shownStatus(one, confirmed)}`),
         t('mob.draw.names', { n: namesOf(state, one.id).length }),
         t('mob.draw.winnersCount', { n: one.winners }),
       ]}

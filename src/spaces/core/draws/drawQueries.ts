@@ -9,6 +9,15 @@ export function drawStatus({ seed, commit }: Draw): DrawStatus {
   return commit ? 'locked' : 'open';
 }
 
+/**
+ * The status to show. A reveal counts only once the server has it: until then a member's mix can
+ * still come before it and change the winners.
+ */
+export function shownStatus(draw: Draw, confirmed: DrawState): DrawStatus {
+  const isUnconfirmed = draw.seed && !confirmed.draws.get(draw.id)?.seed;
+  return isUnconfirmed ? 'locked' : drawStatus(draw);
+}
+
 export const listDraws = (state: DrawState) => [...state.draws.values()].sort(newestFirst);
 
 /** The draws whose winners this one could keep out. */
