@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs';
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import { todayYmd } from '#/spaces/core/values/dates';
 import { cashBookOps, seedSpace } from '#test/spaceSeed';
 import { expectBriefly } from './support/expectBriefly';
@@ -17,6 +17,13 @@ const choose = (page: Page, name: Name) => find(page, 'radio', name).click();
 const type = (page: Page, name: string, text: string) => find(page, 'textbox', name).fill(text);
 const openTab = (page: Page, name: string) => find(page, 'tab', name).click();
 const seeFigure = (page: Page, label: Name) => expect(find(page, 'group', label)).toBeVisible();
+
+/** Two taps without a render between them, as a busy phone delivers them. */
+const doubleTap = (button: Locator) =>
+  button.evaluate((element: HTMLElement) => {
+    element.click();
+    element.click();
+  });
 
 async function pick(page: Page, list: string, option: string) {
   await press(page, new RegExp(`^${list}: `));
@@ -152,13 +159,14 @@ test('accounts and categories change, and a viewer only reads', async ({ server,
   await startEntry(ani, 'Expense', '0.5', 'Water');
   await press(ani, /^Category: /);
   await type(ani, 'New category', 'Drinks');
-  await press(ani, 'Add category');
+  await doubleTap(find(ani, 'button', 'Add category'));
   await press(ani, 'Save');
   await expect(find(ani, 'button', 'Water, Trip · Drinks, -THB 0.50')).toBeVisible();
   await press(ani, 'All categories');
   await choose(ani, /^Drinks/);
   await expect(find(ani, 'button', /^Entry 1/)).toBeHidden();
   await openTab(ani, 'Accounts');
+  await expect(ani.getByRole('button', { name: 'Drinks, Expense' })).toHaveCount(1);
   await checkScreen(ani, 'ledger-accounts');
   await press(ani, 'Add account');
   await type(ani, 'Account name', 'Spare');
@@ -207,11 +215,7 @@ test('an entry made without a connection waits, and is recorded once', async ({
   await seeFigure(ani, 'Cash, Cash: Rp 0');
   await ani.context().setOffline(true);
   await startEntry(ani, 'Income', '7000', 'Sale');
-  // Two taps without a render between them, as a busy phone delivers them.
-  await find(ani, 'button', 'Save').evaluate((save: HTMLElement) => {
-    save.click();
-    save.click();
-  });
+  await doubleTap(find(ani, 'button', 'Save'));
   await expect(ani.getByText(/^Not connected\. What you see/)).toBeVisible();
   await checkScreen(ani, 'ledger-offline');
   await openTab(ani, 'Transactions');
