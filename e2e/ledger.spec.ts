@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import type { Locator, Page } from '@playwright/test';
+import { createAccount } from '#/spaces/core/ops/builders';
 import { todayYmd } from '#/spaces/core/values/dates';
 import { cashBookOps, seedSpace } from '#test/spaceSeed';
 import { expectBriefly } from './support/expectBriefly';
@@ -131,6 +132,39 @@ test('two members keep a cash book', async ({ server, openApp }) => {
       'Settle up: Budi to Ani,Expense,75000,IDR,Cash,,,,no',
     ]);
   });
+});
+
+test('a transfer of which the server refuses one side can be found and voided', async ({
+  server,
+  openApp,
+  pageErrors,
+}) => {
+  pageErrors.allow(/status of 409/);
+  await server.seed(ANI);
+  const ops = ['Bank', 'Cash'].map((name) =>
+    createAccount({ name, kind: 'bank', currency: 'IDR' }),
+  );
+  const client = await server.clientOf(ANI);
+  const id = await seedSpace(client, { type: 'ledger', title: 'House', ops });
+  const ani = await openApp(ANI);
+  await openSpace(ani, 'House');
+  const sending = { method: 'POST', path: `/v1/conversations/${id}/messages` };
+  await server.fault({ ...sending, delayMs: 1 });
+  await server.fault({ ...sending, status: 409, code: 'space_records_full' });
+  await startEntry(ani, 'Transfer', '400000', 'ATM');
+  await pick(ani, 'To account', 'Cash');
+  await press(ani, 'Save');
+  await expect(ani.getByText('This Space has reached its record limit.')).toBeVisible();
+  await openTab(ani, 'Transactions');
+  await press(ani, 'ATM, Bank · transfer out, -Rp 400,000');
+  await expect(ani.getByText(/^Only one side of this transfer counts/)).toBeVisible();
+  await checkScreen(ani, 'ledger-half-transfer');
+  await press(ani, 'Void transaction');
+  await type(ani, 'Reason for voiding', 'Half of it is missing');
+  await press(ani, 'Void transaction');
+  await ani.keyboard.press('Escape');
+  await openTab(ani, 'Overview');
+  await seeFigure(ani, 'Total IDR: Rp 0');
 });
 
 test('accounts and categories change, and a viewer only reads', async ({ server, openApp }) => {

@@ -16,6 +16,7 @@ import { buildTxnOps } from './form/buildTxnOps';
 import type { FormResult } from './form/formResult';
 import { emptyForm, formOf, type SplitForm, type TxnForm } from './form/txnForm';
 import { amountText } from './money/moneyText';
+import { isHalfTransfer, transferSides } from './transactions/txnGroups';
 
 const cash = createAccount({ name: 'Cash', kind: 'cash', currency: 'IDR' });
 const loans = createAccount({ name: 'Loans', kind: 'receivable', currency: 'IDR' });
@@ -153,6 +154,15 @@ test('voiding either side of a transfer voids both, and needs a reason', () => {
     ops.map(({ id }) => ({ t: 'void', id, reason: 'Wrong' })),
   );
   expect(outcome(buildVoidOps(state, incoming, ' \u200f'))).toEqual({ reason: 'required' });
+
+  const isHalf = (...extra: BuiltOp[]) => {
+    const book = bookWith(...extra);
+    const txn = book.txns.get(ops[1].id)!;
+    return isHalfTransfer(txn, transferSides(book, txn));
+  };
+  const voids = ops.map(({ id }) => voidTransaction(id));
+  expect([isHalf(...ops), isHalf(...ops, ...voids)]).toEqual([false, false]);
+  expect([isHalf(ops[1]), isHalf(...ops, voids[0]!)]).toEqual([true, true]);
 });
 
 test.each([
