@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { ledgerWebhookAuthor } from '#/spaces/core/ledger/webhookAuthor';
 import {
   type BuiltOp,
   createAccount,
@@ -129,6 +130,17 @@ describe('an edit', () => {
     const txn = state.txns.get(created.id)!;
     const form = { ...formOf(txn, 'budi', 'en'), ...values };
     expect(outcome(buildTxnOps(form, state, 'budi', txn))).toEqual(expected);
+  });
+
+  test("a split of a webhook's expense names the user as payer", () => {
+    const created = entry({});
+    const state = bookWith(created);
+    const txn = { ...state.txns.get(created.id)!, createdBy: ledgerWebhookAuthor };
+    const form = formOf(txn, 'budi', 'en');
+    const split = { ...form.split, on: true, people: ['citra'], custom: { citra: '40' } };
+    expect(outcome(buildTxnOps({ ...form, split }, state, 'budi', txn))).toEqual([
+      { paidBy: 'budi', ...shares },
+    ]);
   });
 
   test('is refused once somebody has voided the transaction', () => {
