@@ -10,12 +10,13 @@ export function drawStatus({ seed, commit }: Draw): DrawStatus {
 }
 
 /**
- * The status to show. A reveal counts only once the server has it: until then a member's mix can
- * still come before it and change the winners.
+ * The status to show. A reveal counts only once the server has it and everything before it has been
+ * read, because a member's mix that comes before it changes the winners. `complete` is the last
+ * confirmed state without such gaps.
  */
-export function shownStatus(draw: Draw, confirmed: DrawState): DrawStatus {
-  const isUnconfirmed = draw.seed && !confirmed.draws.get(draw.id)?.seed;
-  return isUnconfirmed ? 'locked' : drawStatus(draw);
+export function shownStatus(draw: Draw, complete: DrawState): DrawStatus {
+  const isRevealing = draw.seed && !complete.draws.get(draw.id)?.seed;
+  return isRevealing ? 'locked' : drawStatus(draw);
 }
 
 export const listDraws = (state: DrawState) => [...state.draws.values()].sort(newestFirst);

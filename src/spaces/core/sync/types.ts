@@ -24,6 +24,11 @@ export interface SpaceView<S extends SpaceState = SpaceState> {
   state: S;
   confirmed: S;
   pending: readonly PendingOp[];
+  /**
+   * False after an accepted send until the next read: operations that other members wrote just
+   * before may still be missing from `confirmed`.
+   */
+  isComplete: boolean;
   /** The log was loaded, from the cache or from the server. */
   ready: boolean;
   offline: boolean;
