@@ -116,6 +116,33 @@ test('what is typed while a code is on its way changes nothing about whom it is 
 });
 
 test.each([
+  ['another code', () => signIn.resendCode()],
+  ['a code that needs the extra password', () => signIn.typeCode('123456')],
+  ['a wrong code', () => signIn.typeCode('000000')],
+])('after going back, the answer to %s changes nothing', async (_, ask) => {
+  const { auth } = headlessClient(BASE);
+  let answered = Promise.resolve();
+  await open({
+    auth: {
+      ...auth,
+      requestOtp: () => answered.then(() => ({})),
+      verify: (contact, code) => answered.then(() => auth.verify(contact, code)),
+    },
+  });
+  await auth.requestOtp(PHONE);
+  await toCode();
+  const late = deferred();
+  answered = late.promise;
+  const asking = ask();
+  signIn.back();
+  signIn.typeContact('0811');
+  late.resolve();
+  await asking;
+  const contactStep = { step: 'phone', contact: '0811', message: undefined, isBusy: false };
+  expect(now()).toMatchObject(contactStep);
+});
+
+test.each([
   [{ status: 429, code: 'account_disabled' }, 'shared.account.disabled', false],
   [{ status: 403, code: 'registration_closed' }, 'shared.account.closed', false],
   [{ status: 429, code: 'otp_busy' }, 'mob.auth.errTooOften', false],
