@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { SessionStore } from '#/net/auth/sessionState';
-import { createService } from '#server/handler';
+import { createService, type Service } from '#server/handler';
 import { headlessClient, memorySessionStore, serveAt } from '#test/headlessClient';
 import { createSession, type SessionOptions } from './session';
 
@@ -9,13 +9,16 @@ const ANI = '+628111000001';
 const BUDI = '+628111000002';
 const defaultProfile = { name: 'Somebody', username: 'somebody', hue: 250 };
 
+let service: Service;
 let ends: (() => void)[];
 beforeEach(() => {
-  serveAt(ADDRESS, createService());
+  service = createService();
+  serveAt(ADDRESS, service);
   ends = [];
 });
 afterEach(() => {
   for (const end of ends) end();
+  service.close();
   vi.useRealTimers();
 });
 
@@ -130,6 +133,7 @@ test('signing out waits four seconds for a silent server and no longer', async (
   const leaveServer = [() => new Promise(() => {}), () => Promise.reject(new Error('no'))];
   const { session, settled, state, steps } = phone(store, { leaveServer });
   await settled();
+  await service.control('/fault', { path: '/v1/auth/logout', delayMs: 60_000 });
   vi.useFakeTimers();
   const signOut = session.signOut();
   await vi.advanceTimersByTimeAsync(3999);

@@ -131,6 +131,18 @@ export function createSession(options: SessionOptions) {
     options.dropDeviceToken().catch(() => {});
   }
 
+  /** `auth.logout` also waits for the server's answer, after it has reported the sign-out. */
+  const logOutHere = () =>
+    new Promise<void>((resolve) => {
+      const off = auth.onChange((user) => user ?? finish());
+      const finish = () => {
+        off();
+        resolve();
+      };
+      // Fails only when another account took its place meanwhile.
+      auth.logout().then(finish, finish);
+    });
+
   return {
     state,
     /** Restores the stored sign-in, or continues the demo, and follows the sign-in from then on. */
@@ -150,12 +162,14 @@ export function createSession(options: SessionOptions) {
       const profile = { ...state.get().profile, name };
       patch(state, { needsName: false, profile, phase: 'ready' });
     },
-    /** Never waits long for the server: the sign-in ends on this device in any case. */
+    /**
+     * Resolves when the sign-in has ended on this device. It never waits long for the server, which
+     * may not answer.
+     */
     async signOut(): Promise<void> {
       const leave = () => Promise.allSettled([...leaveSteps].map((step) => step()));
       await within(leave, LEAVE_MS);
-      // Fails only when another account took its place meanwhile.
-      await auth.logout().catch(() => {});
+      await logOutHere();
     },
     /** Adds a step that `signOut` waits for while the token is still valid. */
     beforeSignOut(step: () => Promise<unknown>): Off {
