@@ -146,3 +146,19 @@ test('signing out waits four seconds for a silent server and no longer', async (
   expect(steps).toEqual(['reset', 'clients', 'push token']);
   expect(store.text).toBeNull();
 });
+
+test('pressing "Sign out" again meanwhile does not sign out the next account', async () => {
+  const { store } = await signedUp(ANI, 'Ani');
+  const silent = () => new Promise(() => {});
+  const { session, signIn, settled, state } = phone(store, { leaveServer: [silent] });
+  await settled();
+  vi.useFakeTimers();
+  const first = session.signOut();
+  await vi.advanceTimersByTimeAsync(3000);
+  void session.signOut();
+  await vi.advanceTimersByTimeAsync(1000);
+  await first;
+  const { id } = await signIn(BUDI);
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(state().userId).toBe(id);
+});

@@ -76,6 +76,7 @@ export function createSession(options: SessionOptions) {
   /** Unlike `userId`, it is kept from the session's end until the new user is reported. */
   let knownUserId: string | undefined;
   const leaveSteps = new Set(options.leaveServer);
+  let leaving: Promise<void> | undefined;
 
   /** Changes only once per sign-out; otherwise a second event would reset a sign-in in progress. */
   const nextRun = () => state.get().signInRun + (state.get().userId ? 1 : 0);
@@ -131,6 +132,12 @@ export function createSession(options: SessionOptions) {
     options.dropDeviceToken().catch(() => {});
   }
 
+  async function leave() {
+    const tellServer = () => Promise.allSettled([...leaveSteps].map((step) => step()));
+    await within(tellServer, LEAVE_MS);
+    await logOutHere();
+  }
+
   /** `auth.logout` also waits for the server's answer, after it has reported the sign-out. */
   const logOutHere = () =>
     new Promise<void>((resolve) => {
@@ -164,12 +171,13 @@ export function createSession(options: SessionOptions) {
     },
     /**
      * Resolves when the sign-in has ended on this device. It never waits long for the server, which
-     * may not answer.
+     * may not answer. A second call joins the first, or it would sign out the next account.
      */
-    async signOut(): Promise<void> {
-      const leave = () => Promise.allSettled([...leaveSteps].map((step) => step()));
-      await within(leave, LEAVE_MS);
-      await logOutHere();
+    signOut(): Promise<void> {
+      leaving ??= leave().finally(() => {
+        leaving = undefined;
+      });
+      return leaving;
     },
     /** Adds a step that `signOut` waits for while the token is still valid. */
     beforeSignOut(step: () => Promise<unknown>): Off {
