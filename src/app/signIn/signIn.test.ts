@@ -93,6 +93,15 @@ test('a refused code stays, and is sent again only on demand', async () => {
   expect(await asked('/v1/auth/verify')).toBe(2);
 });
 
+test('a refused code makes room when another one is sent', async () => {
+  const { auth } = headlessClient(BASE);
+  await open({ auth: { ...auth, requestOtp: async () => ({}) } });
+  await toCode();
+  await signIn.typeCode('000000');
+  await signIn.resendCode();
+  expect(now()).toMatchObject({ step: 'code', code: '', message: undefined });
+});
+
 test('a password that came too late leads back to the contact, which is still there', async () => {
   await open();
   await toCode();

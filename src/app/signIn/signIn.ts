@@ -132,7 +132,7 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
 
   const requestCode = () =>
     run(async (hasGoneBack) => {
-      const { tab, contact, chosenChannel } = state.get();
+      const { tab, contact, chosenChannel, code } = state.get();
       try {
         const to = contactOf(state.get());
         const { retryAfter = 0 } = await auth.requestOtp(to, channelOf(state.get()));
@@ -146,6 +146,8 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
       if (hasGoneBack()) return;
       // The code belongs to this contact, whatever was typed while it was on its way.
       put({ step: 'code', tab, contact, chosenChannel, message: undefined });
+      // The digits of a refused code would mix with those of the new one.
+      if (state.get().code === code) put({ code: '' });
       tidyContact();
     });
 
