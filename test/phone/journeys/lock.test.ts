@@ -267,6 +267,20 @@ test('turning the lock off needs the PIN, and signing out removes it after the s
   expect(order.slice(0, order.indexOf('qm-applock'))).toContain('qm-session');
 });
 
+test('the lock can be turned on once the phone has a screen lock', async () => {
+  const ani = await createWorld().signUp('Ani');
+  const phoneLock = ani.native(localAuthentication);
+  phoneLock.isEnrolled = false;
+  await ani.press('Settings');
+  await ani.press('Security');
+  await ani.see(/^This phone has no screen lock yet/);
+  ani.setAppState('background');
+  phoneLock.isEnrolled = true;
+  ani.setAppState('active');
+  await ani.press('As soon as it is left');
+  await ani.see('Create a PIN');
+});
+
 test('a lost or blocked PIN is replaced only after the screen lock of the phone', async () => {
   const ani = await createWorld().signUp('Ani');
   const entries = ani.native(secureStore);
