@@ -19,6 +19,7 @@ async function openChat() {
   await world.say(await world.addUser('Budi'), ani, 'Hello');
   await ani.press(/^Budi, Hello/);
   return {
+    world,
     ani,
     async attach(row: string) {
       await ani.press('Attach');
@@ -172,6 +173,19 @@ test('what another app shares goes to the chosen chat, and no copy is left', asy
 
   share({ value: 'file:///data/private.db', shareType: 'file', mimeType: 'application/pdf' });
   await ani.see('Could not share');
+});
+
+test('a share that starts the app waits for the chat list', async () => {
+  const { world, ani } = await openChat();
+  const release = world.holdAnswer('GET /v1/conversations');
+  ani.native(sharing).incoming = [{ value: 'Hi', shareType: 'text', mimeType: 'text/plain' }];
+  ani.restart({ link: 'quelmor://expo-sharing' });
+  await ani.see('Send text to…');
+  await ani.see('Loading…');
+  expect(ani.has('No conversations.')).toBe(false);
+  release();
+  await ani.press('Budi');
+  await ani.waitFor(() => ani.views().some(({ props }) => props.text === 'Hi'));
 });
 
 test('a share into the open chat keeps a held recording and a changed edit', async () => {
