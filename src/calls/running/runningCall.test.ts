@@ -74,6 +74,18 @@ test('hanging up before the start has answered still ends the call, even after t
   expect(server.end).toHaveBeenCalledExactlyOnceWith('me', 'k1');
 });
 
+test('a hang-up that did not reach the server is sent before the next call is placed', async () => {
+  await talk();
+  server.end.mockRejectedValueOnce(new NetworkError());
+  call.hangUp();
+  await pass(5000);
+  await start();
+  expect(server.end).toHaveBeenCalledTimes(2);
+  expect(server.end.mock.invocationCallOrder[1]).toBeLessThan(
+    server.start.mock.invocationCallOrder[1]!,
+  );
+});
+
 test('leaving waits until the server knows, even for a call that is still being placed', async () => {
   server.start.mockImplementation(
     () => new Promise((resolve) => setTimeout(resolve, 2000, ringing())),

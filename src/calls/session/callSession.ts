@@ -5,6 +5,7 @@
 import { ApiError } from '#/base/errors';
 import type { Off } from '#/base/listeners';
 import { createStore, whileKey } from '#/base/store';
+import { repeatHangUps, sendHangUp } from '#/calls/current/hangUps';
 import { isVideoCall, ownState } from '#/calls/rules/callKinds';
 import type { CallRequest } from '#/calls/types';
 import { t } from '#/i18n/t';
@@ -88,13 +89,18 @@ export function createCallSession(options: SessionOptions) {
     update({ ...also, view, status, ...end });
   }
 
+  const hangUp = (callId: string) => sendHangUp(callId, () => api.end(devUser, callId));
+
   async function place(): Promise<void> {
     const { calleeIds, chatId, conversationId } = call;
     const callees = calleeIds?.length ? calleeIds : [chatId];
     const mode = isVideoCall(call) ? 'video' : 'voice';
     try {
+      // The server refuses a new call while it believes that the user is still in the last one.
+      await repeatHangUps();
+      if (isEndRequested) return;
       const record = await api.start(devUser, callees, mode, { p2p: true, conversationId });
-      if (isEndRequested) adopt(await api.end(devUser, record.id));
+      if (isEndRequested) adopt(await hangUp(record.id));
       else adopt(record, { mode: 'server', callId: record.id });
     } catch (error) {
       // The user has hung up already, and the server stops the ringing by its own time-out.
@@ -171,9 +177,10 @@ export function createCallSession(options: SessionOptions) {
     /** Resolves once the server has been told, which may have to wait for the start's answer. */
     async end(): Promise<void> {
       isEndRequested = true;
-      await Promise.all([placing, act((callId) => api.end(devUser, callId))]);
+      await Promise.all([placing, act(hangUp)]);
     },
-    endFailed: () => act((callId) => api.end(devUser, callId, false, true)),
+    endFailed: () =>
+      act((callId) => sendHangUp(callId, () => api.end(devUser, callId, false, true))),
     async invite(userId: string): Promise<CallRecord> {
       const { mode, callId } = state.get();
       if (mode !== 'server' || !callId) throw new Error('no call');
