@@ -138,6 +138,7 @@ test('without devices the call only receives', async () => {
   const { peer } = await start();
   expect(peer.steps).toEqual(['receive audio', 'receive video', 'local offer']);
   expect(snapshot).toMatchObject({ status: 'connecting', mediaErrorKind: 'noAccess' });
+  expect(snapshot).toMatchObject({ micOn: false, camOn: false });
 });
 
 test('two quick flips make one swap, and a camera that opens after the end is stopped', async () => {

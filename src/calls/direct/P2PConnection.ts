@@ -115,6 +115,7 @@ export class P2PConnection {
 
   setMic = (micOn: boolean) => this.setSwitches({ micOn });
   setCam = (camOn: boolean) => this.setSwitches({ camOn });
+  lacks = (kind: 'audio' | 'video') => this.ownMedia?.lacks(kind) ?? false;
   flipCamera = async () => this.ownMedia?.flipCamera();
   refreshCamera = async () => this.ownMedia?.refreshCamera();
 

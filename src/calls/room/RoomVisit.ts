@@ -171,8 +171,17 @@ export class RoomVisit {
     }
   }
 
+  private areDevicesAsWanted(): boolean {
+    const { mic, cam } = this.options.prefs;
+    const [local] = this.room.participants();
+    return local?.micOn === mic && local.camOn === cam;
+  }
+
   private async switchDevice(change: Promise<void>, problem: MediaErrorKind): Promise<void> {
-    await change.catch(() => this.report({ mediaErrorKind: problem }));
+    await change.then(
+      () => this.areDevicesAsWanted() && this.report({ mediaErrorKind: undefined }),
+      () => this.report({ mediaErrorKind: problem }),
+    );
     this.refresh();
   }
 

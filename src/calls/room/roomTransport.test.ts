@@ -88,6 +88,15 @@ test('muting takes effect while the join waits for the camera, and can be undone
   expect(room.micOn).toBe(true);
 });
 
+test('a device problem is reported until the device works', async () => {
+  const { transport, media, room } = join();
+  room.setMicrophone.mockRejectedValueOnce(new Error('refused'));
+  await pass(0);
+  expect(media().mediaErrorKind).toBe('noAccess');
+  await transport.toggleMic();
+  expect(media().mediaErrorKind).toBeUndefined();
+});
+
 test('being replaced by another device starts no recovery', async () => {
   const { room, media } = join();
   await pass(0);

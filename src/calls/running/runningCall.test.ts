@@ -188,6 +188,23 @@ test('mute pressed on the way to the room holds, and waiting alone is not counte
   expect(status()).toBe('0:06');
 });
 
+test.each([
+  ['microphone', 'mic', () => call.toggleMic()],
+  ['camera', 'cam', () => call.toggleCam()],
+] as const)(
+  'a %s that is allowed during the call starts with the next press',
+  async (_, device, press) => {
+    devices.permission = Promise.reject(new Error('refused'));
+    await talk({ mode: 'video' });
+    expect(view()).toMatchObject({ isMuted: true, isCameraOn: false });
+    devices.permission = Promise.resolve();
+    await press();
+    await pass(0);
+    expect(devices.rooms).toMatchObject([{ isIn: true, [`${device}On`]: true }]);
+    expect(view().media.mediaErrorKind).toBeUndefined();
+  },
+);
+
 test('a failed connection tells the server and does not repeat its text as the detail', async () => {
   server.ice.mockRejectedValue(refusal(400));
   await start();
