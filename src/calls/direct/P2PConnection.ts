@@ -167,9 +167,10 @@ export class P2PConnection {
     this.close();
   }
 
+  /** An outage after the first connect is left to the reconnect period and the fallback. */
   private patience(): number {
     if (this.isFalling) return Number.POSITIVE_INFINITY;
-    return this.isUp() ? PATIENCE.connected : PATIENCE.connecting;
+    return this.hasConnected ? PATIENCE.connected : PATIENCE.connecting;
   }
 
   /** Closing the connection ends the pause early, which the caller notices by itself. */

@@ -205,6 +205,18 @@ test.each([
   },
 );
 
+test('a direct call outlives an outage of the whole network', async () => {
+  await talk();
+  const requests = [server.signals, server.get, server.ping];
+  for (const request of requests) request.mockRejectedValue(new NetworkError());
+  await pass(5000);
+  devices.peers[0]!.become('disconnected');
+  await pass(7999);
+  expect(status()).toBe('Reconnecting…');
+  await pass(1);
+  expect(devices.rooms).toMatchObject([{ isIn: true }]);
+});
+
 test('a failed connection tells the server and does not repeat its text as the detail', async () => {
   server.ice.mockRejectedValue(refusal(400));
   await start();
