@@ -5,6 +5,7 @@
  */
 import { ApiError, isTransient } from '#/base/errors';
 import { serverRetryAt, sleep } from '#/base/retry';
+import { isCallOver } from '#/calls/session/endTexts';
 import type { MediaErrorKind } from '#/calls/types';
 import type { CallRecord, CallSignal, IceSettings } from '#/net/records';
 import { RETRY_TIMER_MAX } from '#/net/stream/syncLoop';
@@ -17,7 +18,7 @@ import { createSignalling, type Signalling } from './signalling';
 import { verificationCodeOf } from './verificationCode';
 
 export interface P2PSnapshot {
-  status: 'idle' | 'connecting' | 'connected' | 'reconnecting' | 'fallback' | 'failed';
+  status: 'idle' | 'connecting' | 'connected' | 'reconnecting' | 'fallback' | 'failed' | 'over';
   micOn: boolean;
   camOn: boolean;
   /** Absent until the other end has reported them. */
@@ -86,7 +87,7 @@ export class P2PConnection {
       patience: () => this.patience(),
       onSignal: (signal) => this.handle(signal),
       onMovedToRoom: () => void this.adoptFallback(),
-      onGiveUp: () => this.fail(),
+      onGiveUp: () => this.end('failed'),
     });
     this.session.accountSignal.addEventListener('abort', this.close);
     if (this.session.accountSignal.aborted) this.close();
@@ -101,7 +102,7 @@ export class P2PConnection {
       await this.connect();
     } catch (error) {
       if (error instanceof ApiError && error.status === 503) await this.moveToServer();
-      else this.fail();
+      else this.end(isCallOver(error) ? 'over' : 'failed');
     }
   }
 
@@ -131,8 +132,9 @@ export class P2PConnection {
         );
       } catch (error) {
         if (!this.active()) return;
+        if (isCallOver(error)) return this.end('over');
         const pauseMs = FALLBACK_PAUSES_MS[attempt];
-        if (!isTransient(error) || pauseMs === undefined) return this.fail();
+        if (!isTransient(error) || pauseMs === undefined) return this.end('failed');
         await this.pause(Math.max(pauseMs, serverRetryAt(error) - Date.now()));
       }
       if (wasDown && this.isUp() && this.active()) {
@@ -162,8 +164,8 @@ export class P2PConnection {
     this.options.onChange(this.snapshot);
   }
 
-  private fail(): void {
-    this.set({ status: 'failed' });
+  private end(status: 'failed' | 'over'): void {
+    this.set({ status });
     this.close();
   }
 

@@ -21,6 +21,7 @@ const STATUSES: Record<P2PSnapshot['status'], CallMedia['status']> = {
   connected: 'connected',
   reconnecting: 'connected',
   failed: 'failed',
+  over: 'over',
 };
 
 const handles = new WeakMap<MediaStreamTrack, TrackHandle>();

@@ -5,6 +5,7 @@
 import { ApiError, hasNoMedia, isTransient } from '#/base/errors';
 import { backoff, sleep } from '#/base/retry';
 import { facingAfter, otherFacing } from '#/calls/rules/devices';
+import { isCallOver } from '#/calls/session/endTexts';
 import type { CallMedia, MediaErrorKind, MediaPrefs } from '#/calls/types';
 import { t } from '#/i18n/t';
 import type { CallTokenSession } from '#/net/types';
@@ -79,6 +80,7 @@ export class RoomVisit {
       if (this.isStopped()) return;
       if (hasNoMedia(error)) this.report({ status: 'unavailable' });
       else if (isHeldElsewhere(error)) this.report({ status: 'idle', movedElsewhere: true });
+      else if (isCallOver(error)) this.report({ status: 'over' });
       else {
         warn('call: join failed', error);
         this.report({ status: 'failed', error: joinErrorText(error) });

@@ -217,6 +217,18 @@ test('a direct call outlives an outage of the whole network', async () => {
   expect(devices.rooms).toMatchObject([{ isIn: true }]);
 });
 
+test('somebody who was hung up on while reconnecting is not told to check the network', async () => {
+  server.fallback.mockRejectedValue(refusal(409, 'conflict'));
+  await talk();
+  devices.peers[0]!.become('disconnected');
+  await pass(8000);
+  expect([status(), view().end?.detail, server.end.mock.calls]).toEqual([
+    'Call ended',
+    undefined,
+    [],
+  ]);
+});
+
 test('a failed connection tells the server and does not repeat its text as the detail', async () => {
   server.ice.mockRejectedValue(refusal(400));
   await start();

@@ -2,7 +2,7 @@
  * The server's side of one call: placing it, following its record, and accepting, declining,
  * inviting and ending. Every way in which it can finish becomes one end text.
  */
-import { ApiError } from '#/base/errors';
+import type { ApiError } from '#/base/errors';
 import type { Off } from '#/base/listeners';
 import { createStore, whileKey } from '#/base/store';
 import { repeatHangUps, sendHangUp } from '#/calls/current/hangUps';
@@ -11,7 +11,7 @@ import type { CallRequest } from '#/calls/types';
 import { t } from '#/i18n/t';
 import type { CallRecord, CallStatus } from '#/net/records';
 import type { CallsApi } from '#/net/types';
-import { acceptRefusedText, endReason, isLiveStatus, startError } from './endTexts';
+import { acceptRefusedText, endReason, isCallOver, isLiveStatus, startError } from './endTexts';
 import { startRecordPoll } from './recordPoll';
 
 export interface SessionState {
@@ -36,8 +36,6 @@ export interface SessionOptions {
   devUser: string;
   meId?: string;
 }
-
-const CALL_IS_OVER = [404, 409, 410];
 
 export const isAcceptedHere = ({ mode, status, mine }: SessionState): boolean =>
   mode === 'server' && status === 'accepted' && mine;
@@ -122,8 +120,9 @@ export function createCallSession(options: SessionOptions) {
       adopt(await request(callId));
       return true;
     } catch (error) {
-      const isOver = error instanceof ApiError && CALL_IS_OVER.includes(error.status);
-      const text = isOver ? await refusalText(error, callId) : t('shared.call.serverUnreachable');
+      const text = isCallOver(error)
+        ? await refusalText(error, callId)
+        : t('shared.call.serverUnreachable');
       update({ endedReason: text });
       return false;
     }
