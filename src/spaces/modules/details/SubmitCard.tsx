@@ -20,7 +20,7 @@ import { Label, Muted } from '#/ui/controls/texts';
 import { Field } from '#/ui/fields/Field';
 import { Card } from '#/ui/layout/Card';
 import { Row, Stack } from '#/ui/layout/stacks';
-import { type EntryDraft, newEntryDraft, type SectionProps } from './detailsState';
+import { type EntryDraft, type SectionProps, submitDraft } from './detailsState';
 
 const MAX_NUMBER_LENGTH = 32;
 
@@ -28,14 +28,14 @@ export function SubmitCard({ module, api, busy, change, state }: SectionProps) {
   const t = useT();
   const draft = useStorePart(state, (now) => now.draft);
   const edit = (part: Partial<EntryDraft>) => patch(state, { draft: { ...draft, ...part } });
-  const { id, body, answers } = draft;
+  const { body, answers } = draft;
   const fields = fieldsOf(module);
   const hasFields = fields.length > 0;
 
-  async function submit() {
-    await api.submit(module.id, id, hasFields ? { answers } : { body });
-    patch(state, { draft: newEntryDraft() });
-  }
+  const submit = () =>
+    submitDraft(state, ({ id, body, answers }) =>
+      api.submit(module.id, id, hasFields ? { answers } : { body }),
+    );
 
   return (
     <Card nested>

@@ -1,6 +1,7 @@
 /** What the screen of one module remembers. It outlives reloads and ends with the screen. */
+import { ApiError } from '#/base/errors';
 import { newMessageId } from '#/base/ids';
-import { createStore, type Store } from '#/base/store';
+import { createStore, patch, type Store } from '#/base/store';
 import type { SpaceMember } from '#/net/records';
 import type { ModuleAnswers, SpaceModule, SpaceModulesApi } from '#/net/types';
 import { emptyDashboardFilters } from '#/spaces/modules/dashboards/filters';
@@ -27,7 +28,7 @@ export interface DetailsState {
   syncKey?: string;
 }
 
-export const newEntryDraft = (): EntryDraft => ({ id: newMessageId(), body: '', answers: {} });
+const newEntryDraft = (): EntryDraft => ({ id: newMessageId(), body: '', answers: {} });
 
 export const createDetailsState = () =>
   createStore<DetailsState>({
@@ -37,6 +38,27 @@ export const createDetailsState = () =>
     outlet: '',
     isMappingOpen: false,
   });
+
+/** Sends the draft, and starts a new one when the server has accepted it. */
+export async function submitDraft(
+  state: Store<DetailsState>,
+  send: (draft: EntryDraft) => Promise<unknown>,
+): Promise<void> {
+  const { draft: sent } = state.get();
+  const keepAsNewEntry = () =>
+    patch(state, { draft: { ...state.get().draft, id: newMessageId() } });
+  try {
+    await send(sent);
+  } catch (error) {
+    // An earlier attempt was stored, but its answer was lost and the text has been edited since.
+    // Under the same id every further attempt would be refused too.
+    if (error instanceof ApiError && error.code === 'module_conflict') keepAsNewEntry();
+    throw error;
+  }
+  // What was typed while the entry was on its way has not been sent.
+  if (state.get().draft !== sent) keepAsNewEntry();
+  else patch(state, { draft: newEntryDraft() });
+}
 
 /** What every section of the screen gets. */
 export interface SectionProps extends Pick<SpaceModulesModel, 'busy' | 'change'> {
