@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { Locator, Page } from '@playwright/test';
 import { createAccount } from '#/spaces/core/ops/builders';
 import { todayYmd } from '#/spaces/core/values/dates';
+import { deferred } from '#test/deferred';
 import { seedLinkedGroup, seedOutlets } from '#test/moduleSeed';
 import { seedSpace } from '#test/spaceSeed';
 import { expect, NARROW, test, WIDE } from './support/fixtures';
@@ -215,7 +216,13 @@ test('the owner drags a room of a floor plan, starting from the group', async ({
   await press(page, 'Ruang');
   await expect(button(page, 'Atur Outlets')).toBeVisible();
   await checkScreen(page, 'group-spaces-dashboards');
+  const members = deferred();
+  await page.route('**/members', (route) => members.promise.then(() => route.continue()));
   await press(page, 'Atur Outlets');
+  await expect(button(page, 'Ekspor semua entri ke CSV')).toBeDisabled();
+  await expect(page.getByText('Akun tidak tersedia')).toBeHidden();
+  members.resolve();
+  await expect(button(page, 'Ekspor semua entri ke CSV')).toBeEnabled();
   await press(page, 'Edit dasbor');
 
   const plan = page.getByLabel('Ubah ukuran ruangan').locator('..');

@@ -64,6 +64,7 @@ export async function submitDraft(
 export interface SectionProps extends Pick<SpaceModulesModel, 'busy' | 'change'> {
   module: SpaceModule;
   api: SpaceModulesApi;
+  /** Empty until they are known; a space always has its owner. */
   members: readonly SpaceMember[];
   meId: string;
   state: Store<DetailsState>;
