@@ -75,6 +75,9 @@ test('a module is installed, filled, reviewed, arranged and shown to a group', a
   await checkScreen(ani, 'modules-lists');
   await press(ani, /^Approval/);
   await ani.getByLabel('Module name').fill('Expenses');
+  await press(ani, 'Back to modules');
+  await expect(ani.getByText('Discard changes?')).toBeVisible();
+  await press(ani, 'Cancel');
   await ani.getByLabel('Question or instructions').fill('What did you pay for?');
   await press(ani, 'Add field');
   await ani.getByLabel('Field label').fill('Amount');
@@ -130,7 +133,14 @@ test('a module is installed, filled, reviewed, arranged and shown to a group', a
   await expect(ani.getByText('Form preview')).toBeVisible();
   await checkScreen(ani, 'modules-mapping');
   await press(ani, 'Save mapping');
+  // The key is shown only once, so it must outlast a failed reload of the module.
+  const moduleReads = /\/modules\/\w+\?/;
+  await ani.route(moduleReads, (route) => route.fulfill({ status: 400 }));
   await press(ani, 'Create webhook key');
+  await expect(button(ani, 'Try again')).toBeVisible();
+  await ani.unroute(moduleReads);
+  await press(ani, 'Try again');
+  await press(ani, 'Member access');
   const send = await sender(ani);
   expect(await send({ id: 8, bill: { amount: 0.2, purpose: 'Food' } })).toMatchObject({
     status: 'accepted',

@@ -30,9 +30,9 @@ export interface ModuleDetailsProps extends Pick<SectionProps, 'api' | 'members'
 }
 
 export function ModuleDetails({ model, ...given }: ModuleDetailsProps) {
-  const { data: module, busy, change } = model;
+  const { data: module, error, busy, change } = model;
   const [state] = useKeptState('module', createDetailsState);
-  if (!module) return <Loading />;
+  if (!module) return error ? null : <Loading />;
   const props: SectionProps = { ...given, module, busy, change, state };
   const isOwner = module.role === 'owner';
   return (

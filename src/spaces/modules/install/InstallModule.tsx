@@ -13,6 +13,7 @@ import {
   editModuleFields,
   maxLabelLength,
 } from '#/spaces/modules/fields/moduleFields';
+import { useUnsavedInput } from '#/spaces/modules/unsavedInput';
 import type { SpaceModulesModel } from '#/spaces/modules/useSpaceModules';
 import { AppText } from '#/ui/controls/AppText';
 import { Button } from '#/ui/controls/Button';
@@ -50,9 +51,11 @@ function firstValues(definition: ModuleCatalogEntry, list: ModuleList | undefine
 
 export function InstallModule({ definition, model, api, done }: InstallModuleProps) {
   const t = useT();
-  const [form, setForm] = useKeptState('install', () => firstValues(definition, model.list));
+  const [first] = useKeptState('first form', () => firstValues(definition, model.list));
+  const [form, setForm] = useKeptState('form', () => first);
   const change = (part: Partial<typeof form>) => setForm((now) => ({ ...now, ...part }));
   const { name, prompt, drafts, isEditorShown, installKey } = form;
+  useUnsavedInput(name !== first.name || prompt !== first.prompt || drafts !== first.drafts);
   const catalogId = definition.catalogId || undefined;
   const blocks = definition.dashboard ?? [];
   const fields = buildModuleFields(drafts);

@@ -18,6 +18,7 @@ import {
   findField,
   maxLabelLength,
 } from '#/spaces/modules/fields/moduleFields';
+import { useUnsavedInput } from '#/spaces/modules/unsavedInput';
 import { Chip, ChipRow } from '#/ui/choices/Chip';
 import { Button, ButtonRow } from '#/ui/controls/Button';
 import { ErrorText, Label, Muted } from '#/ui/controls/texts';
@@ -54,7 +55,9 @@ export function DashboardBlockBuilder({
   onCancel,
 }: DashboardBlockBuilderProps) {
   const t = useT();
-  const [draft, setDraft] = useKeptState('block draft', () => draftOf(existing));
+  const [first] = useKeptState('first draft', () => draftOf(existing));
+  const [draft, setDraft] = useKeptState('draft', () => first);
+  useUnsavedInput(draft !== first);
   const picker = useOpenPicker();
   const change = (part: Partial<BlockDraft>) => setDraft({ ...draft, ...part });
   const parts = { draft, fields, picker, change };

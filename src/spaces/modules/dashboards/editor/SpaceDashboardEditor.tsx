@@ -15,6 +15,7 @@ import {
 } from '#/spaces/modules/dashboards/layout';
 import { floorVisual } from '#/spaces/modules/dashboards/visuals/floorPlan';
 import { entriesOf, fieldsOf } from '#/spaces/modules/moduleParts';
+import { useUnsavedInput } from '#/spaces/modules/unsavedInput';
 import { Button, ButtonRow } from '#/ui/controls/Button';
 import { ErrorText, Heading, Muted } from '#/ui/controls/texts';
 import { Card } from '#/ui/layout/Card';
@@ -42,6 +43,8 @@ export function SpaceDashboardEditor(props: SpaceDashboardEditorProps) {
   const { module, layout, onChange } = props;
   const t = useT();
   const blocks = dashboardBlocksWithLayout(module.dashboard, layout);
+  const [opened] = useKeptState('opened layout', () => layout);
+  useUnsavedInput(layout !== opened);
   return (
     <Stack>
       <Heading size="small">{t('shared.modules.layoutEdit')}</Heading>
