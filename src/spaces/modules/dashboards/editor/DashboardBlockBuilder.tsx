@@ -1,16 +1,15 @@
 /** Builds one custom block: its kind, its title, and the columns that feed it. */
-import { newMessageId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import type { DashboardBlock, ModuleField } from '#/net/types';
 import {
   type BlockDraft,
+  blockDraftOf,
   dashboardBlockKinds,
   dashboardSourceAvailable,
   dashboardSourceSlots,
   isSectorKind,
   MAX_TABLE_COLUMNS,
   makeDashboardBlock,
-  sourcesOf,
 } from '#/spaces/modules/dashboards/blocks';
 import {
   fieldOptions,
@@ -43,11 +42,6 @@ interface PartProps {
   change(part: Partial<BlockDraft>): void;
 }
 
-const draftOf = (block?: DashboardBlock): BlockDraft =>
-  block
-    ? { ...block, columns: sourcesOf(block) }
-    : { id: `custom_${newMessageId()}`, kind: 'metric', title: '', columns: [] };
-
 export function DashboardBlockBuilder({
   fields,
   existing,
@@ -55,7 +49,7 @@ export function DashboardBlockBuilder({
   onCancel,
 }: DashboardBlockBuilderProps) {
   const t = useT();
-  const [first] = useKeptState('first draft', () => draftOf(existing));
+  const [first] = useKeptState('first draft', () => blockDraftOf(existing));
   const [draft, setDraft] = useKeptState('draft', () => first);
   useUnsavedInput(draft !== first);
   const picker = useOpenPicker();
