@@ -32,7 +32,7 @@ export function SubmitCard({ module, api, busy, change, state }: SectionProps) {
   const { body, answers } = draft;
   const fields = fieldsOf(module);
   const hasFields = fields.length > 0;
-  useUnsavedInput(!!body || Object.values(answers).some(Boolean));
+  useUnsavedInput([body, ...Object.values(answers)].some((text) => text.trim()));
 
   const submit = () =>
     submitDraft(state, ({ id, body, answers }) =>
