@@ -171,6 +171,13 @@ test('a module is installed, filled, reviewed, arranged and shown to a group', a
   expect(dashboard.name).toBe('dashboard-expenses-today.csv');
   expect(dashboard.text).toContain(',Spent,1200.7,,\r\n');
 
+  // An outage leaves the open dashboard alone; only the end of access closes it.
+  await server.fault({ method: 'GET', path: '*/dashboards', status: 503 });
+  const outage = member.waitForResponse((response) => response.status() === 503);
+  await send({ id: 9, bill: { amount: 0.3, purpose: 'Food' } });
+  await outage;
+  await expect(block(member, 'Spent')).toContainText('1,201');
+
   await press(ani, 'Manage');
   await confirm(ani, 'Detach module', /^Member access is revoked/);
   await expect(button(ani, 'Delete module entries')).toBeVisible();

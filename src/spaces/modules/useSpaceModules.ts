@@ -3,10 +3,9 @@
  * time. Nothing is stored on the device; every change is followed by a fresh read.
  */
 import { useEffect, useMemo } from 'react';
-import { ApiError } from '#/base/errors';
 import { createStore, patch, useStore } from '#/base/store';
 import type { ModuleCatalogEntry, ModuleList, SpaceModule, SpaceModulesApi } from '#/net/types';
-import { moduleError } from './moduleError';
+import { isAccessLost, moduleError } from './moduleError';
 
 /** A module with an active webhook is read again this long after each read. */
 const POLL_MS = 30_000;
@@ -32,9 +31,6 @@ export interface SpaceModulesOptions {
   /** For a screen that shows only one module. */
   skipList?: boolean;
 }
-
-const isAccessLost = (error: unknown) =>
-  error instanceof ApiError && (error.status === 403 || error.status === 404);
 
 /** Without `multipleInstall`, a kind can be installed once; detached modules count. */
 export function availableModules(list: ModuleList): ModuleCatalogEntry[] {

@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import type { ChatRow } from '#/model/records';
 import { chatApi } from '#/net/clients';
 import type { GroupDashboardEntry } from '#/net/types';
+import { isAccessLost } from '#/spaces/modules/moduleError';
 import { NONE } from '#/spaces/modules/moduleParts';
 
 /** `ofSpaces` includes those whose shortcut in the chat is switched off. */
@@ -24,8 +25,9 @@ export function useGroupDashboards(
     const reading = new AbortController();
     const show = (list: readonly GroupDashboardEntry[]) =>
       reading.signal.aborted || setDashboards(list);
-    // They are only shortcuts: when they can't be read, none are shown.
-    chatApi.groupDashboards(groupId, userId, reading.signal, ofSpaces).then(show, () => show(NONE));
+    // An outage must not close an open dashboard, so only a refusal clears the list.
+    const fail = (error: unknown) => isAccessLost(error) && show(NONE);
+    chatApi.groupDashboards(groupId, userId, reading.signal, ofSpaces).then(show, fail);
     return () => reading.abort();
   }, [groupId, userId, ofSpaces, revisions]);
   return dashboards;
