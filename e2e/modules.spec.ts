@@ -133,13 +133,15 @@ test('a module is installed, filled, reviewed, arranged and shown to a group', a
   await expect(ani.getByText('Form preview')).toBeVisible();
   await checkScreen(ani, 'modules-mapping');
   await press(ani, 'Save mapping');
-  // The key is shown only once, so it must outlast a failed reload of the module.
+  // The new key, which is shown only once, and the edited layout outlast a failed reload.
+  await press(ani, 'Edit dashboard');
   const moduleReads = /\/modules\/\w+\?/;
   await ani.route(moduleReads, (route) => route.fulfill({ status: 400 }));
   await press(ani, 'Create webhook key');
   await expect(button(ani, 'Try again')).toBeVisible();
   await ani.unroute(moduleReads);
   await press(ani, 'Try again');
+  await press(ani, 'Cancel');
   await press(ani, 'Member access');
   const send = await sender(ani);
   expect(await send({ id: 8, bill: { amount: 0.2, purpose: 'Food' } })).toMatchObject({

@@ -89,14 +89,16 @@ function ContentSection(props: SectionProps) {
 function DashboardSection({ module, api, busy, change, state }: SectionProps) {
   const t = useT();
   const filters = useStorePart(state, (now) => now.filters);
+  const editedLayout = useStorePart(state, (now) => now.editedLayout);
   const hasBlocks = dashboardBlocksWithLayout(module.dashboard, module.dashboardLayout).length > 0;
   if (!isAttached(module) || module.kind === 'business_report') return null;
   if (!hasBlocks && module.role !== 'owner') return null;
   return (
     <Section title={t('shared.modules.dashboard')} icon="chart" defaultOpen>
       <SpaceModuleDashboard
-        {...{ module, filters, busy }}
+        {...{ module, filters, busy, editedLayout }}
         setFilters={(filters) => patch(state, { filters })}
+        setEditedLayout={(layout) => patch(state, { editedLayout: layout })}
         readModule={api.get}
         onSave={(layout) => change(() => api.dashboardLayout(module.id, layout))}
       />

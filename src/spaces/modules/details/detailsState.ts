@@ -3,7 +3,7 @@ import { ApiError } from '#/base/errors';
 import { newMessageId } from '#/base/ids';
 import { createStore, patch, type Store } from '#/base/store';
 import type { SpaceMember } from '#/net/records';
-import type { ModuleAnswers, SpaceModule, SpaceModulesApi } from '#/net/types';
+import type { DashboardLayout, ModuleAnswers, SpaceModule, SpaceModulesApi } from '#/net/types';
 import { emptyDashboardFilters } from '#/spaces/modules/dashboards/filters';
 import type { DashboardFilters } from '#/spaces/modules/dashboards/types';
 import type { SpaceModulesModel } from '#/spaces/modules/useSpaceModules';
@@ -23,6 +23,8 @@ export interface DetailsState {
   shownCount: number;
   outlet: string;
   isMappingOpen: boolean;
+  /** The dashboard's layout while the owner edits it. */
+  editedLayout?: DashboardLayout;
   /** A new key, while it is on show. This is the only place that holds it. */
   webhookKey?: string;
   syncKey?: string;

@@ -25,7 +25,7 @@ import { BlockSettingCard } from './BlockSettingCard';
 import { DashboardAnalyticsEditor } from './DashboardAnalyticsEditor';
 import { DashboardBlockBuilder } from './DashboardBlockBuilder';
 import { FloorEditor } from './FloorEditor';
-import { removeBlock, restoreDefaults, saveBlock } from './layoutEdits';
+import { editableLayout, removeBlock, restoreDefaults, saveBlock } from './layoutEdits';
 
 export interface SpaceDashboardEditorProps {
   module: SpaceModule;
@@ -43,8 +43,7 @@ export function SpaceDashboardEditor(props: SpaceDashboardEditorProps) {
   const { module, layout, onChange } = props;
   const t = useT();
   const blocks = dashboardBlocksWithLayout(module.dashboard, layout);
-  const [opened] = useKeptState('opened layout', () => layout);
-  useUnsavedInput(layout !== opened);
+  useUnsavedInput(JSON.stringify(layout) !== JSON.stringify(editableLayout(module)));
   return (
     <Stack>
       <Heading size="small">{t('shared.modules.layoutEdit')}</Heading>

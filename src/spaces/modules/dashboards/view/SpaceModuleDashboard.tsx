@@ -11,7 +11,6 @@ import { TextButton } from '#/ui/controls/TextButton';
 import { ErrorText, Label, Muted } from '#/ui/controls/texts';
 import { Notice } from '#/ui/feedback/Notice';
 import { Row, Stack } from '#/ui/layout/stacks';
-import { useKeptState } from '#/ui/overlays/keptState';
 import { BlockCard } from './BlockCard';
 import { DashboardNotes } from './DashboardNotes';
 import { CategoryPickers, type FilterProps, PeriodChooser } from './filterControls';
@@ -19,16 +18,18 @@ import { type DashboardViewProps, useDashboardView } from './useDashboardView';
 
 export interface SpaceModuleDashboardProps extends DashboardViewProps {
   busy: boolean;
+  /** The layout that the owner is editing. The caller holds it, like the filters. */
+  editedLayout: DashboardLayout | undefined;
+  setEditedLayout(layout: DashboardLayout | undefined): void;
   /** Resolves to whether the layout was stored. */
   onSave(layout: DashboardLayout): Promise<boolean>;
 }
 
 export function SpaceModuleDashboard(props: SpaceModuleDashboardProps) {
-  const { module, busy, setFilters, onSave } = props;
+  const { module, busy, setFilters, editedLayout, setEditedLayout, onSave } = props;
   const t = useT();
-  const [edited, setEdited] = useKeptState<DashboardLayout | undefined>('layout', () => undefined);
   const isOwner = module.role === 'owner';
-  const preview = isOwner ? edited : undefined;
+  const preview = isOwner ? editedLayout : undefined;
   const { data, csv, applyFilters } = useDashboardView(props, preview);
   const { blocks, hasBlocks, fields } = data;
   const dateField = data.layout?.dateField;
@@ -39,8 +40,8 @@ export function SpaceModuleDashboard(props: SpaceModuleDashboardProps) {
           <SpaceDashboardEditor
             {...{ module, busy, onSave }}
             layout={preview}
-            onChange={setEdited}
-            onClose={() => setEdited(undefined)}
+            onChange={setEditedLayout}
+            onClose={() => setEditedLayout(undefined)}
           />
           <Notice icon="eye">{t('shared.modules.layoutPreview')}</Notice>
         </>
@@ -55,7 +56,7 @@ export function SpaceModuleDashboard(props: SpaceModuleDashboardProps) {
               variant="secondary"
               icon="edit"
               label={t('shared.modules.layoutEdit')}
-              onPress={() => setEdited(editableLayout(module))}
+              onPress={() => setEditedLayout(editableLayout(module))}
             />
           )}
         </ButtonRow>
