@@ -17,7 +17,7 @@ import { Stack } from '#/ui/layout/stacks';
 import { useKeptState } from '#/ui/overlays/keptState';
 import { space } from '#/ui/theme/tokens';
 import { AccessSection } from './AccessSection';
-import { createDetailsState, type SectionProps } from './detailsState';
+import { createDetailsState, type SectionProps, saveLayout } from './detailsState';
 import { EntryList } from './EntryList';
 import { ManageSection } from './ManageSection';
 import { ReportContent } from './ReportContent';
@@ -100,7 +100,9 @@ function DashboardSection({ module, api, busy, change, state }: SectionProps) {
         setFilters={(filters) => patch(state, { filters })}
         setEditedLayout={(layout) => patch(state, { editedLayout: layout })}
         readModule={api.get}
-        onSave={(layout) => change(() => api.dashboardLayout(module.id, layout))}
+        onSave={(layout) =>
+          void saveLayout(state, layout, () => change(() => api.dashboardLayout(module.id, layout)))
+        }
       />
     </Section>
   );

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import { ApiError } from '#/base/errors';
 import { patch } from '#/base/store';
-import { createDetailsState, submitDraft } from './detailsState';
+import type { DashboardLayout } from '#/net/types';
+import { createDetailsState, saveLayout, submitDraft } from './detailsState';
 
 const conflict = new ApiError(409, 'module_conflict', 'other content');
 const offline = new Error('offline');
@@ -22,4 +23,23 @@ test.each([
   await (failure ? expect(submitted).rejects.toBe(failure) : submitted);
   expect(state.get().draft.body).toBe(body);
   expect(state.get().draft.id === id).toBe(isSameId);
+});
+
+test('the layout editor closes after saving, but not over a later change or a refusal', async () => {
+  const state = createDetailsState();
+  const layout: DashboardLayout = {};
+  const later: DashboardLayout = { dateField: 'day' };
+  const leftOpen = async (isSaved: boolean, edit = layout) => {
+    patch(state, { editedLayout: layout });
+    await saveLayout(state, layout, async () => {
+      patch(state, { editedLayout: edit });
+      return isSaved;
+    });
+    return state.get().editedLayout;
+  };
+  expect([await leftOpen(true), await leftOpen(true, later), await leftOpen(false)]).toEqual([
+    undefined,
+    later,
+    layout,
+  ]);
 });

@@ -62,6 +62,16 @@ export async function submitDraft(
   else patch(state, { draft: newEntryDraft() });
 }
 
+/** Closes the layout editor once its layout is stored, unless it has been edited since. */
+export async function saveLayout(
+  state: Store<DetailsState>,
+  layout: DashboardLayout,
+  save: () => Promise<boolean>,
+): Promise<void> {
+  const isSaved = await save();
+  if (isSaved && state.get().editedLayout === layout) patch(state, { editedLayout: undefined });
+}
+
 /** What every section of the screen gets. */
 export interface SectionProps extends Pick<SpaceModulesModel, 'busy' | 'change'> {
   module: SpaceModule;

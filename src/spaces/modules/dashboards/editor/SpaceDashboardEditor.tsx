@@ -32,8 +32,8 @@ export interface SpaceDashboardEditorProps {
   layout: DashboardLayout;
   busy: boolean;
   onChange(layout: DashboardLayout): void;
-  /** Resolves to whether the layout was stored. */
-  onSave(layout: DashboardLayout): Promise<boolean>;
+  /** Also closes the editor when the layout has been stored. */
+  onSave(layout: DashboardLayout): void;
   onClose(): void;
 }
 
@@ -145,9 +145,6 @@ function Actions({ module, layout, blocks, busy, onChange, onSave, onClose }: Pa
   const t = useT();
   const fields = fieldsOf(module);
   const isInvalid = layout.calculations?.some((one) => !validDashboardCalculation(one, fields));
-  async function save() {
-    if (await onSave(layout)) onClose();
-  }
   return (
     <>
       {isInvalid && <ErrorText>{t('shared.modules.calculationInvalid')}</ErrorText>}
@@ -155,7 +152,7 @@ function Actions({ module, layout, blocks, busy, onChange, onSave, onClose }: Pa
         <Button
           label={t('shared.modules.layoutSave')}
           disabled={busy || isInvalid}
-          onPress={save}
+          onPress={() => onSave(layout)}
         />
         <Button
           variant="secondary"

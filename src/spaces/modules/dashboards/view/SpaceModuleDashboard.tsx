@@ -21,8 +21,8 @@ export interface SpaceModuleDashboardProps extends DashboardViewProps {
   /** The layout that the owner is editing. The caller holds it, like the filters. */
   editedLayout: DashboardLayout | undefined;
   setEditedLayout(layout: DashboardLayout | undefined): void;
-  /** Resolves to whether the layout was stored. */
-  onSave(layout: DashboardLayout): Promise<boolean>;
+  /** Also closes the editor when the layout has been stored. */
+  onSave(layout: DashboardLayout): void;
 }
 
 export function SpaceModuleDashboard(props: SpaceModuleDashboardProps) {
