@@ -261,7 +261,11 @@ test('an entry made without a connection waits, and is recorded once', async ({
   await seeFigure(ani, 'Cash, Cash: Rp 7,000');
 });
 
-test('a book that has not loaded is not exported', async ({ server, openApp, pageErrors }) => {
+test('a book that has not loaded is neither exported nor added to', async ({
+  server,
+  openApp,
+  pageErrors,
+}) => {
   pageErrors.allow(/status of 500/);
   await server.seed(ANI);
   const book = { type: 'ledger', title: 'Shop', ops: cashBookOps(1, todayYmd()) } as const;
@@ -271,6 +275,8 @@ test('a book that has not loaded is not exported', async ({ server, openApp, pag
   const ani = await openApp(ANI);
   await openSpace(ani, 'Shop');
   await expect(ani.getByText('This could not be loaded.')).toBeVisible();
+  // It would ask for an account first, although the book may have some.
+  await expect(find(ani, 'button', 'Add transaction')).toBeHidden();
   await spaceMenu(ani).click();
   await expectBriefly(ani, 'The export did not work. Try again.', () =>
     ani.getByText('Export CSV').click(),
