@@ -1,5 +1,5 @@
 import type { Page } from '@playwright/test';
-import { addChecklistItem, createTask, updateNote } from '#/spaces/core/ops/builders';
+import { addChecklistItem, createTask, deleteEntity, updateNote } from '#/spaces/core/ops/builders';
 import { addDays, todayYmd } from '#/spaces/core/values/dates';
 import { Refusal } from '#server/core/refusal';
 import { postOps, seedSpace } from '#test/spaceSeed';
@@ -391,14 +391,15 @@ test('an open space sends what waits as soon as the connection is back', async (
   await expect(page.getByText(/waiting to send/)).toBeHidden();
 });
 
-test('what is being typed stays while the role in the space changes', async ({
+test('what is being typed stays while others change the role or delete the task', async ({
   server,
   openApp,
 }) => {
   const [, budi] = await server.seed(ANI, BUDI);
   const owner = await server.clientOf(ANI);
   const members = { [budi.id]: 'editor' } as const;
-  const id = await seedSpace(owner, { type: 'notes', title: 'Trip', members });
+  const gas = createTask({ title: 'Buy gas' });
+  const id = await seedSpace(owner, { type: 'notes', title: 'Trip', members, ops: [gas] });
   const page = await openApp(budi);
   await openSpace(page, 'Trip');
   await tab(page, /^Tasks/);
@@ -410,4 +411,12 @@ test('what is being typed stays while the role in the space changes', async ({
   }
   await press(page, 'Save');
   await expect(page.getByRole('checkbox', { name: 'Check the tyres' })).toBeVisible();
+
+  await press(page, 'Buy gas');
+  await field(page, 'Task').fill('Buy gas and matches');
+  await postOps(owner, id, [deleteEntity('task', gas.id)]);
+  await expect(page.getByRole('checkbox', { name: 'Buy gas' })).toBeHidden();
+  await press(page, 'Save');
+  await expect(page.getByRole('alert')).toContainText('That entry could not be saved.');
+  await expect(field(page, 'Task')).toHaveValue('Buy gas and matches');
 });
