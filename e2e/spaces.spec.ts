@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
 import { addChecklistItem, createTask, deleteEntity, updateNote } from '#/spaces/core/ops/builders';
 import { addDays, todayYmd } from '#/spaces/core/values/dates';
 import { Refusal } from '#server/core/refusal';
@@ -285,6 +285,15 @@ test('a viewer reads and follows changes, but can change nothing', async ({ serv
   await openSpace(page, 'Trip');
   await postOps(owner, id, [updateNote('note-packing', { body: 'Pack on Friday' })]);
   await expect(button(page, /^Packing, Pack on Friday/)).toBeVisible();
+  // The longest label wraps inside its note.
+  const label = 'm'.repeat(40);
+  await postOps(owner, id, [updateNote('note-route', { labels: [label] })]);
+  const row = button(page, /^Route/);
+  const rightEdge = async (part: Locator) => {
+    const { x, width } = (await part.boundingBox())!;
+    return x + width;
+  };
+  expect(await rightEdge(row.getByText(label))).toBeLessThan(await rightEdge(row));
   await checkScreen(page, 'notes-viewer');
   await press(page, /^Packing/);
   await expect(page.getByRole('checkbox', { name: 'Tent' })).toBeDisabled();
