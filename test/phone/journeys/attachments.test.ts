@@ -19,7 +19,6 @@ async function openChat() {
   await world.say(await world.addUser('Budi'), ani, 'Hello');
   await ani.press(/^Budi, Hello/);
   return {
-    world,
     ani,
     async attach(row: string) {
       await ani.press('Attach');
@@ -175,14 +174,15 @@ test('what another app shares goes to the chosen chat, and no copy is left', asy
   await ani.see('Could not share');
 });
 
-test('a share that starts the app waits for the chat list', async () => {
-  const { world, ani } = await openChat();
+test('a share waits for the chat list of a new sign-in', async () => {
+  const world = createWorld();
   const release = world.holdAnswer('GET /v1/conversations');
+  const ani = await world.signUp('Ani');
   ani.native(sharing).incoming = [{ value: 'Hi', shareType: 'text', mimeType: 'text/plain' }];
-  ani.restart({ link: 'quelmor://expo-sharing' });
+  ani.openLink('quelmor://expo-sharing');
   await ani.see('Send text to…');
-  await ani.see('Loading…');
   expect(ani.has('No conversations.')).toBe(false);
+  await world.say(await world.addUser('Budi'), ani, 'Hello');
   release();
   await ani.press('Budi');
   await ani.waitFor(() => ani.views().some(({ props }) => props.text === 'Hi'));
