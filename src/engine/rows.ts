@@ -102,9 +102,9 @@ export function withPreviewTime(row: ChatRow): ChatRow {
   return listTime === row.listTime ? row : { ...row, listTime };
 }
 
-/** Moves a chat up to the ISO time of a message, unless it has been active since. */
-export function withLaterActivity(row: ChatRow, at?: string): ChatRow {
-  const activity = at === undefined ? Number.NaN : Date.parse(at);
+/** A chat that was cleared on this device keeps the list position of its newest message. */
+export function withClearedActivity(row: ChatRow, clearedAt?: string): ChatRow {
+  const activity = clearedAt === undefined ? Number.NaN : Date.parse(clearedAt);
   if (!(activity > row.activity)) return row;
   const date = new Date(activity);
   const day = dayLabel(date);

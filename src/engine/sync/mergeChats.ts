@@ -61,7 +61,7 @@ function rowsOf(
   });
 }
 
-function withHistory(
+export function withHistory(
   row: ChatRow,
   chat: Conversation,
   meId: string,

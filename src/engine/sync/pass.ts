@@ -2,15 +2,10 @@
  * One sync pass: reads what changed on the server, updates the store, and publishes the rows.
  * The order of the steps matters, because each may rely on those before it.
  */
-import { isBackingOff } from '#/engine/device/deviceBackoff';
-import { isUpToDate, syncKeptChat } from '#/engine/device/deviceSync';
-import { applyClear, needsClear, pruneIfDue } from '#/engine/device/expiry';
 import { markOpenChat, sendReads } from '#/engine/reads/readMarks';
 import { isReportDue, reportUnopened } from '#/engine/sealed/reportUnopened';
 import type { Engine } from '#/engine/types';
-import type { LocalStore } from '#/store/types';
 import { paintFirst } from './firstPaint';
-import { isDeviceKept } from './keptView';
 import {
   loadGoneLists,
   moveEncryptedToDevice,
@@ -20,7 +15,6 @@ import {
   showFirstList,
 } from './listSteps';
 import type { Pass } from './passState';
-import { createPullProgress, type PullProgress } from './pullProgress';
 import { readOpenChat } from './readOpenChat';
 import {
   askMissingExits,
@@ -30,6 +24,7 @@ import {
 } from './removedGroups';
 import type { SyncRun } from './runState';
 import { showRows } from './showRows';
+import { syncStores } from './syncStores';
 
 type Step = (pass: Pass) => Promise<unknown> | unknown;
 
@@ -60,42 +55,6 @@ async function waitForFirstPaint({ engine, run }: Pass) {
   await engine.queues.reads.load();
   await run.firstPaint;
   if (run.isPaintDue && !run.live) await paintFirst(engine, run);
-}
-
-async function syncStores(pass: Pass) {
-  const { engine, run } = pass;
-  const store = engine.input.local;
-  if (!store) return;
-  const progress = createPullProgress(engine, run.signal);
-  try {
-    await syncChats(pass, store, progress);
-  } finally {
-    progress.stop();
-  }
-}
-
-async function syncChats(pass: Pass, store: LocalStore, progress: PullProgress) {
-  const { engine, run, list, known } = pass;
-  const open = known.get(engine.input.activeId ?? '');
-  // The user is waiting for the open chat.
-  const chats = open ? [open, ...list.filter((chat) => chat !== open)] : list;
-  for (const chat of chats) {
-    if (run.signal.aborted) return;
-    if (needsClear(engine, chat)) {
-      await applyClear(engine, store, chat).catch(() => {
-        // The clear is not recorded as applied, so the next pass tries again.
-      });
-    }
-    if (isDeviceKept(chat) && !isUpToDate(engine, run, chat)) {
-      if (isBackingOff(run, chat)) continue;
-      const onStored = () => progress.add(chat);
-      const result = await syncKeptChat({ engine, run, store, chat, onStored });
-      if (result === 'failed') continue;
-      if (result === 'changed') pass.forced = true;
-    }
-    const pruning = pruneIfDue(engine, run, store, chat);
-    if (pruning) await pruning;
-  }
 }
 
 function markOpenChatRead({ engine, run, reloadFailed }: Pass) {

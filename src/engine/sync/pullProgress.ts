@@ -3,11 +3,13 @@
  * this shows the chats that are stored already, once a second. The end of the pass publishes all rows.
  */
 import { withPendingReads } from '#/engine/reads/readQueue';
-import { mapKeeping, withLaterActivity } from '#/engine/rows';
+import { mapKeeping } from '#/engine/rows';
 import type { Engine } from '#/engine/types';
+import { toChat } from '#/model/chats/chatRow';
 import type { Conversation } from '#/model/records';
 import { createTicker } from '#/net/stream/syncLoop';
 import { withLastMessage, withNewestStored } from './mergeChats';
+import type { SyncRun } from './runState';
 import { shownChat } from './showRows';
 
 const SHOW_EVERY_MS = 1000;
@@ -19,7 +21,7 @@ export interface PullProgress {
   stop(): void;
 }
 
-export function createPullProgress(engine: Engine, runStop: AbortSignal): PullProgress {
+export function createPullProgress(engine: Engine, run: SyncRun): PullProgress {
   const pulled = new Map<string, Conversation>();
   const ticker = createTicker(() => void show());
   let isStopped = false;
@@ -33,14 +35,17 @@ export function createPullProgress(engine: Engine, runStop: AbortSignal): PullPr
     // If the store fails, the open chat only gets its last message until the pass has ended.
     const read = shown.has(activeId) && local?.list(activeId, OPEN_CHAT_MESSAGES).catch(() => []);
     const opened = (await read) || [];
-    if (isStopped || runStop.aborted) return;
+    if (isStopped || run.signal.aborted) return;
+    // Before the first pass has ended, a chat that is opened is shown together with this list.
+    run.restoredList = run.restoredList?.map((chat) => shown.get(chat.id) ?? chat);
     engine.input.setChats((rows) =>
       mapKeeping(rows, (row) => {
         const chat = shown.get(row.id);
         if (!chat) return row;
         const old = row.id === activeId ? withNewestStored(row, opened, meId, chat) : row;
-        const next = { ...withLastMessage(old, chat, meId), unread: chat.unread };
-        return withLaterActivity(next, chat.last?.createdAt);
+        const { activity, listTime, unread } = toChat(chat, meId);
+        const moved = activity > row.activity && { activity, listTime };
+        return { ...withLastMessage(old, chat, meId), unread, ...moved };
       }),
     );
   }
