@@ -84,7 +84,8 @@ export async function readOpenChat(pass: Pass): Promise<void> {
 export async function showOpenChat(pass: Pass): Promise<void> {
   const { engine, known, history: before } = pass;
   const chat = known.get(engine.input.activeId ?? '');
-  if (!chat || isDeviceKept(chat)) return;
+  // After a failure only the end of the pass tries again, because each try may take long.
+  if (!chat || isDeviceKept(chat) || pass.reloadFailed) return;
   const { localEdits } = engine.state;
   await readKnownChat(pass, chat);
   const { history } = pass;
