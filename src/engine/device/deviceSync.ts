@@ -2,6 +2,7 @@
  * Syncs the store of one device-kept chat with the server: pulls new messages, then applies edits,
  * deletions and reactions. `isUpToDate` is synchronous, so that idle chats cost a pass almost nothing.
  */
+import { isTimeout } from '#/base/errors';
 import { setDevicePreview } from '#/engine/engineState';
 import { withReplaced } from '#/engine/history/historyPaging';
 import { createBatchOpener } from '#/engine/sealed/batchOpener';
@@ -157,8 +158,10 @@ async function syncChanges({ engine, run, store, chat }: ChatSync): Promise<bool
   return messages.length > 0;
 }
 
+export type SyncOutcome = 'changed' | 'unchanged' | 'failed' | 'unanswered';
+
 /** Never rejects: a failure starts this chat's back-off, and the pass goes on with the others. */
-export async function syncKeptChat(sync: ChatSync): Promise<'changed' | 'unchanged' | 'failed'> {
+export async function syncKeptChat(sync: ChatSync): Promise<SyncOutcome> {
   const { engine, run, chat } = sync;
   try {
     const hasMessages = await syncDevice(sync);
@@ -169,6 +172,6 @@ export async function syncKeptChat(sync: ChatSync): Promise<'changed' | 'unchang
     if (!run.signal.aborted) recordFailure(engine, run, chat, error);
     // Part of the batch may have been stored.
     engine.state.forceMerge = true;
-    return 'failed';
+    return isTimeout(error) ? 'unanswered' : 'failed';
   }
 }

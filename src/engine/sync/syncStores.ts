@@ -15,12 +15,13 @@ import { showOpenChat } from './readOpenChat';
 const needsPull = ({ engine, run }: Pass, chat: Conversation) =>
   isDeviceKept(chat) && !isUpToDate(engine, run, chat);
 
+/** Returns false if the server did not answer in time. */
 async function syncStore(
   pass: Pass,
   store: LocalStore,
   chat: Conversation,
   progress: PullProgress,
-): Promise<void> {
+): Promise<boolean> {
   const { engine, run } = pass;
   if (needsClear(engine, chat)) {
     await applyClear(engine, store, chat).catch(() => {
@@ -28,13 +29,15 @@ async function syncStore(
     });
   }
   if (needsPull(pass, chat)) {
-    if (isBackingOff(run, chat)) return;
+    if (isBackingOff(run, chat)) return true;
     const onStored = () => progress.add(chat);
     const result = await syncKeptChat({ engine, run, store, chat, onStored });
-    if (result === 'failed') return;
+    if (result === 'unanswered') return false;
+    if (result === 'failed') return true;
     if (result === 'changed') pass.forced = true;
   }
   await pruneIfDue(engine, run, store, chat);
+  return true;
 }
 
 export async function syncStores(pass: Pass): Promise<void> {
@@ -54,7 +57,11 @@ export async function syncStores(pass: Pass): Promise<void> {
       const [first] = due;
       const next = open && due.has(open) ? open : first!;
       due.delete(next);
-      await syncStore(pass, store, next, progress);
+      const isAnswered = await syncStore(pass, store, next, progress);
+      if (isAnswered) continue;
+      // Every other chat could take as long to fail. The next pass shows whether the server is gone.
+      engine.kickPass();
+      return;
     }
   } finally {
     progress.stop();
