@@ -42,3 +42,6 @@ export const hasUrgentHangUp = (): boolean =>
 export async function repeatHangUps(): Promise<void> {
   await Promise.allSettled([...unsent].map(([callId, hangUp]) => deliver(callId, hangUp)));
 }
+
+/** The sign-in has ended, so the server would refuse them. */
+export const forgetHangUps = (): void => unsent.clear();
