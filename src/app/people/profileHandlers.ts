@@ -43,9 +43,7 @@ export function profileHandlers(account: Account, inputs: ProfileInputs): Profil
     onZoom: navigation.zoom,
     async onMessage(userId) {
       const chatId = await chatForProfile(userId);
-      if (!chatId) return;
-      navigation.closeProfiles();
-      navigation.open(chatId);
+      if (chatId) navigation.open(chatId);
     },
     onCall: onCall && call,
     async onAddContact(userId, name) {
