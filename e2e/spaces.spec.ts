@@ -429,3 +429,28 @@ test('what is being typed stays while others change the role or delete the task'
   await expect(page.getByRole('alert')).toContainText('That entry could not be saved.');
   await expect(field(page, 'Task')).toHaveValue('Buy gas and matches');
 });
+
+test('a line that was refused to a new viewer leaves no empty line', async ({
+  server,
+  openApp,
+}) => {
+  const [, budi] = await server.seed(ANI, BUDI);
+  const owner = await server.clientOf(ANI);
+  const members = { [budi.id]: 'editor' } as const;
+  const id = await seedSpace(owner, { type: 'notes', title: 'Trip', members, ops: packingList() });
+  const page = await openApp(budi);
+  await openSpace(page, 'Trip');
+  await press(page, /^Packing/);
+  await server.fault({
+    method: 'POST',
+    path: '/v1/conversations/*/messages',
+    status: 403,
+    code: 'forbidden',
+  });
+  await press(page, 'Add item');
+  await page.keyboard.type('Rope');
+  await expect(page.getByRole('alert')).toContainText('You can only read this Space.');
+  await expect(field(page, 'Text of the item')).toHaveCount(3);
+  await owner.get(`PUT /v1/spaces/${id}/members/${budi.id}`, { role: 'viewer' });
+  await expect(field(page, 'Text of the item')).toHaveCount(2);
+});
