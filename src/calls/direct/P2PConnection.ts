@@ -114,9 +114,8 @@ export class P2PConnection {
     this.signalling.tick();
   }
 
-  setMic = (micOn: boolean) => this.setSwitches({ micOn });
-  setCam = (camOn: boolean) => this.setSwitches({ camOn });
-  lacks = (kind: 'audio' | 'video') => this.ownMedia?.lacks(kind) ?? false;
+  setMic = (on: boolean) => this.setDevice('micOn', on);
+  setCam = (on: boolean) => this.setDevice('camOn', on);
   flipCamera = async () => this.ownMedia?.flipCamera();
   refreshCamera = async () => this.ownMedia?.refreshCamera();
 
@@ -215,6 +214,17 @@ export class P2PConnection {
     this.channel = peer.createDataChannel('state', { negotiated: true, id: 0 });
     this.channel.onopen = () => this.tellState();
     this.channel.onmessage = ({ data }) => this.readState(data);
+  }
+
+  private async setDevice(device: 'micOn' | 'camOn', on: boolean): Promise<void> {
+    this.setSwitches({ [device]: on });
+    const kind = device === 'micOn' ? 'audio' : 'video';
+    if (!on || !this.ownMedia?.lacks(kind)) return;
+    // Only the media room can take a device that this connection was negotiated without. While the
+    // device is still refused, moving would just cost the direct connection.
+    const isAllowed = await this.ownMedia.canOpen(kind);
+    if (!isAllowed) this.setSwitches({ [device]: false });
+    else if (this.snapshot[device]) await this.moveToServer();
   }
 
   private setSwitches(change: Partial<P2PSnapshot>): void {

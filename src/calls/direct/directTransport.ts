@@ -87,16 +87,13 @@ export function createDirectTransport({
     },
     async toggleMic() {
       prefs.mic = !(local()?.micOn ?? prefs.mic);
-      // The user may have allowed the microphone since the call began.
-      if (prefs.mic && connection?.lacks('audio')) await connection.moveToServer();
-      else connection?.setMic(prefs.mic);
+      await connection?.setMic(prefs.mic);
     },
     async toggleCam() {
       prefs.cam = !(local()?.camOn ?? prefs.cam);
-      // A call that was negotiated without our video can only show it in the media room.
-      const isMissing = !options.wantVideo || connection?.lacks('video');
-      if (prefs.cam && isMissing) await connection?.moveToServer();
-      else connection?.setCam(prefs.cam);
+      // A voice call negotiated no video, so the camera starts in the media room.
+      if (prefs.cam && !options.wantVideo) await connection?.moveToServer();
+      else await connection?.setCam(prefs.cam);
     },
     flipCamera: async () => connection?.flipCamera(),
     refreshCamera: async () => connection?.refreshCamera(),

@@ -96,10 +96,19 @@ export function createOwnMedia({ peer, snapshot, report }: OwnMediaOptions) {
     }
   }
 
+  async function canOpen(kind: 'audio' | 'video'): Promise<boolean> {
+    const wanted = kind === 'audio' ? { audio: true } : { facing };
+    const stream = await webrtc.capture(wanted).catch(() => undefined);
+    const opened = stream?.getTracks() ?? [];
+    for (const track of opened) webrtc.stopTrack(track);
+    return opened.length > 0;
+  }
+
   return {
     start,
     stop,
     applySwitches,
+    canOpen,
     /** The connection was negotiated without such a track, so it can't send one later. */
     lacks: (kind: 'audio' | 'video') => isStarted && !tracks.some((track) => track.kind === kind),
     flipCamera: () => swapCamera(otherFacing(facing)),
