@@ -97,14 +97,14 @@ test('after a long absence, messages show while attachments are still being pull
   };
   await world.pass(3000);
   expect([chatId, onDevice, onServer].map(shown)).toEqual([
-    [3, 3],
+    [0, 3],
     [0, 0],
     [0, 0],
   ]);
   budi.open(onServer);
   await world.pass(10_000);
   expect([chatId, onDevice, onServer].map(shown)).toEqual([
-    [3, 3],
+    [0, 3],
     [3, 1],
     [0, 3],
   ]);
@@ -114,4 +114,5 @@ test('after a long absence, messages show while attachments are still being pull
   await world.pass(20_000);
   expect(budi.chats.live).toBe(true);
   expect(budi.row(onDevice)).toMatchObject({ muted: true, unread: 3 });
+  expect(budi.row(chatId)).toMatchObject({ unread: 0 });
 });

@@ -2,6 +2,7 @@
  * After a long absence a pass can take minutes, because it also downloads the attachments. Meanwhile
  * this shows the chats that are stored already, once a second. The end of the pass publishes all rows.
  */
+import { markOpenChat } from '#/engine/reads/readMarks';
 import { withPendingReads } from '#/engine/reads/readQueue';
 import { mapKeeping } from '#/engine/rows';
 import type { Engine } from '#/engine/types';
@@ -29,13 +30,20 @@ export function createPullProgress(engine: Engine, run: SyncRun): PullProgress {
   /** Only adds messages, because the user may have changed the rest of a row since the pass began. */
   async function show() {
     const { activeId = '', local, meId = '' } = engine.input;
-    const chats = withPendingReads([...pulled.values()], engine.queues.reads.pending());
-    const shown = new Map(chats.map((chat) => [chat.id, shownChat(engine, chat)]));
+    const chats = [...pulled.values()];
+    const isOpenPulled = pulled.has(activeId);
     pulled.clear();
     // If the store fails, the open chat only gets its last message until the pass has ended.
-    const read = shown.has(activeId) && local?.list(activeId, OPEN_CHAT_MESSAGES).catch(() => []);
+    const read = isOpenPulled && local?.list(activeId, OPEN_CHAT_MESSAGES).catch(() => []);
     const opened = (await read) || [];
     if (isStopped || run.signal.aborted) return;
+    const { reads } = engine.queues;
+    // The user sees these messages now, and may close the chat before the pass has ended.
+    const isSeen = opened.length > 0 && engine.input.activeId === activeId;
+    if (isSeen) void markOpenChat(engine, run, false);
+    const shown = new Map(
+      withPendingReads(chats, reads.pending()).map((chat) => [chat.id, shownChat(engine, chat)]),
+    );
     // Before the first pass has ended, a chat that is opened is shown together with this list.
     run.restoredList = run.restoredList?.map((chat) => shown.get(chat.id) ?? chat);
     engine.input.setChats((rows) =>

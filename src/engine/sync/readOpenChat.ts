@@ -4,6 +4,7 @@ import { finishPlaceholders } from '#/engine/device/placeholders';
 import { withLast } from '#/engine/device/removedChats';
 import { emptyHistory, loadedMessages, reloadHistory } from '#/engine/history/historyPaging';
 import { createPageReader } from '#/engine/history/historyReader';
+import { markOpenChat } from '#/engine/reads/readMarks';
 import type { Engine } from '#/engine/types';
 import type { Conversation, KeptMessage } from '#/model/records';
 import { isDeviceKept } from './keptView';
@@ -90,7 +91,11 @@ export async function showOpenChat(pass: Pass): Promise<void> {
   await readKnownChat(pass, chat);
   const { history } = pass;
   if (!history || history === before || pass.run.signal.aborted) return;
-  if (engine.state.localEdits === localEdits) publishHistory(engine, chat, history);
-  // The user has changed something meanwhile, so it is read again at the end of the pass.
-  else engine.state.loadedRev.delete(chat.id);
+  if (engine.state.localEdits !== localEdits) {
+    // The user has changed something meanwhile, so it is read again at the end of the pass.
+    engine.state.loadedRev.delete(chat.id);
+    return;
+  }
+  publishHistory(engine, chat, history);
+  if (engine.input.activeId === chat.id) await markOpenChat(engine, pass.run, false);
 }
