@@ -74,6 +74,12 @@ async function readKnownChat(pass: Pass, chat: Conversation) {
 
 export async function readOpenChat(pass: Pass): Promise<void> {
   const { activeId } = pass.engine.input;
+  const { localEdits, loadedRev } = pass.engine.state;
+  if (pass.history && localEdits !== pass.editsAtStart) {
+    // It was read early in this pass, perhaps minutes ago, and may lack what the user changed since.
+    loadedRev.delete(pass.history.id);
+    pass.history = undefined;
+  }
   if (!activeId) return;
   const open = pass.known.get(activeId);
   const removedOpen = pass.engine.state.removedChats.get(activeId);
