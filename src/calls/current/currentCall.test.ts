@@ -51,23 +51,20 @@ test.each([
   },
 );
 
-test('a lost hang-up is repeated while the server lists the user as joined, and a new ring shows', async () => {
+test.each([
+  ['refusing a call', false, 'invited', 3, undefined],
+  ['leaving a group call', true, 'accepted', 3, undefined],
+  ['leaving a group call that rings again', true, 'invited', 1, 'k1'],
+] as const)('%s offline is sent when the server answers', async (_, group, state, sent, shown) => {
   const send = vi.fn(async () => callRecord({ status: 'ended' }));
   send.mockRejectedValueOnce(new NetworkError()).mockRejectedValueOnce(refusal(503));
   await expect(sendHangUp('k1', send)).rejects.toThrow();
-  const { current, active } = start({ call: callRecord() });
+  const participants = [{ id: 'me', state, identity: '' }];
+  const status = group ? 'accepted' : 'ringing';
+  const { current } = start({ call: callRecord({ group, status, role: 'callee', participants }) });
   await pass(5000);
-  expect([send.mock.calls.length, current.state.get()]).toEqual([3, undefined]);
-
-  send.mockRejectedValueOnce(new NetworkError());
-  await expect(sendHangUp('k1', send)).rejects.toThrow();
-  const participants = [{ id: 'me', state: 'invited', identity: '' }] as const;
-  active.mockResolvedValue({
-    call: callRecord({ group: true, role: 'callee', participants: [...participants] }),
-  });
-  await pass(60_000);
-  expect([send.mock.calls.length, current.state.get()?.request.callId]).toEqual([4, 'k1']);
-  await repeatHangUps();
+  expect([send.mock.calls.length, current.state.get()?.request.callId]).toEqual([sent, shown]);
+  for (let repeats = 0; repeats < 2; repeats++) await repeatHangUps();
 });
 
 test('a call keeps its chat when the row goes, and a call without one gets a stand-in', async () => {

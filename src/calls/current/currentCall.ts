@@ -96,7 +96,9 @@ export function createCurrentCall(options: CurrentCallOptions) {
   function onAnswer(meId: string, record: CallRecord | undefined): void {
     const canRejoin = isFirstAnswer && options.mayRejoin(record?.conversationId);
     isFirstAnswer = false;
-    if (record && ownState(record, meId) === 'accepted' && isHangUpUnsent(record.id)) {
+    // A group call can ring anew for somebody who has left it.
+    const isNewRing = record?.group && ownState(record, meId) !== 'accepted';
+    if (record && !isNewRing && isHangUpUnsent(record.id)) {
       void repeatHangUps();
       return;
     }

@@ -1,6 +1,6 @@
 /**
- * Remembers the hang-ups that got no answer, because the device was offline. Until the server knows
- * of them, the other side waits for somebody who has left, and the user counts as busy.
+ * Remembers the hang-ups and refusals that got no answer, because the device was offline. Until the
+ * server knows of them, the other side waits, the user counts as busy, and a refused call rings on.
  */
 import { isTransient } from '#/base/errors';
 import type { CallRecord } from '#/net/records';

@@ -172,7 +172,7 @@ export function createCallSession(options: SessionOptions) {
       );
     },
     accept,
-    decline: () => act((callId) => api.decline(devUser, callId)),
+    decline: () => act((callId) => sendHangUp(callId, () => api.decline(devUser, callId))),
     /** Resolves once the server has been told, which may have to wait for the start's answer. */
     async end(): Promise<void> {
       isEndRequested = true;
