@@ -10,21 +10,33 @@ afterEach(() => people.close());
 
 const idOf = (n: number) => `message${String(n).padStart(5, '0')}`;
 
-async function longChat(count: number, isDeviceKept = false) {
+async function longChat(count: number, { isDeviceKept = false, isOpen = true } = {}) {
   const { world, during } = people;
   const { ani, chatId } = await people.pair();
   if (isDeviceKept) await during(ani.chats.setStorage(chatId, 'device'));
   for (let n = 1; n <= count; n++) await during(ani.api.send(chatId, idOf(n), `Text ${n}`));
-  ani.open(chatId);
+  if (isOpen) ani.open(chatId);
   await world.pass(30_000);
   return { ani, chatId, rows: () => ani.row(chatId)!.messages };
 }
 
 test('stored older messages can be loaded without a network', async () => {
   const { world, during } = people;
-  const { ani, chatId, rows } = await longChat(120, true);
+  const { ani, chatId, rows } = await longChat(120, { isDeviceKept: true });
   expect(rows()).toHaveLength(100);
   world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+  await during(ani.chats.loadOlder(chatId));
+  expect(rows().filter(({ kind }) => kind === 'text')).toHaveLength(120);
+});
+
+test('a chat on this device that is first opened without a network shows all of its history', async () => {
+  const { world, during } = people;
+  const { ani, chatId, rows } = await longChat(120, { isDeviceKept: true, isOpen: false });
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+  ani.open(chatId);
+  await world.pass(1000);
+  expect(rows()).toHaveLength(100);
+  expect(ani.row(chatId)).toMatchObject({ loadedSeq: expect.any(Number), hasOlder: true });
   await during(ani.chats.loadOlder(chatId));
   expect(rows().filter(({ kind }) => kind === 'text')).toHaveLength(120);
 });
