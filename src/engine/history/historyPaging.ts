@@ -13,6 +13,14 @@ const PAGES_AT_MOST = 10;
 
 export const emptyHistory: HistoryCache = { msgs: [], recent: [], exhausted: false };
 
+/** The newest stored messages, of which at most `size` were read. */
+export const storedHistory = (recent: KeptMessage[], size: number): HistoryCache => ({
+  msgs: [],
+  recent,
+  floor: recent[0]?.seq,
+  exhausted: recent.length < size,
+});
+
 /** Everything loaded, oldest first. */
 export function loadedMessages({ msgs, recent }: HistoryCache): KeptMessage[] {
   const seqs = new Set(recent.map(({ seq }) => seq));

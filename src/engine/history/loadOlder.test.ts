@@ -29,17 +29,28 @@ test('stored older messages can be loaded without a network', async () => {
   expect(rows().filter(({ kind }) => kind === 'text')).toHaveLength(120);
 });
 
-test('a chat on this device that is first opened without a network shows all of its history', async () => {
-  const { world, during } = people;
-  const { ani, chatId, rows } = await longChat(120, { isDeviceKept: true, isOpen: false });
-  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
-  ani.open(chatId);
-  await world.pass(1000);
-  expect(rows()).toHaveLength(100);
-  expect(ani.row(chatId)).toMatchObject({ loadedSeq: expect.any(Number), hasOlder: true });
-  await during(ani.chats.loadOlder(chatId));
-  expect(rows().filter(({ kind }) => kind === 'text')).toHaveLength(120);
-});
+test.each([
+  { when: 'that is first opened', restart: false },
+  { when: 'in an app that was started', restart: true },
+])(
+  'a chat on this device $when without a network shows all of its history',
+  async ({ restart }) => {
+    const { world, during } = people;
+    const { ani, chatId, rows } = await longChat(120, { isDeviceKept: true, isOpen: false });
+    world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+    if (restart) {
+      ani.kill();
+      ani.start();
+      await world.pass(1000);
+    }
+    ani.open(chatId);
+    await world.pass(1000);
+    expect(rows()).toHaveLength(100);
+    expect(ani.row(chatId)).toMatchObject({ loadedSeq: expect.any(Number), hasOlder: true });
+    await during(ani.chats.loadOlder(chatId));
+    expect(rows().filter(({ kind }) => kind === 'text')).toHaveLength(120);
+  },
+);
 
 test('changes to messages in an older page survive a reload', async () => {
   const { world, during } = people;

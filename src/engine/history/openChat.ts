@@ -7,8 +7,7 @@ import { unloadedChat, withRow } from '#/engine/rows';
 import { isDeviceKept } from '#/engine/sync/keptView';
 import { withStored } from '#/engine/sync/mergeChats';
 import type { Engine } from '#/engine/types';
-import { emptyHistory, reloadHistory } from './historyPaging';
-import { createPageReader } from './historyReader';
+import { storedHistory } from './historyPaging';
 
 const STORED_MESSAGES = 100;
 
@@ -24,27 +23,26 @@ export function unloadReopened(engine: Engine, chatId: string) {
 }
 
 /**
- * An early view of a chat that is kept on this device. The pass that follows reads the chat again,
- * but while offline there is none, so this also makes the older pages available.
+ * An early view: the pass that follows reads the chat again. While offline there is none, so this
+ * also makes the older pages available.
  */
 export async function showStoredHistory(engine: Engine, chatId: string): Promise<void> {
   const { state, input } = engine;
-  const { api, local: store, meId } = input;
+  const { local: store, meId } = input;
   const chat = state.knownChats.get(chatId);
-  const isMissing = chat && isDeviceKept(chat) && !state.loadedRev.has(chatId);
+  const isRead = () => engine.state.loadedRev.has(chatId) || engine.state.historyPages.has(chatId);
+  const isMissing = chat && isDeviceKept(chat) && !isRead();
   if (!store || !meId || !isMissing || chat.kind === 'space') return;
-  const read = createPageReader({ api, store, chat, size: STORED_MESSAGES });
   // The pass handles failures.
-  const cache = await reloadHistory(() => emptyHistory, read).catch(() => emptyHistory);
+  const stored = await store.list(chatId, STORED_MESSAGES).catch(() => []);
   const isOpen = engine.input.activeId === chatId && engine.live;
-  if (!isOpen || cache.recent.length === 0 || engine.state.loadedRev.has(chatId)) return;
+  if (!isOpen || stored.length === 0 || isRead()) return;
+  const cache = storedHistory(stored, STORED_MESSAGES);
   engine.state.historyPages.set(chatId, cache);
   const history = { loadedSeq: chat.rev, hasOlder: !cache.exhausted };
   engine.input.setChats((rows) =>
     withRow(rows, chatId, (row) =>
-      row.live && !row.loadedSeq
-        ? { ...withStored(row, cache.recent, meId, chat), ...history }
-        : row,
+      row.live && !row.loadedSeq ? { ...withStored(row, stored, meId, chat), ...history } : row,
     ),
   );
 }
