@@ -42,7 +42,7 @@ export async function showStoredHistory(engine: Engine, chatId: string): Promise
   const history = { loadedSeq: chat.rev, hasOlder: !cache.exhausted };
   engine.input.setChats((rows) =>
     withRow(rows, chatId, (row) =>
-      row.live && !row.loadedSeq ? { ...withStored(row, stored, meId, chat), ...history } : row,
+      row.live ? { ...withStored(row, stored, meId, chat), ...history } : row,
     ),
   );
 }
