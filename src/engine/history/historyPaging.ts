@@ -70,7 +70,9 @@ export async function reloadHistory(
   const floor = messages[0]?.seq;
   if (joins === 'none') return { msgs: [], exhausted: false, recent: messages, floor };
   const msgs = joins === 'overlap' ? joinedOlder(cache, floor!) : cache.msgs;
-  const exhausted = cache.exhausted || (end && msgs.length === 0);
+  // A window that was empty had no older messages, but the new one may have some.
+  const wasExhausted = cache.exhausted && cache.floor !== undefined;
+  const exhausted = wasExhausted || (end && msgs.length === 0);
   return { msgs, exhausted, recent: messages, floor };
 }
 

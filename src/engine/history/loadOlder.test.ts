@@ -48,7 +48,11 @@ test.each([
     expect(rows()).toHaveLength(100);
     expect(ani.row(chatId)).toMatchObject({ loadedSeq: expect.any(Number), hasOlder: true });
     await during(ani.chats.loadOlder(chatId));
-    expect(rows().filter(({ kind }) => kind === 'text')).toHaveLength(120);
+    const texts = () => rows().filter(({ kind }) => kind === 'text');
+    expect(texts()).toHaveLength(120);
+    world.network.conditions = RELIABLE;
+    await world.pass(60_000);
+    expect(texts()).toHaveLength(120);
   },
 );
 
