@@ -53,7 +53,7 @@ test('a second restore can follow the first before the server has answered again
   expect(ani.row(chatId)!.messages.at(-1)!.text).toBe('Lunch?');
 });
 
-test('a chat that was read before a restore shows the restored messages without a network', async () => {
+test.each([true, false])('restored messages of a cleared chat show, online: %s', async (online) => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
   await during(ani.chats.setStorage(chatId, 'device'));
@@ -66,9 +66,9 @@ test('a chat that was read before a restore shows the restored messages without 
   await during(ani.store.put(chatId, backup));
   await during(ani.chats.reloadLocal([chatId]));
   await world.pass(5000);
-  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+  if (!online) world.network.conditions = { ...RELIABLE, lostRequests: 1 };
   await world.pass(60_000);
   ani.open(chatId);
-  await world.pass(1000);
+  await world.pass(5000);
   expect(ani.row(chatId)!.messages).toHaveLength(backup.length);
 });
