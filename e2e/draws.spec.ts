@@ -1,7 +1,8 @@
 import type { Page } from '@playwright/test';
 import { lockDraw, newMix, revealDraw } from '#/spaces/core/draws/commitment';
-import { addEntrants, createDraw } from '#/spaces/core/ops/builders';
-import { postOps, seedSpace } from '#test/spaceSeed';
+import { drawResult } from '#/spaces/core/draws/winners';
+import { addEntrants, addMix, createDraw } from '#/spaces/core/ops/builders';
+import { postOps, seedSpace, stateOf } from '#test/spaceSeed';
 import { expectBriefly } from './support/expectBriefly';
 import { expect, NARROW, PHONE, test } from './support/fixtures';
 import { ANI, BUDI } from './support/people';
@@ -92,6 +93,46 @@ test('two members draw the same winners, with a restart between lock and reveal'
   await checkScreen(owner, 'draw-result');
   await press(owner, 'Share the result');
   await expect(text(owner, /^Result of the draw Door prize:\s1\. .+\s2\. /)).toBeVisible();
+});
+
+test('no winner is named before the last mix has been read', async ({ server, openApp }) => {
+  const [ani, budi] = await server.seed(ANI, BUDI);
+  const draw = createDraw({ title: 'Arisan', winners: 1 });
+  const crowd = Array.from({ length: 200 }, (_, index) => `Guest ${index}`);
+  const id = await seedSpace(await server.clientOf(ANI), {
+    type: 'draw',
+    title: 'Fair',
+    members: { [budi.id]: 'viewer' },
+    ops: [draw, addEntrants(draw.id, crowd)],
+  });
+  const owner = await openApp(ani, { reducedMotion: 'reduce' });
+  await openSpace(owner, 'Fair');
+  await press(owner, 'Arisan. List open');
+  await radio(owner, 'Draw by myself (at once)').click();
+  await pressAndConfirm(owner, 'Lock the list');
+  await expect(button(owner, 'Draw now')).toBeEnabled();
+
+  const path = `/v1/conversations/${id}/messages`;
+  await server.fault({ method: 'GET', path, delayMs: 5000, times: 1000 });
+  await postOps(await server.clientOf(BUDI), id, [addMix(draw.id, newMix())]);
+  const shown = await owner.evaluateHandle(() => {
+    const labels = new Set<string | null>();
+    const note = () => {
+      for (const card of document.querySelectorAll('[aria-label^="Winner 1"]'))
+        labels.add(card.ariaLabel);
+    };
+    new MutationObserver(note).observe(document.body, { subtree: true, childList: true });
+    return labels;
+  });
+  await pressAndConfirm(owner, 'Draw now');
+  const isFinal = async () => {
+    const { messages } = server.service.state.chats.get(id)!;
+    const log = messages.map(({ authorId, body }) => ({ by: authorId, op: JSON.parse(body!) }));
+    const winner = drawResult(stateOf('draw', log), draw.id)?.winners[0]?.name;
+    return (await winners(owner))[0] === `Winner 1: ${winner}`;
+  };
+  await expect.poll(isFinal).toBe(true);
+  expect(await shown.evaluate((labels) => [...labels])).toEqual(await winners(owner));
 });
 
 test('each animation lands on the winner, and a new style replays the same place', async ({

@@ -181,6 +181,8 @@ test('a group gets roles, encryption, a new key, a new member and is cleared', a
   });
 
   await test.step('an admin removes a member', async () => {
+    await openSettings(citra);
+    await press(citra, 'Clear conversation…');
     await openSettings(budi);
     await press(budi, 'Members · 3');
     await expect(budi.getByRole('button', { name: /^(Remove|Make).*: / })).toHaveCount(1);
@@ -188,6 +190,7 @@ test('a group gets roles, encryption, a new key, a new member and is cleared', a
     await press(budi, 'Remove: Citra');
     await answer(budi, 'Remove Citra from the group?', 'Remove');
     await expect(citra.getByText('You are no longer a member of this group.')).toBeVisible();
+    await expect(citra.getByRole('dialog')).toHaveCount(0);
     await closeSheet(budi);
   });
 

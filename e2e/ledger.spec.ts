@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
+import { createAccount } from '#/spaces/core/ops/builders';
 import { todayYmd } from '#/spaces/core/values/dates';
 import { cashBookOps, seedSpace } from '#test/spaceSeed';
 import { expectBriefly } from './support/expectBriefly';
@@ -17,6 +18,13 @@ const choose = (page: Page, name: Name) => find(page, 'radio', name).click();
 const type = (page: Page, name: string, text: string) => find(page, 'textbox', name).fill(text);
 const openTab = (page: Page, name: string) => find(page, 'tab', name).click();
 const seeFigure = (page: Page, label: Name) => expect(find(page, 'group', label)).toBeVisible();
+
+/** Two taps without a render between them, as a busy phone delivers them. */
+const doubleTap = (button: Locator) =>
+  button.evaluate((element: HTMLElement) => {
+    element.click();
+    element.click();
+  });
 
 async function pick(page: Page, list: string, option: string) {
   await press(page, new RegExp(`^${list}: `));
@@ -126,6 +134,39 @@ test('two members keep a cash book', async ({ server, openApp }) => {
   });
 });
 
+test('a transfer of which the server refuses one side can be found and voided', async ({
+  server,
+  openApp,
+  pageErrors,
+}) => {
+  pageErrors.allow(/status of 409/);
+  await server.seed(ANI);
+  const ops = ['Bank', 'Cash'].map((name) =>
+    createAccount({ name, kind: 'bank', currency: 'IDR' }),
+  );
+  const client = await server.clientOf(ANI);
+  const id = await seedSpace(client, { type: 'ledger', title: 'House', ops });
+  const ani = await openApp(ANI);
+  await openSpace(ani, 'House');
+  const sending = { method: 'POST', path: `/v1/conversations/${id}/messages` };
+  await server.fault({ ...sending, delayMs: 1 });
+  await server.fault({ ...sending, status: 409, code: 'space_records_full' });
+  await startEntry(ani, 'Transfer', '400000', 'ATM');
+  await pick(ani, 'To account', 'Cash');
+  await press(ani, 'Save');
+  await expect(ani.getByText('This Space has reached its record limit.')).toBeVisible();
+  await openTab(ani, 'Transactions');
+  await press(ani, 'ATM, Bank · transfer out, -Rp 400,000');
+  await expect(ani.getByText(/^Only one side of this transfer counts/)).toBeVisible();
+  await checkScreen(ani, 'ledger-half-transfer');
+  await press(ani, 'Void transaction');
+  await type(ani, 'Reason for voiding', 'Half of it is missing');
+  await press(ani, 'Void transaction');
+  await ani.keyboard.press('Escape');
+  await openTab(ani, 'Overview');
+  await seeFigure(ani, 'Total IDR: Rp 0');
+});
+
 test('accounts and categories change, and a viewer only reads', async ({ server, openApp }) => {
   const [, { id: budiId }] = await server.seed(ANI, BUDI);
   await seedSpace(await server.clientOf(ANI), {
@@ -152,13 +193,14 @@ test('accounts and categories change, and a viewer only reads', async ({ server,
   await startEntry(ani, 'Expense', '0.5', 'Water');
   await press(ani, /^Category: /);
   await type(ani, 'New category', 'Drinks');
-  await press(ani, 'Add category');
+  await doubleTap(find(ani, 'button', 'Add category'));
   await press(ani, 'Save');
   await expect(find(ani, 'button', 'Water, Trip · Drinks, -THB 0.50')).toBeVisible();
   await press(ani, 'All categories');
   await choose(ani, /^Drinks/);
   await expect(find(ani, 'button', /^Entry 1/)).toBeHidden();
   await openTab(ani, 'Accounts');
+  await expect(ani.getByRole('button', { name: 'Drinks, Expense' })).toHaveCount(1);
   await checkScreen(ani, 'ledger-accounts');
   await press(ani, 'Add account');
   await type(ani, 'Account name', 'Spare');
@@ -207,11 +249,7 @@ test('an entry made without a connection waits, and is recorded once', async ({
   await seeFigure(ani, 'Cash, Cash: Rp 0');
   await ani.context().setOffline(true);
   await startEntry(ani, 'Income', '7000', 'Sale');
-  // Two taps without a render between them, as a busy phone delivers them.
-  await find(ani, 'button', 'Save').evaluate((save: HTMLElement) => {
-    save.click();
-    save.click();
-  });
+  await doubleTap(find(ani, 'button', 'Save'));
   await expect(ani.getByText(/^Not connected\. What you see/)).toBeVisible();
   await checkScreen(ani, 'ledger-offline');
   await openTab(ani, 'Transactions');
@@ -223,7 +261,11 @@ test('an entry made without a connection waits, and is recorded once', async ({
   await seeFigure(ani, 'Cash, Cash: Rp 7,000');
 });
 
-test('a book that has not loaded is not exported', async ({ server, openApp, pageErrors }) => {
+test('a book that has not loaded is neither exported nor added to', async ({
+  server,
+  openApp,
+  pageErrors,
+}) => {
   pageErrors.allow(/status of 500/);
   await server.seed(ANI);
   const book = { type: 'ledger', title: 'Shop', ops: cashBookOps(1, todayYmd()) } as const;
@@ -233,6 +275,8 @@ test('a book that has not loaded is not exported', async ({ server, openApp, pag
   const ani = await openApp(ANI);
   await openSpace(ani, 'Shop');
   await expect(ani.getByText('This could not be loaded.')).toBeVisible();
+  // It would ask for an account first, although the book may have some.
+  await expect(find(ani, 'button', 'Add transaction')).toBeHidden();
   await spaceMenu(ani).click();
   await expectBriefly(ani, 'The export did not work. Try again.', () =>
     ani.getByText('Export CSV').click(),

@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises';
 import type { Locator, Page } from '@playwright/test';
 import { createAccount } from '#/spaces/core/ops/builders';
 import { todayYmd } from '#/spaces/core/values/dates';
+import { deferred } from '#test/deferred';
 import { seedLinkedGroup, seedOutlets } from '#test/moduleSeed';
 import { seedSpace } from '#test/spaceSeed';
 import { expect, NARROW, test, WIDE } from './support/fixtures';
@@ -74,6 +75,9 @@ test('a module is installed, filled, reviewed, arranged and shown to a group', a
   await checkScreen(ani, 'modules-lists');
   await press(ani, /^Approval/);
   await ani.getByLabel('Module name').fill('Expenses');
+  await press(ani, 'Back to modules');
+  await expect(ani.getByText('Discard changes?')).toBeVisible();
+  await press(ani, 'Cancel');
   await ani.getByLabel('Question or instructions').fill('What did you pay for?');
   await press(ani, 'Add field');
   await ani.getByLabel('Field label').fill('Amount');
@@ -129,7 +133,16 @@ test('a module is installed, filled, reviewed, arranged and shown to a group', a
   await expect(ani.getByText('Form preview')).toBeVisible();
   await checkScreen(ani, 'modules-mapping');
   await press(ani, 'Save mapping');
+  // The new key, which is shown only once, and the edited layout outlast a failed reload.
+  await press(ani, 'Edit dashboard');
+  const moduleReads = /\/modules\/\w+\?/;
+  await ani.route(moduleReads, (route) => route.fulfill({ status: 400 }));
   await press(ani, 'Create webhook key');
+  await expect(button(ani, 'Try again')).toBeVisible();
+  await ani.unroute(moduleReads);
+  await press(ani, 'Try again');
+  await press(ani, 'Cancel');
+  await press(ani, 'Member access');
   const send = await sender(ani);
   expect(await send({ id: 8, bill: { amount: 0.2, purpose: 'Food' } })).toMatchObject({
     status: 'accepted',
@@ -159,6 +172,13 @@ test('a module is installed, filled, reviewed, arranged and shown to a group', a
   const dashboard = await exported(member, 'Export CSV');
   expect(dashboard.name).toBe('dashboard-expenses-today.csv');
   expect(dashboard.text).toContain(',Spent,1200.7,,\r\n');
+
+  // An outage leaves the open dashboard alone; only the end of access closes it.
+  await server.fault({ method: 'GET', path: '*/dashboards', status: 503 });
+  const outage = member.waitForResponse((response) => response.status() === 503);
+  await send({ id: 9, bill: { amount: 0.3, purpose: 'Food' } });
+  await outage;
+  await expect(block(member, 'Spent')).toContainText('1,201');
 
   await press(ani, 'Manage');
   await confirm(ani, 'Detach module', /^Member access is revoked/);
@@ -215,7 +235,13 @@ test('the owner drags a room of a floor plan, starting from the group', async ({
   await press(page, 'Ruang');
   await expect(button(page, 'Atur Outlets')).toBeVisible();
   await checkScreen(page, 'group-spaces-dashboards');
+  const members = deferred();
+  await page.route('**/members', (route) => members.promise.then(() => route.continue()));
   await press(page, 'Atur Outlets');
+  await expect(button(page, 'Ekspor semua entri ke CSV')).toBeDisabled();
+  await expect(page.getByText('Akun tidak tersedia')).toBeHidden();
+  members.resolve();
+  await expect(button(page, 'Ekspor semua entri ke CSV')).toBeEnabled();
   await press(page, 'Edit dasbor');
 
   const plan = page.getByLabel('Ubah ukuran ruangan').locator('..');

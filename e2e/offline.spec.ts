@@ -1,5 +1,7 @@
 /** Screens without a connection. Only the server is cut off, since a phone has all of the code. */
 import type { Page } from '@playwright/test';
+import { seedLinkedGroup, seedOutlets } from '#test/moduleSeed';
+import { seedSpace } from '#test/spaceSeed';
 import { expect, test } from './support/fixtures';
 import type { JourneyServer } from './support/journeyServer';
 import { button } from './support/mediaSteps';
@@ -49,6 +51,27 @@ test('a chat opened offline says what is missing, and recovers by itself', async
   await expect(sheet.getByText('For tomorrow')).toBeVisible(BY_ITSELF);
   await closeSheet(page);
   await expect(bubble(page, 'First')).toBeVisible(BY_ITSELF);
+});
+
+test('a group opened offline gets its dashboards when the connection is back', async ({
+  server,
+  openApp,
+}) => {
+  const [, budi] = await server.seed(ANI, BUDI);
+  const owner = await server.clientOf(ANI);
+  const spaceId = await seedSpace(owner, { type: 'notes' });
+  const groupId = await seedLinkedGroup(owner, spaceId, [budi.id]);
+  await owner.get(`PUT ${await seedOutlets(owner, spaceId, 0)}/group-view`, { groupId });
+  const page = await openApp(BUDI);
+  await expect(chatRow(page, 'Team')).toBeVisible();
+  await cutOff(page, server);
+  const refused = page.waitForEvent('requestfailed', (request) =>
+    request.url().endsWith('/dashboards'),
+  );
+  await openChat(page, 'Team');
+  await refused;
+  await page.unroute(API);
+  await expect(button(page, 'Outlets')).toBeVisible(BY_ITSELF);
 });
 
 test('an invitation that could not be read is not lost', async ({ server, openApp }) => {

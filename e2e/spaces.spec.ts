@@ -1,5 +1,5 @@
-import type { Page } from '@playwright/test';
-import { addChecklistItem, createTask, updateNote } from '#/spaces/core/ops/builders';
+import type { Locator, Page } from '@playwright/test';
+import { addChecklistItem, createTask, deleteEntity, updateNote } from '#/spaces/core/ops/builders';
 import { addDays, todayYmd } from '#/spaces/core/values/dates';
 import { Refusal } from '#server/core/refusal';
 import { postOps, seedSpace } from '#test/spaceSeed';
@@ -285,6 +285,15 @@ test('a viewer reads and follows changes, but can change nothing', async ({ serv
   await openSpace(page, 'Trip');
   await postOps(owner, id, [updateNote('note-packing', { body: 'Pack on Friday' })]);
   await expect(button(page, /^Packing, Pack on Friday/)).toBeVisible();
+  // The longest label wraps inside its note.
+  const label = 'm'.repeat(40);
+  await postOps(owner, id, [updateNote('note-route', { labels: [label] })]);
+  const row = button(page, /^Route/);
+  const rightEdge = async (part: Locator) => {
+    const { x, width } = (await part.boundingBox())!;
+    return x + width;
+  };
+  expect(await rightEdge(row.getByText(label))).toBeLessThan(await rightEdge(row));
   await checkScreen(page, 'notes-viewer');
   await press(page, /^Packing/);
   await expect(page.getByRole('checkbox', { name: 'Tent' })).toBeDisabled();
@@ -364,4 +373,84 @@ test('without their tab, spaces are listed among the chats', async ({ server, op
   await checkScreen(page, 'spaces-among-chats');
   await chatRow(page, 'Trip').click();
   await expect(heading(page, 'No notes yet')).toBeVisible();
+});
+
+test('an open space sends what waits as soon as the connection is back', async ({
+  server,
+  openApp,
+}) => {
+  await server.seed(ANI);
+  await seedSpace(await server.clientOf(ANI), { type: 'notes', title: 'Trip', ops: packingList() });
+  const page = await openApp(ANI);
+  await openSpace(page, 'Trip');
+  await tab(page, /^Tasks/);
+  // After eight failures the space waits for at least 45 seconds.
+  const path = '/v1/conversations/*/messages';
+  await server.fault({ method: 'POST', path, status: 503, times: 8 });
+  await page.getByRole('checkbox', { name: 'Buy gas' }).click();
+  const failures = async () =>
+    (await server.requests()).filter(({ status }) => status === 503).length;
+  for (let count = 1; count < 8; count++) {
+    await expect.poll(failures).toBeGreaterThanOrEqual(count);
+    await press(page, 'Try again');
+  }
+  await expect.poll(failures).toBe(8);
+  await expect(page.getByText('1 waiting to send, no connection')).toBeVisible();
+  await server.control('/stream', { do: 'drop' });
+  await expect(page.getByText(/waiting to send/)).toBeHidden();
+});
+
+test('what is being typed stays while others change the role or delete the task', async ({
+  server,
+  openApp,
+}) => {
+  const [, budi] = await server.seed(ANI, BUDI);
+  const owner = await server.clientOf(ANI);
+  const members = { [budi.id]: 'editor' } as const;
+  const gas = createTask({ title: 'Buy gas' });
+  const id = await seedSpace(owner, { type: 'notes', title: 'Trip', members, ops: [gas] });
+  const page = await openApp(budi);
+  await openSpace(page, 'Trip');
+  await tab(page, /^Tasks/);
+  await press(page, 'New task');
+  await field(page, 'Task').fill('Check the tyres');
+  for (const role of ['admin', 'editor']) {
+    await owner.get(`PUT /v1/spaces/${id}/members/${budi.id}`, { role });
+    await expect(page.getByText(`${role} · 2 members`)).toBeVisible();
+  }
+  await press(page, 'Save');
+  await expect(page.getByRole('checkbox', { name: 'Check the tyres' })).toBeVisible();
+
+  await press(page, 'Buy gas');
+  await field(page, 'Task').fill('Buy gas and matches');
+  await postOps(owner, id, [deleteEntity('task', gas.id)]);
+  await expect(page.getByRole('checkbox', { name: 'Buy gas' })).toBeHidden();
+  await press(page, 'Save');
+  await expect(page.getByRole('alert')).toContainText('That entry could not be saved.');
+  await expect(field(page, 'Task')).toHaveValue('Buy gas and matches');
+});
+
+test('a line that was refused to a new viewer leaves no empty line', async ({
+  server,
+  openApp,
+}) => {
+  const [, budi] = await server.seed(ANI, BUDI);
+  const owner = await server.clientOf(ANI);
+  const members = { [budi.id]: 'editor' } as const;
+  const id = await seedSpace(owner, { type: 'notes', title: 'Trip', members, ops: packingList() });
+  const page = await openApp(budi);
+  await openSpace(page, 'Trip');
+  await press(page, /^Packing/);
+  await server.fault({
+    method: 'POST',
+    path: '/v1/conversations/*/messages',
+    status: 403,
+    code: 'forbidden',
+  });
+  await press(page, 'Add item');
+  await page.keyboard.type('Rope');
+  await expect(page.getByRole('alert')).toContainText('You can only read this Space.');
+  await expect(field(page, 'Text of the item')).toHaveCount(3);
+  await owner.get(`PUT /v1/spaces/${id}/members/${budi.id}`, { role: 'viewer' });
+  await expect(field(page, 'Text of the item')).toHaveCount(2);
 });

@@ -15,8 +15,6 @@ export interface BackupAccess {
   context: RestoreContext;
   /** Makes the engine read these conversations from the store again. */
   reload(chatIds: string[]): void;
-  /** Opens the sheet that asks another device for its history. */
-  getHistory?(): void;
 }
 
 /** Exists only while the engine is live. */

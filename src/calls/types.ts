@@ -34,8 +34,11 @@ export type MediaErrorKind = 'noAccess' | 'noMic' | 'noCam';
 
 /** What the direct connection and the media room both report. */
 export interface CallMedia {
-  /** "unavailable": the server has no media service. */
-  status: 'idle' | 'connecting' | 'connected' | 'unavailable' | 'failed';
+  /**
+   * "unavailable": the server has no media service. "over": the server refused to connect the media,
+   * because the call has ended.
+   */
+  status: 'idle' | 'connecting' | 'connected' | 'unavailable' | 'failed' | 'over';
   /** Why joining failed, as a text for the user. */
   error?: string;
   mediaErrorKind?: MediaErrorKind;

@@ -136,6 +136,51 @@ test('an encrypted chat switches to device storage and can be read offline', asy
   expect(budi.chats).toMatchObject({ live: false });
 });
 
+test('a store that fails while the app starts offline is read again', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.send(chatId, 'Meet at noon'));
+  await world.pass(4000);
+  budi.kill();
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+  budi.breakStore(1000);
+  budi.start();
+  await world.pass(1000);
+  expect(budi.rows).toEqual([]);
+  await world.pass(20_000);
+  expect(texts(budi, chatId)).toEqual(['Meet at noon']);
+});
+
+test.each(['device', 'server'])(
+  'a chat kept on the %s hides no gap when reopened offline',
+  async (storage) => {
+    const { world, during } = people;
+    const { ani, budi, chatId } = await people.pair();
+    const other = await during(budi.chats.createGroup('Other', [ani.userId]));
+    if (storage === 'device') await during(budi.chats.setStorage(chatId, 'device'));
+    await during(ani.chats.send(chatId, 'Is it on?'));
+    for (const id of [chatId, other]) {
+      budi.open(id);
+      await world.pass(4000);
+    }
+    budi.chats.pause();
+    for (const text of ['Yes', 'No, sorry', 'See you']) await during(ani.chats.send(chatId, text));
+    budi.chats.resume();
+    await world.pass(4000);
+    world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+    await world.service.control('/stream', { user: budi.userId, do: 'drop' });
+    await world.pass(30_000);
+    expect(budi.chats.offline).toBe(true);
+    budi.open(chatId);
+    await world.pass(1000);
+    const isLoaded = Boolean(budi.row(chatId)?.loadedSeq);
+    const all = ['Is it on?', 'Yes', 'No, sorry', 'See you'];
+    expect([isLoaded, texts(budi, chatId)]).toEqual(
+      storage === 'device' ? [true, all] : [false, [all[0], all[3]]],
+    );
+  },
+);
+
 test('a message refused for good is reported, kept and never resent', async () => {
   const { world, during } = people;
   const { ani, chatId } = await people.pair();
@@ -284,6 +329,7 @@ test('a stopped engine sends no request through the client that the next account
       chats.leave(chatId),
       chats.clearAll(chatId),
       chats.setProtect(chatId, true),
+      chats.setMuted(chatId, true),
       chats.setRetention(chatId, 86_400),
       chats.setChatPhoto(chatId),
       chats.rename(chatId, 'Other'),
@@ -299,7 +345,7 @@ test('a stopped engine sends no request through the client that the next account
   chats.remove(chatId, ['m1']);
   const file = { body: new Uint8Array(1), name: 'a.txt', type: 'text/plain', size: 1 };
   expect(chats.sendFile(chatId, file)).toBe(false);
-  await during(Promise.all([chats.send(chatId, 'Hello'), chats.setMuted(chatId, true)]));
+  await during(chats.send(chatId, 'Hello'));
   await world.pass(1000);
   expect(await people.requests(/./)).toEqual([]);
 });

@@ -261,7 +261,14 @@ export interface SendSession
     Pick<SpacesApi, 'renameSpace'>,
     Pick<
       ConversationsApi,
-      'read' | 'setE2EE' | 'setSettings' | 'pinChat' | 'archiveChat' | 'rename' | 'setAbout'
+      | 'read'
+      | 'setE2EE'
+      | 'setSettings'
+      | 'pinChat'
+      | 'archiveChat'
+      | 'mute'
+      | 'rename'
+      | 'setAbout'
     > {
   /** Fails with an AbortError once the account changed. */
   check(): void;

@@ -117,8 +117,9 @@ export function createWorld(options?: ServiceOptions) {
   async function sayOnDevice(from: User, to: SignedInPhone, text: string) {
     const { accounts, messages } = service.state;
     accounts.get(to.id)!.privacy.storage = 'device';
-    const { messageId } = await say(from, to, text);
-    await to.waitFor(() => !messages.get(messageId)!.keptFor.has(to.id));
+    const said = await say(from, to, text);
+    await to.waitFor(() => !messages.get(said.messageId)!.keptFor.has(to.id));
+    return said;
   }
 
   /** The server acts on such requests at once, but answers only when the result is called. */

@@ -52,6 +52,8 @@ export interface Soak {
   chats: SoakChat[];
   /** By message id. */
   sent: Map<string, Sent>;
+  /** The messages that each device was told to remove, by device name. */
+  removed: Map<string, Set<string>>;
   counts: Counts;
 }
 
@@ -155,7 +157,10 @@ function deleteForAll(soak: Soak, device: Device, chat: SoakChat) {
 function removeHere(soak: Soak, device: Device, chat: SoakChat) {
   const shown = shownTexts(device, chat);
   if (shown.length === 0) return;
-  device.chats.removeLocal(chat.id, pick(soak.world.random, shown).id).catch(expectedFailure);
+  const { id } = pick(soak.world.random, shown);
+  const removed = soak.removed.get(device.name) ?? new Set();
+  soak.removed.set(device.name, removed.add(id));
+  device.chats.removeLocal(chat.id, id).catch(expectedFailure);
 }
 
 /** Clearing a chat or signing out discards the messages that were still unsent. */

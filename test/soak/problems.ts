@@ -158,7 +158,11 @@ export async function findProblems(
       const rows = await readAll(device, chat.id);
       first ??= { rows, userId: device.userId };
       const isRemoved = await removalsOn(device, service);
-      const expected = meantFor(device, service).filter((message) => !isRemoved(message));
+      // An app that was killed during a removal may or may not have deleted the message.
+      const isRemoving = ({ id }: Message) => soak.removed.get(device.name)?.has(id);
+      const expected = meantFor(device, service).filter(
+        (message) => !isRemoved(message) && !isRemoving(message),
+      );
       // Changes made while the server kept the chat don't reach messages that only the device has.
       const followed = expected.filter(
         ({ keptFor }) => !chat.hasChangingStorage || keptFor.has(device.userId),

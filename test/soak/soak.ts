@@ -131,7 +131,14 @@ export async function runSoak({ seed, people, steps }: SoakOptions) {
     devices = await signInAll(world, people);
     const chats = await makeChats(world, devices);
     world.network.conditions = UNRELIABLE;
-    const soak: Soak = { world, devices, chats, sent: new Map(), counts: { ...ZERO_COUNTS } };
+    const soak: Soak = {
+      world,
+      devices,
+      chats,
+      sent: new Map(),
+      removed: new Map(),
+      counts: { ...ZERO_COUNTS },
+    };
     for (let step = 0; step < steps; step++) {
       act(soak);
       await world.pass(Math.floor(world.random() * 1500));

@@ -47,8 +47,9 @@ afterEach(() => {
 
 test('opening a chat reads it and keeps how much was unread; a locked app reads nothing yet', () => {
   navigation.toTab('contacts');
+  navigation.showProfile({ kind: 'person', userId: 'budi' });
   navigation.open('a');
-  expect(state()).toMatchObject({ openId: 'a', unreadAtOpen: 3, tab: 'chats' });
+  expect(state()).toMatchObject({ openId: 'a', unreadAtOpen: 3, tab: 'chats', profiles: [] });
   expect(chats.get().map(({ unread }) => unread)).toEqual([0, 3]);
 
   isLocked = true;

@@ -100,7 +100,9 @@ export function createNavigation({ chats, operations, isSignedIn, isLocked }: Na
     // The flag still describes the previous chat.
     wasLive = false;
     const tab = listTabOf(row, getSpaceNavPref());
-    patch(state, { ...NO_CHAT, openId: chatId, unreadAtOpen, tab, focusFind: false });
+    // A tapped notification can open a chat from anywhere, and these would cover it.
+    const uncovered = { profiles: [], zoom: undefined, focusFind: false };
+    patch(state, { ...NO_CHAT, ...uncovered, openId: chatId, unreadAtOpen, tab });
     if (messageId && row?.type !== 'space') void jump(chatId, messageId);
   }
 

@@ -6,6 +6,7 @@ import { type Off, offAll } from '#/base/listeners';
 import { BUILT_IN, SCOPE } from '#/base/serverList';
 import { createStore, whileKey } from '#/base/store';
 import { callKey, createCurrentCall } from '#/calls/current/currentCall';
+import { forgetHangUps } from '#/calls/current/hangUps';
 import { createCallLog } from '#/calls/log/callLog';
 import { createCallLogCache } from '#/calls/log/callLogCache';
 import { mayRejoin } from '#/calls/rules/callKinds';
@@ -90,6 +91,7 @@ function createCalls(account: Account) {
     }),
     onForeground(current.kick),
     account.session.beforeSignOut(leaveCall),
+    () => account.isSignedIn() || forgetHangUps(),
   );
 
   /** A second call would end the current one, so the current call is shown instead. */

@@ -9,10 +9,32 @@ import { createListeners } from '#/base/listeners';
 import { createStore, useStore } from '#/base/store';
 import { chatApi } from '#/net/clients';
 import { lazyScreen } from '#/ui/frame/lazyScreen';
+import { lazySheet } from '#/ui/frame/lazySheet';
 
 const BackupCard = lazyScreen(async () => (await import('#/backup/sheets/BackupCard')).BackupCard);
+const CreateSheet = lazySheet(
+  async () => (await import('#/backup/sheets/CreateSheet')).CreateSheet,
+);
+const RestoreSheet = lazySheet(
+  async () => (await import('#/backup/sheets/RestoreSheet')).RestoreSheet,
+);
 
-const isReceiving = accountState(() => createStore(false));
+/**
+ * The open sheet. It is kept outside the settings, which a tapped notification closes: that must not
+ * cancel a backup or delete one that isn't saved yet.
+ */
+const openSheet = accountState(() =>
+  createStore<'create' | 'restore' | 'receive' | undefined>(undefined),
+);
+const openers = accountState((account) => {
+  const { set } = openSheet.of(account);
+  return {
+    onCreate: () => set('create'),
+    onRestore: () => set('restore'),
+    onGetHistory: () => set('receive'),
+  };
+});
+
 /** Notified when a backup or a transfer has written into the store. */
 const restored = accountState(() => createListeners());
 
@@ -32,7 +54,6 @@ const accountAccess = accountState((account): Omit<BackupAccess, 'ready'> | unde
         if (!isAbortError(error)) throw error;
       });
     },
-    getHistory: () => isReceiving.of(account).set(true),
   };
 });
 
@@ -42,35 +63,41 @@ function useBackupAccess(): BackupAccess | undefined {
   return access && { ...access, ready: live };
 }
 
-function Transfers() {
+function Sheets() {
   const { events } = useAccount();
   const access = useBackupAccess();
-  const store = isReceiving.use();
-  const receiving = useStore(store);
+  const store = openSheet.use();
+  const shown = useStore(store);
   if (!access) return null;
+  const close = () => store.set(undefined);
   return (
-    <HistoryTransfers
-      api={chatApi}
-      access={access}
-      receiving={receiving}
-      onCloseReceive={() => store.set(false)}
-      subscribeTick={events.signal.subscribe}
-    />
+    <>
+      {shown === 'create' && <CreateSheet access={access} onClose={close} />}
+      {shown === 'restore' && <RestoreSheet access={access} onClose={close} />}
+      <HistoryTransfers
+        api={chatApi}
+        access={access}
+        receiving={shown === 'receive'}
+        onCloseReceive={close}
+        subscribeTick={events.signal.subscribe}
+      />
+    </>
   );
 }
 
 function Card({ onRestored }: { onRestored(): void }) {
-  const access = useBackupAccess();
+  const access = accountAccess.use();
+  const actions = openers.use();
   const { subscribe } = restored.use();
   useEffect(() => subscribe(onRestored), [subscribe, onRestored]);
-  return access && <BackupCard access={access} />;
+  return access && <BackupCard {...actions} />;
 }
 
 export const backups: Feature = {
-  Overlay: Transfers,
+  Overlay: Sheets,
   useSettingsInputs: () => ({ backup: (onRestored) => <Card onRestored={onRestored} /> }),
   useChatInputs(chat) {
-    const access = accountAccess.use();
-    return chat.live ? { onGetHistory: access?.getHistory } : undefined;
+    const { onGetHistory } = openers.use();
+    return chat.live ? { onGetHistory } : undefined;
   },
 };

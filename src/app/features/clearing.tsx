@@ -1,6 +1,6 @@
 /** Clearing a conversation, from its settings or from its row in the chat list. */
 import type { Account } from '#/app/account/account';
-import { accountState, useAccount } from '#/app/account/useAccount';
+import { accountState, useAccount, useCloseWithChat } from '#/app/account/useAccount';
 import type { Feature } from '#/app/feature';
 import { createStore, useStore } from '#/base/store';
 import { type ClearTarget, clearTarget } from '#/chatSettings/clear/clearTarget';
@@ -14,7 +14,9 @@ const ClearChatSheet = lazySheet(
   async () => (await import('#/chatSettings/clear/ClearChatSheet')).ClearChatSheet,
 );
 
-const shownTarget = accountState(() => createStore<ClearTarget | undefined>(undefined));
+const request = accountState(() =>
+  createStore<{ chatId: string; target: ClearTarget } | undefined>(undefined),
+);
 
 /** The step that opens the sheet, if the chat can be cleared at all. */
 function openClear(account: Account, chat: ChatRow): (() => void) | undefined {
@@ -30,15 +32,16 @@ function openClear(account: Account, chat: ChatRow): (() => void) | undefined {
     device: clearWith(clearLocal, 'web.chat.cleared'),
     everyone: clearWith(clearAll, 'web.chat.clearAllDone'),
   });
-  return target && (() => shownTarget.of(account).set(target));
+  return target && (() => request.of(account).set({ chatId: chat.id, target }));
 }
 
 function ClearChat() {
-  const store = shownTarget.use();
-  const target = useStore(store);
-  if (!target) return null;
-  const key = `${target.name}:${target.scopes}`;
-  return <ClearChatSheet key={key} target={target} onClose={() => store.set(undefined)} />;
+  const store = request.use();
+  const shown = useStore(store);
+  useCloseWithChat(store, shown?.chatId);
+  if (!shown) return null;
+  const { chatId, target } = shown;
+  return <ClearChatSheet key={chatId} target={target} onClose={() => store.set(undefined)} />;
 }
 
 function rowActions(account: Account, chat: ChatRow, actions: SheetAction[]): SheetAction[] {

@@ -2,7 +2,7 @@
 import { useMemo } from 'react';
 import type { Account } from '#/app/account/account';
 import { whenListed } from '#/app/account/reveal';
-import { accountState, useAccount, useLiveChats } from '#/app/account/useAccount';
+import { accountState, useAccount, useCloseWithChat, useLiveChats } from '#/app/account/useAccount';
 import type { Feature } from '#/app/feature';
 import { SWITCHED_SERVER } from '#/base/serverList';
 import { createStore, useStore } from '#/base/store';
@@ -48,6 +48,7 @@ function Invite() {
   const { signal } = useAccount();
   const store = request.use();
   const shown = useStore(store);
+  useCloseWithChat(store, shown?.conversationId);
   if (!shown) return null;
   const close = () => store.set(undefined);
   function paste(token: string) {

@@ -1,7 +1,7 @@
 /** Media around the conversation: attaching, review, share-in, recovery and sweep. */
 import { useEffect, useMemo } from 'react';
 import type { Account } from '#/app/account/account';
-import { accountState, useAccount, useLiveChats } from '#/app/account/useAccount';
+import { accountState, useAccount, useLiveChats, useSyncState } from '#/app/account/useAccount';
 import type { ChatInputs, Feature } from '#/app/feature';
 import { createStore, useStore, useStorePart } from '#/base/store';
 import { ShareIn } from '#/inbox/shareIn/ShareIn';
@@ -125,6 +125,7 @@ function SharedFromOtherApps() {
   return (
     <ShareIn
       chats={account.chats}
+      sync={useSyncState()}
       active={Boolean(account.userId) && !isLocked}
       onOpen={(chatId) => account.navigation.open(chatId)}
       onReview={(chatId, assets) => attachTarget(account, chatId).review(assets)}

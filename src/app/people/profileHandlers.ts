@@ -22,8 +22,17 @@ export function profileHandlers(account: Account, inputs: ProfileInputs): Profil
       setTimeout(() => signal.aborted || step(target), CLOSING_MS);
     };
 
-  async function call(userId: string, mode: 'voice' | 'video') {
+  /** Undefined if the user has closed the profile before the chat was there. */
+  async function chatForProfile(userId: string): Promise<string | undefined> {
+    const shown = () => navigation.state.get().profiles.at(-1);
+    const profile = shown();
     const chatId = await directChatWith(userId);
+    return shown() === profile ? chatId : undefined;
+  }
+
+  async function call(userId: string, mode: 'voice' | 'video') {
+    const chatId = await chatForProfile(userId);
+    if (!chatId) return;
     if (!chats.get().some(({ id }) => id === chatId)) throw new Error('chat_not_ready');
     navigation.closeProfiles();
     if (!signal.aborted) onCall?.(chatId, mode);
@@ -33,9 +42,8 @@ export function profileHandlers(account: Account, inputs: ProfileInputs): Profil
     onOpenPerson: (userId, chatId) => navigation.pushProfile({ kind: 'person', userId, chatId }),
     onZoom: navigation.zoom,
     async onMessage(userId) {
-      const chatId = await directChatWith(userId);
-      navigation.closeProfiles();
-      navigation.open(chatId);
+      const chatId = await chatForProfile(userId);
+      if (chatId) navigation.open(chatId);
     },
     onCall: onCall && call,
     async onAddContact(userId, name) {

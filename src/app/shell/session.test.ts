@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { SessionStore } from '#/net/auth/sessionState';
-import { createService } from '#server/handler';
+import { createService, type Service } from '#server/handler';
 import { headlessClient, memorySessionStore, serveAt } from '#test/headlessClient';
 import { createSession, type SessionOptions } from './session';
 
@@ -9,13 +9,16 @@ const ANI = '+628111000001';
 const BUDI = '+628111000002';
 const defaultProfile = { name: 'Somebody', username: 'somebody', hue: 250 };
 
+let service: Service;
 let ends: (() => void)[];
 beforeEach(() => {
-  serveAt(ADDRESS, createService());
+  service = createService();
+  serveAt(ADDRESS, service);
   ends = [];
 });
 afterEach(() => {
   for (const end of ends) end();
+  service.close();
   vi.useRealTimers();
 });
 
@@ -130,6 +133,7 @@ test('signing out waits four seconds for a silent server and no longer', async (
   const leaveServer = [() => new Promise(() => {}), () => Promise.reject(new Error('no'))];
   const { session, settled, state, steps } = phone(store, { leaveServer });
   await settled();
+  await service.control('/fault', { path: '/v1/auth/logout', delayMs: 60_000 });
   vi.useFakeTimers();
   const signOut = session.signOut();
   await vi.advanceTimersByTimeAsync(3999);
@@ -141,4 +145,20 @@ test('signing out waits four seconds for a silent server and no longer', async (
   expect(state().profile).toBe(defaultProfile);
   expect(steps).toEqual(['reset', 'clients', 'push token']);
   expect(store.text).toBeNull();
+});
+
+test('pressing "Sign out" again meanwhile does not sign out the next account', async () => {
+  const { store } = await signedUp(ANI, 'Ani');
+  const silent = () => new Promise(() => {});
+  const { session, signIn, settled, state } = phone(store, { leaveServer: [silent] });
+  await settled();
+  vi.useFakeTimers();
+  const first = session.signOut();
+  await vi.advanceTimersByTimeAsync(3000);
+  void session.signOut();
+  await vi.advanceTimersByTimeAsync(1000);
+  await first;
+  const { id } = await signIn(BUDI);
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(state().userId).toBe(id);
 });

@@ -76,6 +76,7 @@ export function createSession(options: SessionOptions) {
   /** Unlike `userId`, it is kept from the session's end until the new user is reported. */
   let knownUserId: string | undefined;
   const leaveSteps = new Set(options.leaveServer);
+  let leaving: Promise<void> | undefined;
 
   /** Changes only once per sign-out; otherwise a second event would reset a sign-in in progress. */
   const nextRun = () => state.get().signInRun + (state.get().userId ? 1 : 0);
@@ -131,6 +132,24 @@ export function createSession(options: SessionOptions) {
     options.dropDeviceToken().catch(() => {});
   }
 
+  async function leave() {
+    const tellServer = () => Promise.allSettled([...leaveSteps].map((step) => step()));
+    await within(tellServer, LEAVE_MS);
+    await logOutHere();
+  }
+
+  /** `auth.logout` also waits for the server's answer, after it has reported the sign-out. */
+  const logOutHere = () =>
+    new Promise<void>((resolve) => {
+      const off = auth.onChange((user) => user ?? finish());
+      const finish = () => {
+        off();
+        resolve();
+      };
+      // Fails only when another account took its place meanwhile.
+      auth.logout().then(finish, finish);
+    });
+
   return {
     state,
     /** Restores the stored sign-in, or continues the demo, and follows the sign-in from then on. */
@@ -150,12 +169,15 @@ export function createSession(options: SessionOptions) {
       const profile = { ...state.get().profile, name };
       patch(state, { needsName: false, profile, phase: 'ready' });
     },
-    /** Never waits long for the server: the sign-in ends on this device in any case. */
-    async signOut(): Promise<void> {
-      const leave = () => Promise.allSettled([...leaveSteps].map((step) => step()));
-      await within(leave, LEAVE_MS);
-      // Fails only when another account took its place meanwhile.
-      await auth.logout().catch(() => {});
+    /**
+     * Resolves when the sign-in has ended on this device. It never waits long for the server, which
+     * may not answer. A second call joins the first, or it would sign out the next account.
+     */
+    signOut(): Promise<void> {
+      leaving ??= leave().finally(() => {
+        leaving = undefined;
+      });
+      return leaving;
     },
     /** Adds a step that `signOut` waits for while the token is still valid. */
     beforeSignOut(step: () => Promise<unknown>): Off {

@@ -8,6 +8,27 @@ import { createTaps } from './taps';
 
 const chat: ChatRow = { ...initialChats[0]!, id: 'c1' };
 
+let isLive: boolean;
+
+function startTaps(listed: ChatRow[], tap: PushTap) {
+  const chats = createStore(listed);
+  const open = vi.fn();
+  const taps = createTaps({
+    account: createStore<Account | undefined>({
+      chats,
+      navigation: { open },
+      engine: { snapshot: () => ({ live: isLive }), subscribe: () => () => {} },
+    } as unknown as Account),
+    onPushTap(onTap, onSettled) {
+      onTap(tap);
+      onSettled();
+      return () => {};
+    },
+  });
+  taps.start();
+  return { chats, open, taps };
+}
+
 test.each<{ what: string; tap: PushTap; listed?: 'before' | 'after'; opens: boolean }>([
   {
     what: 'a listed chat',
@@ -29,26 +50,21 @@ test.each<{ what: string; tap: PushTap; listed?: 'before' | 'after'; opens: bool
   },
   { what: 'a call', tap: { type: 'call', conversationId: 'c1' }, listed: 'before', opens: false },
 ])('a tapped notification of $what', ({ tap, listed, opens }) => {
-  const chats = createStore<ChatRow[]>(listed === 'before' ? [chat] : []);
-  const open = vi.fn();
-  let isLive = false;
-  const taps = createTaps({
-    account: createStore<Account | undefined>({
-      chats,
-      navigation: { open },
-      engine: { snapshot: () => ({ live: isLive }), subscribe: () => () => {} },
-    } as unknown as Account),
-    onPushTap(onTap, onSettled) {
-      onTap(tap);
-      onSettled();
-      return () => {};
-    },
-  });
-  taps.start();
+  isLive = false;
+  const { chats, open, taps } = startTaps(listed === 'before' ? [chat] : [], tap);
   expect(taps.state.get()).toMatchObject({ isChecked: true });
   if (listed === 'after') expect(open).not.toHaveBeenCalled();
   isLive = true;
   chats.set([chat]);
   expect(open.mock.calls).toEqual(opens ? [['c1']] : []);
   expect(taps.state.get().waitingId).toBeUndefined();
+});
+
+test('a tapped new chat opens although another one changes before it is listed', () => {
+  isLive = true;
+  const other = { ...chat, id: 'c2' };
+  const { chats, open } = startTaps([other], { type: 'message', conversationId: 'c1' });
+  chats.set([{ ...other, unread: 1 }]);
+  chats.set([chat, other]);
+  expect(open.mock.calls).toEqual([['c1']]);
 });

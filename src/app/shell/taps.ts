@@ -21,9 +21,16 @@ export interface TapOptions {
 
 export type Taps = ReturnType<typeof createTaps>;
 
+/** The time that a connected app has to read the list again after a tap. */
+const READ_AGAIN_MS = 10_000;
+
 export function createTaps({ account, onPushTap }: TapOptions) {
   const state = createStore<TapState>({ isChecked: false });
   const forget = () => patch(state, { waitingId: undefined });
+  /** Until then, the chat may be missing only because the list is from before the tap. */
+  let isListOldUntil = 0;
+
+  const isLive = () => !!account.get()?.engine.snapshot().live;
 
   function openIfListed(chatId: string): boolean {
     const running = account.get();
@@ -35,12 +42,15 @@ export function createTaps({ account, onPushTap }: TapOptions) {
 
   function onTap({ type, conversationId }: PushTap) {
     if (type !== 'message' || !conversationId) return;
-    if (!openIfListed(conversationId)) patch(state, { waitingId: conversationId });
+    if (openIfListed(conversationId)) return;
+    isListOldUntil = isLive() ? Date.now() + READ_AGAIN_MS : 0;
+    patch(state, { waitingId: conversationId });
   }
 
   function onListChange() {
     const { waitingId } = state.get();
-    if (waitingId && !openIfListed(waitingId) && account.get()?.engine.snapshot().live) forget();
+    if (!waitingId || openIfListed(waitingId)) return;
+    if (isLive() && Date.now() >= isListOldUntil) forget();
   }
 
   return {

@@ -93,6 +93,15 @@ test('a refused code stays, and is sent again only on demand', async () => {
   expect(await asked('/v1/auth/verify')).toBe(2);
 });
 
+test('a refused code makes room when another one is sent', async () => {
+  const { auth } = headlessClient(BASE);
+  await open({ auth: { ...auth, requestOtp: async () => ({}) } });
+  await toCode();
+  await signIn.typeCode('000000');
+  await signIn.resendCode();
+  expect(now()).toMatchObject({ step: 'code', code: '', message: undefined });
+});
+
 test('a password that came too late leads back to the contact, which is still there', async () => {
   await open();
   await toCode();
@@ -113,6 +122,33 @@ test('what is typed while a code is on its way changes nothing about whom it is 
   await sent;
   await signIn.typeCode('123456');
   expect(now()).toMatchObject({ step: 'twostep', tab: 'phone', contact: '+62 812 3456 7890' });
+});
+
+test.each([
+  ['another code', () => signIn.resendCode()],
+  ['a code that needs the extra password', () => signIn.typeCode('123456')],
+  ['a wrong code', () => signIn.typeCode('000000')],
+])('after going back, the answer to %s changes nothing', async (_, ask) => {
+  const { auth } = headlessClient(BASE);
+  let answered = Promise.resolve();
+  await open({
+    auth: {
+      ...auth,
+      requestOtp: () => answered.then(() => ({})),
+      verify: (contact, code) => answered.then(() => auth.verify(contact, code)),
+    },
+  });
+  await auth.requestOtp(PHONE);
+  await toCode();
+  const late = deferred();
+  answered = late.promise;
+  const asking = ask();
+  signIn.back();
+  signIn.typeContact('0811');
+  late.resolve();
+  await asking;
+  const contactStep = { step: 'phone', contact: '0811', message: undefined, isBusy: false };
+  expect(now()).toMatchObject(contactStep);
 });
 
 test.each([

@@ -60,6 +60,7 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
   let ticket = '';
   let timer: ReturnType<typeof setTimeout> | undefined;
   let rememberWork = Promise.resolve();
+  let timesBack = 0;
 
   /** Results that arrive after the screen has closed are ignored. */
   const put = (part: Partial<SignInState>) => {
@@ -100,15 +101,21 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
     tick();
   }
 
-  async function run(work: () => Promise<void>, explain = failureMessage) {
+  /** If the user goes back meanwhile, the failure belongs to a step that is no longer shown. */
+  async function run(
+    work: (hasGoneBack: () => boolean) => Promise<void>,
+    explain = failureMessage,
+  ) {
     if (state.get().isBusy) return;
+    const before = timesBack;
+    const hasGoneBack = () => timesBack !== before;
     put({ isBusy: true, message: undefined });
     try {
-      await work();
+      await work(hasGoneBack);
       put({ offersDemo: false });
     } catch (error) {
       const offersDemo = error instanceof ApiError && error.code === 'auth_not_configured';
-      put({ offersDemo, message: explain(error, state.get()) });
+      if (!hasGoneBack()) put({ offersDemo, message: explain(error, state.get()) });
     }
     put({ isBusy: false });
   }
@@ -124,8 +131,8 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
   }
 
   const requestCode = () =>
-    run(async () => {
-      const { tab, contact, chosenChannel } = state.get();
+    run(async (hasGoneBack) => {
+      const { tab, contact, chosenChannel, code } = state.get();
       try {
         const to = contactOf(state.get());
         const { retryAfter = 0 } = await auth.requestOtp(to, channelOf(state.get()));
@@ -136,8 +143,11 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
         }
         throw error;
       }
+      if (hasGoneBack()) return;
       // The code belongs to this contact, whatever was typed while it was on its way.
       put({ step: 'code', tab, contact, chosenChannel, message: undefined });
+      // The digits of a refused code would mix with those of the new one.
+      if (state.get().code === code) put({ code: '' });
       tidyContact();
     });
 
@@ -154,11 +164,12 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
   }
 
   const verifyCode = () =>
-    run(async () => {
+    run(async (hasGoneBack) => {
       try {
         await enter(() => auth.verify(contactOf(state.get()), state.get().code));
       } catch (error) {
         if (!(error instanceof TwoStepRequired)) throw error;
+        if (hasGoneBack()) return;
         ticket = error.ticket;
         put({ step: 'twostep' });
       }
@@ -243,6 +254,7 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
     back(): boolean {
       const { step } = state.get();
       if (step === 'phone' || step === 'name') return false;
+      timesBack += 1;
       put(CONTACT_STEP);
       return true;
     },

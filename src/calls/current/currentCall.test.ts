@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { NetworkError } from '#/base/errors';
 import { createStore } from '#/base/store';
 import { mayRejoin } from '#/calls/rules/callKinds';
 import type { IncomingMessage } from '#/engine/liveChats.types';
@@ -6,6 +7,7 @@ import type { ChatRow } from '#/model/records';
 import type { ActiveCall } from '#/net/records';
 import { callRecord, refusal } from '#test/fakeCalls';
 import { createCurrentCall } from './currentCall';
+import { repeatHangUps, sendHangUp } from './hangUps';
 import { createMessageSound } from './messageSound';
 
 const pass = (ms: number) => vi.advanceTimersByTimeAsync(ms);
@@ -48,6 +50,25 @@ test.each([
     expect(current.state.get()).toBeUndefined();
   },
 );
+
+test('a lost hang-up is repeated while the server lists the user as joined, and a new ring shows', async () => {
+  const send = vi.fn(async () => callRecord({ status: 'ended' }));
+  send.mockRejectedValueOnce(new NetworkError()).mockRejectedValueOnce(refusal(503));
+  await expect(sendHangUp('k1', send)).rejects.toThrow();
+  const { current, active } = start({ call: callRecord() });
+  await pass(5000);
+  expect([send.mock.calls.length, current.state.get()]).toEqual([3, undefined]);
+
+  send.mockRejectedValueOnce(new NetworkError());
+  await expect(sendHangUp('k1', send)).rejects.toThrow();
+  const participants = [{ id: 'me', state: 'invited', identity: '' }] as const;
+  active.mockResolvedValue({
+    call: callRecord({ group: true, role: 'callee', participants: [...participants] }),
+  });
+  await pass(60_000);
+  expect([send.mock.calls.length, current.state.get()?.request.callId]).toEqual([4, 'k1']);
+  await repeatHangUps();
+});
 
 test('a call keeps its chat when the row goes, and a call without one gets a stand-in', async () => {
   const { current, active, chats } = start({

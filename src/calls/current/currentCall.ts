@@ -4,7 +4,13 @@
  */
 import { type Off, offAll } from '#/base/listeners';
 import { createStore, type Store, whileKey } from '#/base/store';
-import { chatOfCall, findCallChat, incomingCallAction, isVideoCall } from '#/calls/rules/callKinds';
+import {
+  chatOfCall,
+  findCallChat,
+  incomingCallAction,
+  isVideoCall,
+  ownState,
+} from '#/calls/rules/callKinds';
 import { knownIds } from '#/calls/rules/roster';
 import type { CallLayout, CallRequest } from '#/calls/types';
 import { t } from '#/i18n/t';
@@ -15,6 +21,7 @@ import type { CallRecord } from '#/net/records';
 import type { CallsApi } from '#/net/types';
 import { appLife } from '#/platform/appLife';
 import { requestCallPermissions } from './callPermissions';
+import { hasUrgentHangUp, isHangUpUnsent, repeatHangUps } from './hangUps';
 import { startIncomingPoll } from './incomingPoll';
 
 export type CallChat = Pick<
@@ -89,6 +96,10 @@ export function createCurrentCall(options: CurrentCallOptions) {
   function onAnswer(meId: string, record: CallRecord | undefined): void {
     const canRejoin = isFirstAnswer && options.mayRejoin(record?.conversationId);
     isFirstAnswer = false;
+    if (record && ownState(record, meId) === 'accepted' && isHangUpUnsent(record.id)) {
+      void repeatHangUps();
+      return;
+    }
     const action = record && incomingCallAction(record, meId, canRejoin);
     if (!record || !action) return;
     const peerIds = knownIds(record).filter((id) => id !== meId);
@@ -111,6 +122,7 @@ export function createCurrentCall(options: CurrentCallOptions) {
       read: (run) => api.active(meId, run),
       isForeground: () => appLife.state() === 'active',
       isStreaming: options.isStreaming,
+      isUrgent: hasUrgentHangUp,
       onAnswer: (record) => onAnswer(meId, record),
     });
     return poll.stop;

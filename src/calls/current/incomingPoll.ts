@@ -14,6 +14,8 @@ export interface IncomingPollOptions {
   isForeground(): boolean;
   /** The event stream announces calls, so the poll is then only a safety net. */
   isStreaming(): boolean;
+  /** The server must learn something as soon as it can be reached. */
+  isUrgent(): boolean;
   onAnswer(call: CallRecord | undefined): void;
 }
 
@@ -21,12 +23,14 @@ export function startIncomingPoll({
   read,
   isForeground,
   isStreaming,
+  isUrgent,
   onAnswer,
 }: IncomingPollOptions) {
   const run = new AbortController();
   let failures = 0;
 
   function baseDelay(): number {
+    if (isUrgent()) return FOREGROUND_MS;
     if (failures >= 3 || !isForeground()) return SLOW_MS;
     return isStreaming() ? STREAMING_MS : FOREGROUND_MS;
   }

@@ -133,16 +133,19 @@ test('a rate limit holds poll and ping back, and being hung up on is no failure'
   expect([snapshot.status, server.ping.mock.calls.length]).toEqual(['connected', 1]);
 });
 
-test('without devices the call only receives', async () => {
+test('without devices the call only receives, and stays direct while they are refused', async () => {
   devices.permission = Promise.reject(new Error('refused'));
-  const { peer } = await start();
+  const { connection, peer } = await start();
+  await connection.setMic(true);
+  expect(server.fallback).not.toHaveBeenCalled();
   expect(peer.steps).toEqual(['receive audio', 'receive video', 'local offer']);
   expect(snapshot).toMatchObject({ status: 'connecting', mediaErrorKind: 'noAccess' });
+  expect(snapshot).toMatchObject({ micOn: false, camOn: false });
 });
 
 test('two quick flips make one swap, and a camera that opens after the end is stopped', async () => {
   const { connection } = await connected();
-  connection.setCam(false);
+  await connection.setCam(false);
   await Promise.all([connection.flipCamera(), connection.flipCamera()]);
   expect(snapshot).toMatchObject({ frontCamera: false, localVideo: { enabled: false } });
   expect(devices.tracks).toHaveLength(3);

@@ -5,6 +5,7 @@
  */
 import { ApiError, isTransient } from '#/base/errors';
 import { serverRetryAt, sleep } from '#/base/retry';
+import { isCallOver } from '#/calls/session/endTexts';
 import type { MediaErrorKind } from '#/calls/types';
 import type { CallRecord, CallSignal, IceSettings } from '#/net/records';
 import { RETRY_TIMER_MAX } from '#/net/stream/syncLoop';
@@ -17,7 +18,7 @@ import { createSignalling, type Signalling } from './signalling';
 import { verificationCodeOf } from './verificationCode';
 
 export interface P2PSnapshot {
-  status: 'idle' | 'connecting' | 'connected' | 'reconnecting' | 'fallback' | 'failed';
+  status: 'idle' | 'connecting' | 'connected' | 'reconnecting' | 'fallback' | 'failed' | 'over';
   micOn: boolean;
   camOn: boolean;
   /** Absent until the other end has reported them. */
@@ -86,7 +87,7 @@ export class P2PConnection {
       patience: () => this.patience(),
       onSignal: (signal) => this.handle(signal),
       onMovedToRoom: () => void this.adoptFallback(),
-      onGiveUp: () => this.fail(),
+      onGiveUp: () => this.end('failed'),
     });
     this.session.accountSignal.addEventListener('abort', this.close);
     if (this.session.accountSignal.aborted) this.close();
@@ -101,7 +102,7 @@ export class P2PConnection {
       await this.connect();
     } catch (error) {
       if (error instanceof ApiError && error.status === 503) await this.moveToServer();
-      else this.fail();
+      else this.end(isCallOver(error) ? 'over' : 'failed');
     }
   }
 
@@ -113,8 +114,8 @@ export class P2PConnection {
     this.signalling.tick();
   }
 
-  setMic = (micOn: boolean) => this.setSwitches({ micOn });
-  setCam = (camOn: boolean) => this.setSwitches({ camOn });
+  setMic = (on: boolean) => this.setDevice('micOn', on);
+  setCam = (on: boolean) => this.setDevice('camOn', on);
   flipCamera = async () => this.ownMedia?.flipCamera();
   refreshCamera = async () => this.ownMedia?.refreshCamera();
 
@@ -130,8 +131,9 @@ export class P2PConnection {
         );
       } catch (error) {
         if (!this.active()) return;
+        if (isCallOver(error)) return this.end('over');
         const pauseMs = FALLBACK_PAUSES_MS[attempt];
-        if (!isTransient(error) || pauseMs === undefined) return this.fail();
+        if (!isTransient(error) || pauseMs === undefined) return this.end('failed');
         await this.pause(Math.max(pauseMs, serverRetryAt(error) - Date.now()));
       }
       if (wasDown && this.isUp() && this.active()) {
@@ -161,14 +163,15 @@ export class P2PConnection {
     this.options.onChange(this.snapshot);
   }
 
-  private fail(): void {
-    this.set({ status: 'failed' });
+  private end(status: 'failed' | 'over'): void {
+    this.set({ status });
     this.close();
   }
 
+  /** An outage after the first connect is left to the reconnect period and the fallback. */
   private patience(): number {
     if (this.isFalling) return Number.POSITIVE_INFINITY;
-    return this.isUp() ? PATIENCE.connected : PATIENCE.connecting;
+    return this.hasConnected ? PATIENCE.connected : PATIENCE.connecting;
   }
 
   /** Closing the connection ends the pause early, which the caller notices by itself. */
@@ -211,6 +214,17 @@ export class P2PConnection {
     this.channel = peer.createDataChannel('state', { negotiated: true, id: 0 });
     this.channel.onopen = () => this.tellState();
     this.channel.onmessage = ({ data }) => this.readState(data);
+  }
+
+  private async setDevice(device: 'micOn' | 'camOn', on: boolean): Promise<void> {
+    this.setSwitches({ [device]: on });
+    const kind = device === 'micOn' ? 'audio' : 'video';
+    if (!on || !this.ownMedia?.lacks(kind)) return;
+    // Only the media room can take a device that this connection was negotiated without. While the
+    // device is still refused, moving would just cost the direct connection.
+    const isAllowed = await this.ownMedia.canOpen(kind);
+    if (!isAllowed) this.setSwitches({ [device]: false });
+    else if (this.snapshot[device]) await this.moveToServer();
   }
 
   private setSwitches(change: Partial<P2PSnapshot>): void {

@@ -21,6 +21,7 @@ const STATUSES: Record<P2PSnapshot['status'], CallMedia['status']> = {
   connected: 'connected',
   reconnecting: 'connected',
   failed: 'failed',
+  over: 'over',
 };
 
 const handles = new WeakMap<MediaStreamTrack, TrackHandle>();
@@ -86,13 +87,13 @@ export function createDirectTransport({
     },
     async toggleMic() {
       prefs.mic = !(local()?.micOn ?? prefs.mic);
-      connection?.setMic(prefs.mic);
+      await connection?.setMic(prefs.mic);
     },
     async toggleCam() {
       prefs.cam = !(local()?.camOn ?? prefs.cam);
       // A voice call negotiated no video, so the camera starts in the media room.
       if (prefs.cam && !options.wantVideo) await connection?.moveToServer();
-      else connection?.setCam(prefs.cam);
+      else await connection?.setCam(prefs.cam);
     },
     flipCamera: async () => connection?.flipCamera(),
     refreshCamera: async () => connection?.refreshCamera(),

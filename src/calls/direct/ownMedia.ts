@@ -20,6 +20,7 @@ export function createOwnMedia({ peer, snapshot, report }: OwnMediaOptions) {
   let tracks: MediaStreamTrack[] = [];
   let facing: Facing = 'user';
   let isSwitching = false;
+  let isStarted = false;
   let isStopped = false;
 
   const camera = () => tracks.find(({ kind }) => kind === 'video');
@@ -49,9 +50,11 @@ export function createOwnMedia({ peer, snapshot, report }: OwnMediaOptions) {
       if (track && stream) peer.addTrack(track, stream);
       else {
         peer.addTransceiver(kind, { direction: 'recvonly' });
-        report({ mediaErrorKind: 'noAccess' });
+        const isOff = kind === 'audio' ? { micOn: false } : { camOn: false };
+        report({ mediaErrorKind: 'noAccess', ...isOff });
       }
     }
+    isStarted = true;
     report({ localVideo: camera() });
   }
 
@@ -84,6 +87,7 @@ export function createOwnMedia({ peer, snapshot, report }: OwnMediaOptions) {
       facing = opened.facing;
       applySwitches();
       report({ localVideo: fresh, frontCamera: facing === 'user' });
+      if (snapshot().mediaErrorKind === 'noCam') report({ mediaErrorKind: undefined });
     } catch {
       report({ mediaErrorKind: 'noCam' });
     } finally {
@@ -92,10 +96,21 @@ export function createOwnMedia({ peer, snapshot, report }: OwnMediaOptions) {
     }
   }
 
+  async function canOpen(kind: 'audio' | 'video'): Promise<boolean> {
+    const wanted = kind === 'audio' ? { audio: true } : { facing };
+    const stream = await webrtc.capture(wanted).catch(() => undefined);
+    const opened = stream?.getTracks() ?? [];
+    for (const track of opened) webrtc.stopTrack(track);
+    return opened.length > 0;
+  }
+
   return {
     start,
     stop,
     applySwitches,
+    canOpen,
+    /** The connection was negotiated without such a track, so it can't send one later. */
+    lacks: (kind: 'audio' | 'video') => isStarted && !tracks.some((track) => track.kind === kind),
     flipCamera: () => swapCamera(otherFacing(facing)),
     refreshCamera: () => swapCamera(facing),
   };

@@ -2,8 +2,9 @@
  * What a direct connection exchanges with the server: it posts its own signals, polls for those of
  * the other end, and sends the heartbeat. It belongs to one `P2PConnection` and ends with it.
  */
-import { ApiError, isTransient } from '#/base/errors';
+import { isTransient } from '#/base/errors';
 import { serverRetryAt } from '#/base/retry';
+import { isCallOver } from '#/calls/session/endTexts';
 import type { CallSignal, PingReport } from '#/net/records';
 import { createSyncLoop } from '#/net/stream/syncLoop';
 import type { P2PCallSession } from '#/net/types';
@@ -26,10 +27,6 @@ export interface SignallingOptions {
   onMovedToRoom(): void;
   onGiveUp(): void;
 }
-
-/** The call has ended. Its record tells how, so this is no failure of the connection. */
-const isCallOver = (error: unknown) =>
-  error instanceof ApiError && (error.status === 404 || error.status === 409);
 
 const jittered = (ms: number) => ms * (0.85 + 0.3 * Math.random());
 

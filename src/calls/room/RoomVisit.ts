@@ -5,6 +5,7 @@
 import { ApiError, hasNoMedia, isTransient } from '#/base/errors';
 import { backoff, sleep } from '#/base/retry';
 import { facingAfter, otherFacing } from '#/calls/rules/devices';
+import { isCallOver } from '#/calls/session/endTexts';
 import type { CallMedia, MediaErrorKind, MediaPrefs } from '#/calls/types';
 import { t } from '#/i18n/t';
 import type { CallTokenSession } from '#/net/types';
@@ -79,6 +80,7 @@ export class RoomVisit {
       if (this.isStopped()) return;
       if (hasNoMedia(error)) this.report({ status: 'unavailable' });
       else if (isHeldElsewhere(error)) this.report({ status: 'idle', movedElsewhere: true });
+      else if (isCallOver(error)) this.report({ status: 'over' });
       else {
         warn('call: join failed', error);
         this.report({ status: 'failed', error: joinErrorText(error) });
@@ -171,8 +173,17 @@ export class RoomVisit {
     }
   }
 
+  private areDevicesAsWanted(): boolean {
+    const { mic, cam } = this.options.prefs;
+    const [local] = this.room.participants();
+    return local?.micOn === mic && local.camOn === cam;
+  }
+
   private async switchDevice(change: Promise<void>, problem: MediaErrorKind): Promise<void> {
-    await change.catch(() => this.report({ mediaErrorKind: problem }));
+    await change.then(
+      () => this.areDevicesAsWanted() && this.report({ mediaErrorKind: undefined }),
+      () => this.report({ mediaErrorKind: problem }),
+    );
     this.refresh();
   }
 

@@ -33,6 +33,7 @@ test.each([
   ['no media service', refusal(503, 'livekit_not_configured'), false, 1, { status: 'unavailable' }],
   ['another device', refusal(409, 'held_elsewhere'), false, 1, { movedElsewhere: true }],
   ['another device, resuming', refusal(409, 'held_elsewhere'), true, 4, { movedElsewhere: true }],
+  ['the end of the call', refusal(409, 'conflict'), false, 1, { status: 'over' }],
   ['a short rate limit', refusal(429, 'rate_limited', 1), false, 5, { status: 'failed' }],
 ])('a token refused by %s', async (_name, error, resume, requests, outcome) => {
   server.token.mockRejectedValue(error);
@@ -86,6 +87,15 @@ test('muting takes effect while the join waits for the camera, and can be undone
   await transport.toggleMic();
   await pass(5000);
   expect(room.micOn).toBe(true);
+});
+
+test('a device problem is reported until the device works', async () => {
+  const { transport, media, room } = join();
+  room.setMicrophone.mockRejectedValueOnce(new Error('refused'));
+  await pass(0);
+  expect(media().mediaErrorKind).toBe('noAccess');
+  await transport.toggleMic();
+  expect(media().mediaErrorKind).toBeUndefined();
 });
 
 test('being replaced by another device starts no recovery', async () => {

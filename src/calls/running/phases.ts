@@ -19,6 +19,7 @@ const ROSTER_REFRESHES = 6;
 
 function endOf({ phase, media, session }: CallView): CallEnd | undefined {
   const failure = joinEnd(media.status, media.error);
+  if (media.status === 'over') return { text: session.endedReason };
   if (phase === 'active' && media.disconnected) return {};
   if (failure) return { ...failure, text: failure.reason, hasJoinFailed: true };
   if (media.movedElsewhere) return { text: t('shared.call.movedElsewhere') };

@@ -74,6 +74,18 @@ test('hanging up before the start has answered still ends the call, even after t
   expect(server.end).toHaveBeenCalledExactlyOnceWith('me', 'k1');
 });
 
+test('a hang-up that did not reach the server is sent before the next call is placed', async () => {
+  await talk();
+  server.end.mockRejectedValueOnce(new NetworkError());
+  call.hangUp();
+  await pass(5000);
+  await start();
+  expect(server.end).toHaveBeenCalledTimes(2);
+  expect(server.end.mock.invocationCallOrder[1]).toBeLessThan(
+    server.start.mock.invocationCallOrder[1]!,
+  );
+});
+
 test('leaving waits until the server knows, even for a call that is still being placed', async () => {
   server.start.mockImplementation(
     () => new Promise((resolve) => setTimeout(resolve, 2000, ringing())),
@@ -174,6 +186,47 @@ test('mute pressed on the way to the room holds, and waiting alone is not counte
   room.events.onChange();
   await pass(1000);
   expect(status()).toBe('0:06');
+});
+
+test.each([
+  ['microphone', 'mic', () => call.toggleMic()],
+  ['camera', 'cam', () => call.toggleCam()],
+] as const)(
+  'a %s that is allowed during the call starts with the next press',
+  async (_, device, press) => {
+    devices.permission = Promise.reject(new Error('refused'));
+    await talk({ mode: 'video' });
+    expect(view()).toMatchObject({ isMuted: true, isCameraOn: false });
+    devices.permission = Promise.resolve();
+    await press();
+    await pass(0);
+    expect(devices.rooms).toMatchObject([{ isIn: true, [`${device}On`]: true }]);
+    expect(view().media.mediaErrorKind).toBeUndefined();
+  },
+);
+
+test('a direct call outlives an outage of the whole network', async () => {
+  await talk();
+  const requests = [server.signals, server.get, server.ping];
+  for (const request of requests) request.mockRejectedValue(new NetworkError());
+  await pass(5000);
+  devices.peers[0]!.become('disconnected');
+  await pass(7999);
+  expect(status()).toBe('Reconnecting…');
+  await pass(1);
+  expect(devices.rooms).toMatchObject([{ isIn: true }]);
+});
+
+test('somebody who was hung up on while reconnecting is not told to check the network', async () => {
+  server.fallback.mockRejectedValue(refusal(409, 'conflict'));
+  await talk();
+  devices.peers[0]!.become('disconnected');
+  await pass(8000);
+  expect([status(), view().end?.detail, server.end.mock.calls]).toEqual([
+    'Call ended',
+    undefined,
+    [],
+  ]);
 });
 
 test('a failed connection tells the server and does not repeat its text as the detail', async () => {

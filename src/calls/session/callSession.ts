@@ -2,15 +2,16 @@
  * The server's side of one call: placing it, following its record, and accepting, declining,
  * inviting and ending. Every way in which it can finish becomes one end text.
  */
-import { ApiError } from '#/base/errors';
+import type { ApiError } from '#/base/errors';
 import type { Off } from '#/base/listeners';
 import { createStore, whileKey } from '#/base/store';
+import { repeatHangUps, sendHangUp } from '#/calls/current/hangUps';
 import { isVideoCall, ownState } from '#/calls/rules/callKinds';
 import type { CallRequest } from '#/calls/types';
 import { t } from '#/i18n/t';
 import type { CallRecord, CallStatus } from '#/net/records';
 import type { CallsApi } from '#/net/types';
-import { acceptRefusedText, endReason, isLiveStatus, startError } from './endTexts';
+import { acceptRefusedText, endReason, isCallOver, isLiveStatus, startError } from './endTexts';
 import { startRecordPoll } from './recordPoll';
 
 export interface SessionState {
@@ -35,8 +36,6 @@ export interface SessionOptions {
   devUser: string;
   meId?: string;
 }
-
-const CALL_IS_OVER = [404, 409, 410];
 
 export const isAcceptedHere = ({ mode, status, mine }: SessionState): boolean =>
   mode === 'server' && status === 'accepted' && mine;
@@ -88,13 +87,18 @@ export function createCallSession(options: SessionOptions) {
     update({ ...also, view, status, ...end });
   }
 
+  const hangUp = (callId: string) => sendHangUp(callId, () => api.end(devUser, callId));
+
   async function place(): Promise<void> {
     const { calleeIds, chatId, conversationId } = call;
     const callees = calleeIds?.length ? calleeIds : [chatId];
     const mode = isVideoCall(call) ? 'video' : 'voice';
     try {
+      // The server refuses a new call while it believes that the user is still in the last one.
+      await repeatHangUps();
+      if (isEndRequested) return;
       const record = await api.start(devUser, callees, mode, { p2p: true, conversationId });
-      if (isEndRequested) adopt(await api.end(devUser, record.id));
+      if (isEndRequested) adopt(await hangUp(record.id));
       else adopt(record, { mode: 'server', callId: record.id });
     } catch (error) {
       // The user has hung up already, and the server stops the ringing by its own time-out.
@@ -116,8 +120,9 @@ export function createCallSession(options: SessionOptions) {
       adopt(await request(callId));
       return true;
     } catch (error) {
-      const isOver = error instanceof ApiError && CALL_IS_OVER.includes(error.status);
-      const text = isOver ? await refusalText(error, callId) : t('shared.call.serverUnreachable');
+      const text = isCallOver(error)
+        ? await refusalText(error, callId)
+        : t('shared.call.serverUnreachable');
       update({ endedReason: text });
       return false;
     }
@@ -171,9 +176,10 @@ export function createCallSession(options: SessionOptions) {
     /** Resolves once the server has been told, which may have to wait for the start's answer. */
     async end(): Promise<void> {
       isEndRequested = true;
-      await Promise.all([placing, act((callId) => api.end(devUser, callId))]);
+      await Promise.all([placing, act(hangUp)]);
     },
-    endFailed: () => act((callId) => api.end(devUser, callId, false, true)),
+    endFailed: () =>
+      act((callId) => sendHangUp(callId, () => api.end(devUser, callId, false, true))),
     async invite(userId: string): Promise<CallRecord> {
       const { mode, callId } = state.get();
       if (mode !== 'server' || !callId) throw new Error('no call');

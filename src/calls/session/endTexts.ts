@@ -6,6 +6,10 @@ import type { CallStatus } from '#/net/records';
 
 export const isLiveStatus = (status?: CallStatus) => status === 'ringing' || status === 'accepted';
 
+/** The server refuses a request because the call has ended. Its record tells how. */
+export const isCallOver = (error: unknown): error is ApiError =>
+  error instanceof ApiError && [404, 409, 410].includes(error.status);
+
 /** The media of the call never connected. */
 export const connectFailed = (reason?: string) =>
   reason === 'connect_failed' || reason === 'media_timeout';

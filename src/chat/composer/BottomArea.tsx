@@ -3,6 +3,7 @@
 import { type ReactNode, useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { isAbortError } from '#/base/errors';
 import { useStorePart } from '#/base/store';
 import { ClipboardChip } from '#/chat/attach/ClipboardChip';
 import { useChatProps, useChatState, useChatView } from '#/chat/chatContext';
@@ -97,6 +98,7 @@ function ChannelCard() {
     try {
       await settings?.onMute(!chat.muted);
     } catch (error) {
+      if (isAbortError(error)) return;
       const body = saveFailedText(error, t('mob.rowMenu.failedBody'));
       Alert.alert(t('mob.rowMenu.failedTitle'), body);
     }

@@ -21,7 +21,7 @@ export function MentionList() {
   return (
     <ScrollView
       role="group"
-      aria-label={t('shared.mention.list')}
+      accessibilityLabel={t('shared.mention.list')}
       keyboardShouldPersistTaps="always"
       style={[styles.list, { backgroundColor: c.surface, borderColor: c['line-strong'] }]}
     >

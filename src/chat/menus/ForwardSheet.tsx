@@ -7,6 +7,8 @@ import { forwardTargets } from '#/model/messages/forwarding';
 import { nameHas } from '#/model/people/nameHas';
 import type { ChatRow } from '#/model/records';
 import { EmptyText } from '#/ui/feedback/EmptyState';
+import { Loading } from '#/ui/feedback/Loaded';
+import { OfflineNotice, type SyncState } from '#/ui/feedback/OfflineNotice';
 import { SearchField } from '#/ui/fields/SearchField';
 import { PersonRow } from '#/ui/layout/PersonRow';
 import { Sheet } from '#/ui/overlays/Sheet';
@@ -14,6 +16,8 @@ import { Sheet } from '#/ui/overlays/Sheet';
 export interface ForwardSheetProps {
   visible: boolean;
   chats: readonly ChatRow[];
+  /** Set until the server has told the chats. An empty list then says why it is empty. */
+  sync?: SyncState;
   onClose(): void;
   onPick(chat: ChatRow): void;
   title?: string;
@@ -26,7 +30,7 @@ const TARGET_HEIGHT = 56;
 const MAX_ROWS = 9;
 
 export function ForwardSheet(props: ForwardSheetProps) {
-  const { visible, chats, onClose, onPick, title, closeLabel, count = 1 } = props;
+  const { visible, chats, sync, onClose, onPick, title, closeLabel, count = 1 } = props;
   const t = useT();
   const [search, setSearch] = useState('');
   useEffect(() => {
@@ -59,9 +63,18 @@ export function ForwardSheet(props: ForwardSheetProps) {
           />
         )}
         ListEmptyComponent={
-          <EmptyText>{t(search.trim() ? 'web.chat.noMatchingChats' : 'mob.inbox.empty')}</EmptyText>
+          targets.length === 0 && sync ? (
+            <NotLoaded sync={sync} />
+          ) : (
+            <EmptyText>
+              {t(search.trim() ? 'web.chat.noMatchingChats' : 'mob.inbox.empty')}
+            </EmptyText>
+          )
         }
       />
     </Sheet>
   );
 }
+
+const NotLoaded = ({ sync }: { sync: SyncState }) =>
+  sync === 'first' ? <Loading /> : <OfflineNotice state={sync} />;

@@ -1,6 +1,7 @@
 /** The actions of a conversation's menu, in display order. */
 
 import { Keyboard } from 'react-native';
+import { isAbortError } from '#/base/errors';
 import type { ChatView } from '#/chat/chatView';
 import { profileTarget } from '#/chat/header/profileTarget';
 import { restoreFocus } from '#/chat/restoreFocus';
@@ -24,7 +25,7 @@ async function setMuted(inputs: ChatScreenProps, muted: boolean) {
   try {
     await inputs.settings?.onMute(muted);
   } catch (error) {
-    Alert.alert(t('mob.sheet.failedSave'), saveFailedText(error));
+    if (!isAbortError(error)) Alert.alert(t('mob.sheet.failedSave'), saveFailedText(error));
   }
 }
 

@@ -13,6 +13,7 @@ import { Field } from '#/ui/fields/Field';
 import { ListRow } from '#/ui/layout/ListRow';
 import { Divider, Stack } from '#/ui/layout/stacks';
 import { confirmAsk } from '#/ui/overlays/dialogs';
+import { useKeptState } from '#/ui/overlays/keptState';
 import { useAction } from '#/ui/state/useAction';
 import { type Load, useLoad } from '#/ui/state/useLoad';
 import { outErrorText } from './integrationTexts';
@@ -76,8 +77,8 @@ interface HookFormProps {
 
 function HookForm({ bots, busy, onCreate }: HookFormProps) {
   const t = useT();
-  const [name, setName] = useState('');
-  const [url, setUrl] = useState('');
+  const [name, setName] = useKeptState('outgoing hook', () => '');
+  const [url, setUrl] = useKeptState('outgoing address', () => '');
   const [tappedId, setTappedId] = useState<string>();
   const relay = bots.find(({ id }) => id === tappedId) ?? bots[0]!;
   const isReady = name.trim() !== '' && url.trim() !== '';

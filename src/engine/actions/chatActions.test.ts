@@ -42,10 +42,14 @@ test('a refused flag is reverted, unless the user has changed it again', async (
   expect(ani.row(chatId)!.pinned).toBe(true);
 });
 
-test('a flag that was set and cleared while offline ends up with the value on the server', async () => {
+test('a flag changed while offline goes back to the value on the server', async () => {
   const { world, during } = people;
   const { ani, chatId } = await people.pair();
   world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+  const muting = ani.chats.setMuted(chatId, true);
+  expect(ani.row(chatId)!.muted).toBe(true);
+  await expect(during(muting)).rejects.toMatchObject({ name: 'NetworkError' });
+  expect(ani.row(chatId)!.muted).toBeUndefined();
   await during(Promise.allSettled([true, false].map((on) => ani.chats.setPinned(chatId, on))));
   expect(ani.row(chatId)!.pinned).toBeUndefined();
 });

@@ -8,7 +8,7 @@ import { requestThenPass } from '#/engine/accountWork';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import type { Engine } from '#/engine/types';
 import { t } from '#/i18n/t';
-import type { ChatApi } from '#/net/types';
+import type { ChatApi, SendSession } from '#/net/types';
 import { type HistorySettings, saveSettings } from './chatSettings';
 import { createFlagChanges } from './optimisticFlag';
 import { updateMetadata } from './updateMetadata';
@@ -18,26 +18,8 @@ const PIN_REFUSED = new Map([
   [404, 'shared.message.notOnServer'],
 ]);
 
-const serial = createKeyedSerial();
-
-/** Keeps quick changes of one setting in order. A request that waited checks its account again. */
-function inTurn(engine: Engine, setting: string, send: (api: ChatApi) => Promise<void>) {
-  const { check } = engine.sendOwner();
-  return serial(`${engine.input.meId}/${setting}`, () => {
-    check();
-    return send(engine.input.api);
-  });
-}
-
-async function setMuted(engine: Engine, chatId: string, muted: boolean) {
-  if (!engine.input.enabled) return;
-  engine.changeChat(chatId, ({ muted: _, ...row }) => (muted ? { ...row, muted } : row));
-  await inTurn(engine, `${chatId}/muted`, (api) => api.mute(chatId, muted)).catch(() => {
-    // The pass below shows the server's value again.
-  });
-  engine.countEdit();
-  engine.kickPass();
-}
+/** One request at a time for each user and chat, so that the last pin wins. */
+const inTurn = createKeyedSerial();
 
 async function changeSettings(engine: Engine, chatId: string, change: Partial<HistorySettings>) {
   await saveSettings(engine, chatId, change);
@@ -56,8 +38,12 @@ async function pinMessage(
   engine: Engine,
   ...[chatId, id, pinnedId, onError]: Parameters<ChatOperations['pin']>
 ) {
+  const { check } = engine.sendOwner();
   try {
-    await inTurn(engine, `${chatId}/pin`, (api) => api.pin(chatId, id === pinnedId ? '' : id));
+    await inTurn(`${engine.input.meId}/${chatId}`, () => {
+      check();
+      return engine.input.api.pin(chatId, id === pinnedId ? '' : id);
+    });
     engine.kickPass();
   } catch (error) {
     if (isAbortError(error)) return;
@@ -69,24 +55,17 @@ async function pinMessage(
 
 function createFlagActions(engine: Engine) {
   const changeFlag = createFlagChanges(engine);
+  const setter =
+    (
+      flag: 'muted' | 'pinned' | 'archived',
+      send: (api: SendSession, chatId: string, on: boolean) => Promise<void>,
+    ) =>
+    (chatId: string, on: boolean) =>
+      changeFlag({ chatId, target: chatId, flag, on, send: (api) => send(api, chatId, on) });
   return {
-    setMuted: (chatId, muted) => setMuted(engine, chatId, muted),
-    setPinned: (chatId, on) =>
-      changeFlag({
-        chatId,
-        target: chatId,
-        flag: 'pinned',
-        on,
-        send: (session) => session.pinChat(chatId, on),
-      }),
-    setArchived: (chatId, on) =>
-      changeFlag({
-        chatId,
-        target: chatId,
-        flag: 'archived',
-        on,
-        send: (session) => session.archiveChat(chatId, on),
-      }),
+    setMuted: setter('muted', (api, ...change) => api.mute(...change)),
+    setPinned: setter('pinned', (api, ...change) => api.pinChat(...change)),
+    setArchived: setter('archived', (api, ...change) => api.archiveChat(...change)),
     setBlocked: (chatId, userId, on) =>
       changeFlag({
         chatId,

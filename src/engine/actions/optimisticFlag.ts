@@ -8,7 +8,7 @@ import type { Engine } from '#/engine/types';
 import type { ChatRow } from '#/model/records';
 import type { SendSession } from '#/net/types';
 
-type Flag = 'pinned' | 'archived' | 'blocked';
+type Flag = 'pinned' | 'archived' | 'muted' | 'blocked';
 
 interface FlagChange {
   /** The chat whose row shows the flag. The row may not exist. */

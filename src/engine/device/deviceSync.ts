@@ -2,6 +2,7 @@
  * Syncs the store of one device-kept chat with the server: pulls new messages, then applies edits,
  * deletions and reactions. `isUpToDate` is synchronous, so that idle chats cost a pass almost nothing.
  */
+import { isTimeout } from '#/base/errors';
 import { setDevicePreview } from '#/engine/engineState';
 import { withReplaced } from '#/engine/history/historyPaging';
 import { createBatchOpener } from '#/engine/sealed/batchOpener';
@@ -29,6 +30,8 @@ interface ChatSync {
   readonly run: SyncRun;
   readonly store: LocalStore;
   readonly chat: Conversation;
+  /** New messages have been stored; their attachments may still be downloading. */
+  onStored(): void;
 }
 
 const isPreviewRecheckDue = (run: SyncRun, chatId: string) =>
@@ -92,6 +95,7 @@ async function storePulled(sync: ChatSync, rows: KeptMessage[]) {
       opener?.queueReports();
       if (message) await previewPulled(sync, message);
       await opener?.applyControls(store);
+      if (message) sync.onStored();
     },
   });
   return newest !== undefined || hasReaction;
@@ -154,8 +158,10 @@ async function syncChanges({ engine, run, store, chat }: ChatSync): Promise<bool
   return messages.length > 0;
 }
 
+export type SyncOutcome = 'changed' | 'unchanged' | 'failed' | 'unanswered';
+
 /** Never rejects: a failure starts this chat's back-off, and the pass goes on with the others. */
-export async function syncKeptChat(sync: ChatSync): Promise<'changed' | 'unchanged' | 'failed'> {
+export async function syncKeptChat(sync: ChatSync): Promise<SyncOutcome> {
   const { engine, run, chat } = sync;
   try {
     const hasMessages = await syncDevice(sync);
@@ -166,6 +172,6 @@ export async function syncKeptChat(sync: ChatSync): Promise<'changed' | 'unchang
     if (!run.signal.aborted) recordFailure(engine, run, chat, error);
     // Part of the batch may have been stored.
     engine.state.forceMerge = true;
-    return 'failed';
+    return isTimeout(error) ? 'unanswered' : 'failed';
   }
 }

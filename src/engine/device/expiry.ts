@@ -56,12 +56,18 @@ async function pruneDevice(engine: Engine, store: LocalStore, chat: Conversation
   if (removed > 0) setDevicePreview(engine.state, chat.id, await newestStored(store, chat.id));
 }
 
-/** Returns no promise when nothing is due, so that a pass doesn't await once for every chat. */
-export function pruneIfDue(engine: Engine, run: SyncRun, store: LocalStore, chat: Conversation) {
-  if (retentionMs(chat) <= 0) return undefined;
-  if (Date.now() - (run.lastPrune.get(chat.id) ?? 0) <= PRUNE_EVERY_MS) return undefined;
+export const isPruneDue = (run: SyncRun, chat: Conversation) =>
+  retentionMs(chat) > 0 && Date.now() - (run.lastPrune.get(chat.id) ?? 0) > PRUNE_EVERY_MS;
+
+export async function pruneIfDue(
+  engine: Engine,
+  run: SyncRun,
+  store: LocalStore,
+  chat: Conversation,
+): Promise<void> {
+  if (!isPruneDue(run, chat)) return;
   run.lastPrune.set(chat.id, Date.now());
-  return pruneDevice(engine, store, chat).catch(() => {
+  await pruneDevice(engine, store, chat).catch(() => {
     // Pruning is tried again in two minutes, and must not hold up the other chats.
   });
 }

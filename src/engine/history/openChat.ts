@@ -7,7 +7,9 @@ import { unloadedChat, withRow } from '#/engine/rows';
 import { isDeviceKept } from '#/engine/sync/keptView';
 import { withStored } from '#/engine/sync/mergeChats';
 import type { Engine } from '#/engine/types';
-import { storedHistory } from './historyPaging';
+import type { MessageRow } from '#/model/records';
+import { emptyHistory, loadedMessages, reloadHistory } from './historyPaging';
+import { createPageReader } from './historyReader';
 
 const STORED_MESSAGES = 100;
 
@@ -23,26 +25,43 @@ export function unloadReopened(engine: Engine, chatId: string) {
 }
 
 /**
+ * Without a connection the history can't be reloaded, so what was loaded earlier stays. If newer
+ * messages are missing in it, it no longer counts as loaded, and the screen says so.
+ */
+export function checkReopened({ state, input }: Engine, chatId: string) {
+  const chat = state.knownChats.get(chatId);
+  const cache = state.historyPages.get(chatId);
+  if (!chat || !cache || (input.local && isDeviceKept(chat))) return;
+  const top = loadedMessages(cache).at(-1)?.seq ?? 0;
+  const isNewer = ({ seq = 0 }: MessageRow) => seq > top;
+  input.setChats((rows) =>
+    withRow(rows, chatId, (row) =>
+      row.messages.filter(isNewer).length < chat.lastSeq - top ? { ...row, loadedSeq: 0 } : row,
+    ),
+  );
+}
+
+/**
  * An early view: the pass that follows reads the chat again. While offline there is none, so this
  * also makes the older pages available.
  */
 export async function showStoredHistory(engine: Engine, chatId: string): Promise<void> {
   const { state, input } = engine;
-  const { local: store, meId } = input;
+  const { api, local: store, meId } = input;
   const chat = state.knownChats.get(chatId);
-  const isRead = () => engine.state.loadedRev.has(chatId) || engine.state.historyPages.has(chatId);
-  const isMissing = chat && isDeviceKept(chat) && !isRead();
+  const isMissing = chat && isDeviceKept(chat) && !state.loadedRev.has(chatId);
   if (!store || !meId || !isMissing || chat.kind === 'space') return;
+  const read = createPageReader({ api, store, chat, size: STORED_MESSAGES });
+  const latest = () => engine.state.historyPages.get(chatId) ?? emptyHistory;
   // The pass handles failures.
-  const stored = await store.list(chatId, STORED_MESSAGES).catch(() => []);
+  const cache = await reloadHistory(latest, read).catch(() => emptyHistory);
   const isOpen = engine.input.activeId === chatId && engine.live;
-  if (!isOpen || stored.length === 0 || isRead()) return;
-  const cache = storedHistory(stored, STORED_MESSAGES);
+  if (!isOpen || cache.recent.length === 0 || engine.state.loadedRev.has(chatId)) return;
   engine.state.historyPages.set(chatId, cache);
   const history = { loadedSeq: chat.rev, hasOlder: !cache.exhausted };
   engine.input.setChats((rows) =>
     withRow(rows, chatId, (row) =>
-      row.live ? { ...withStored(row, stored, meId, chat), ...history } : row,
+      row.live ? { ...withStored(row, loadedMessages(cache), meId, chat), ...history } : row,
     ),
   );
 }

@@ -29,11 +29,11 @@ const PREVIEWS_WITHIN_MS = 1500;
 const isSuperseded = (run: SyncRun) => run.signal.aborted || run.live;
 
 async function readSaved<T>(store: LocalStore, key: string): Promise<T | undefined> {
+  const text = await store.getMeta(key);
   try {
-    const text = await store.getMeta(key);
     return text ? (JSON.parse(text) as T) : undefined;
   } catch {
-    // The first pass supplies the list if the saved one is unreadable.
+    // The first pass replaces a damaged entry.
     return undefined;
   }
 }
@@ -113,8 +113,7 @@ async function paintChats(engine: Engine, run: SyncRun, saved: Conversation[]) {
   if (!isShown && !isSuperseded(run)) publish(engine, run, list);
 }
 
-/** If the store can't be read, the rows appear with the first pass instead. */
-export async function paintFirst(engine: Engine, run: SyncRun): Promise<void> {
+async function paintSaved(engine: Engine, run: SyncRun) {
   const store = engine.input.local;
   const [, saved] = await Promise.all([
     engine.queues.reads.load(),
@@ -124,6 +123,17 @@ export async function paintFirst(engine: Engine, run: SyncRun): Promise<void> {
   ]);
   if (!Array.isArray(saved) || isSuperseded(run)) return;
   await paint(engine, run, saved);
+}
+
+/**
+ * Never rejects. If the store fails, the next pass calls this again: without a connection the saved
+ * list is all that the user can see.
+ */
+export async function paintFirst(engine: Engine, run: SyncRun): Promise<void> {
+  run.isPaintDue = false;
+  await paintSaved(engine, run).catch(() => {
+    run.isPaintDue = true;
+  });
 }
 
 function withUnsent(engine: Engine, items: OutboxItem[]) {

@@ -61,7 +61,7 @@ function rowsOf(
   });
 }
 
-function withHistory(
+export function withHistory(
   row: ChatRow,
   chat: Conversation,
   meId: string,
@@ -97,7 +97,7 @@ function refreshed(old: MessageRow, last: MessageRow): MessageRow {
   return isSame(old, next) ? old : next;
 }
 
-function withLastMessage(row: ChatRow, chat: Conversation, meId: string): ChatRow {
+export function withLastMessage(row: ChatRow, chat: Conversation, meId: string): ChatRow {
   const last = chat.last;
   if (!last || last.goneHere || unseenControl(last) || chat.kind === 'space') return row;
   const message = toMessage(last, meId, chat);
@@ -210,6 +210,29 @@ export function withStored(
     ({ id, seq }) => !ids.has(id) && (seq === undefined || seq > top),
   );
   return withMessages(row, inOrder([...loaded, ...others]));
+}
+
+/**
+ * Adds the newest stored messages. What a loaded row shows already stays, unless there could be a gap
+ * between the two.
+ */
+export function withNewestStored(
+  row: ChatRow,
+  stored: readonly KeptMessage[],
+  meId: string,
+  chat: Conversation,
+): ChatRow {
+  const shown = new Set(row.messages.map(({ id }) => id));
+  const isJoined = row.loadedSeq > 0 && stored[0] && shown.has(stored[0].id);
+  if (!isJoined) return withStored(row, stored, meId, chat);
+  const missing = withStored(
+    { ...row, messages: [] },
+    stored.filter(({ id }) => !shown.has(id)),
+    meId,
+    chat,
+  );
+  if (missing.messages.length === 0) return row;
+  return withMessages(row, inOrder([...row.messages, ...missing.messages]));
 }
 
 /** Removes a message that the user deleted on this device only. */

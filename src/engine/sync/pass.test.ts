@@ -74,3 +74,45 @@ test('a sealed message moves its chat up at once, but shows only after it is ope
   expect(budi.row(chatId)).toMatchObject({ activity, listTime, unread: 1 });
   expect(budi.row(chatId)?.messages.map(({ text }) => text)).toEqual(['Secret']);
 });
+
+test('after a long absence, messages show while attachments are still being pulled', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  const group = () => during(ani.chats.createGroup('Trip', [budi.userId]));
+  const [onDevice, onServer] = [await group(), await group()];
+  for (const id of [chatId, onDevice]) await during(budi.chats.setStorage(id, 'device'));
+  await world.pass(4000);
+  budi.kill();
+  for (const id of [onServer, onDevice, chatId]) {
+    for (const text of ['One', 'Two']) await during(ani.chats.send(id, text));
+    ani.chats.sendFile(id, { body: new Uint8Array(9), name: 'a.txt', type: 'text/plain', size: 9 });
+    await world.pass(2000);
+  }
+  await slow('/v1/media/*', 10_000);
+  budi.open(chatId);
+  budi.start();
+  const shown = (id: string) => {
+    const { messages = [], unread } = budi.row(id) ?? {};
+    return [unread, messages.filter(({ kind }) => kind !== 'system').length];
+  };
+  await world.pass(3000);
+  expect([chatId, onDevice, onServer].map(shown)).toEqual([
+    [0, 3],
+    [0, 0],
+    [0, 0],
+  ]);
+  budi.open(onServer);
+  await world.pass(10_000);
+  expect([chatId, onDevice, onServer].map(shown)).toEqual([
+    [0, 3],
+    [3, 1],
+    [0, 3],
+  ]);
+  expect(budi.chats.live).toBe(false);
+  // What the user changes meanwhile stays.
+  await during(budi.chats.setMuted(onDevice, true));
+  await world.pass(20_000);
+  expect(budi.chats.live).toBe(true);
+  expect(budi.row(onDevice)).toMatchObject({ muted: true, unread: 3 });
+  expect(budi.row(chatId)).toMatchObject({ unread: 0 });
+});

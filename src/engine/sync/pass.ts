@@ -2,13 +2,10 @@
  * One sync pass: reads what changed on the server, updates the store, and publishes the rows.
  * The order of the steps matters, because each may rely on those before it.
  */
-import { isBackingOff } from '#/engine/device/deviceBackoff';
-import { isUpToDate, syncKeptChat } from '#/engine/device/deviceSync';
-import { applyClear, needsClear, pruneIfDue } from '#/engine/device/expiry';
 import { markOpenChat, sendReads } from '#/engine/reads/readMarks';
 import { isReportDue, reportUnopened } from '#/engine/sealed/reportUnopened';
 import type { Engine } from '#/engine/types';
-import { isDeviceKept } from './keptView';
+import { paintFirst } from './firstPaint';
 import {
   loadGoneLists,
   moveEncryptedToDevice,
@@ -27,6 +24,7 @@ import {
 } from './removedGroups';
 import type { SyncRun } from './runState';
 import { showRows } from './showRows';
+import { syncStores } from './syncStores';
 
 type Step = (pass: Pass) => Promise<unknown> | unknown;
 
@@ -56,28 +54,7 @@ const STEPS: readonly Step[] = [
 async function waitForFirstPaint({ engine, run }: Pass) {
   await engine.queues.reads.load();
   await run.firstPaint;
-}
-
-async function syncStores(pass: Pass) {
-  const { engine, run, list } = pass;
-  const store = engine.input.local;
-  if (!store) return;
-  for (const chat of list) {
-    if (run.signal.aborted) return;
-    if (needsClear(engine, chat)) {
-      await applyClear(engine, store, chat).catch(() => {
-        // The clear is not recorded as applied, so the next pass tries again.
-      });
-    }
-    if (isDeviceKept(chat) && !isUpToDate(engine, run, chat)) {
-      if (isBackingOff(run, chat)) continue;
-      const result = await syncKeptChat({ engine, run, store, chat });
-      if (result === 'failed') continue;
-      if (result === 'changed') pass.forced = true;
-    }
-    const pruning = pruneIfDue(engine, run, store, chat);
-    if (pruning) await pruning;
-  }
+  if (run.isPaintDue && !run.live) await paintFirst(engine, run);
 }
 
 function markOpenChatRead({ engine, run, reloadFailed }: Pass) {

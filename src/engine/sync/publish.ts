@@ -4,12 +4,27 @@ import { isSameList } from '#/base/lists';
 import { withDevicePreviews } from '#/engine/device/removedChats';
 import type { ChatHistory } from '#/engine/queues.types';
 import { withPendingReads } from '#/engine/reads/readQueue';
-import { withClearedActivity } from '#/engine/rows';
+import { withClearedActivity, withRow } from '#/engine/rows';
 import { withDeviceScheduled } from '#/engine/schedule/deviceScheduled';
 import type { Engine } from '#/engine/types';
 import type { ChatRow, Conversation } from '#/model/records';
-import { markRow, mergeKeepingRemoved } from './mergeChats';
+import { markRow, mergeKeepingRemoved, withHistory } from './mergeChats';
 import type { SyncRun } from './runState';
+
+function withOlderMark(engine: Engine, history: ChatHistory): ChatHistory {
+  const cache = engine.state.historyPages.get(history.id);
+  return { ...history, hasOlder: cache !== undefined && !cache.exhausted };
+}
+
+/** Shows the history of one chat, and leaves the rest of its row as it is. */
+export function publishHistory(engine: Engine, chat: Conversation, history: ChatHistory): void {
+  const shown = withOlderMark(engine, history);
+  engine.input.setChats((rows) =>
+    withRow(rows, chat.id, (row) =>
+      row.live ? withHistory(row, chat, engine.input.meId!, shown, row.messages) : row,
+    ),
+  );
+}
 
 export function publish(
   engine: Engine,
@@ -18,8 +33,7 @@ export function publish(
   history?: ChatHistory,
 ): void {
   const { input, state, queues, parts } = engine;
-  const cache = history && state.historyPages.get(history.id);
-  const shown = history && { ...history, hasOlder: cache !== undefined && !cache.exhausted };
+  const shown = history && withOlderMark(engine, history);
   const removed = withDevicePreviews(state.removedChats, (id) => state.devicePreviews.get(id));
   const pending = queues.reads.pending();
   const marks =

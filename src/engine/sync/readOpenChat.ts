@@ -4,10 +4,12 @@ import { finishPlaceholders } from '#/engine/device/placeholders';
 import { withLast } from '#/engine/device/removedChats';
 import { emptyHistory, loadedMessages, reloadHistory } from '#/engine/history/historyPaging';
 import { createPageReader } from '#/engine/history/historyReader';
+import { markOpenChat } from '#/engine/reads/readMarks';
 import type { Engine } from '#/engine/types';
 import type { Conversation, KeptMessage } from '#/model/records';
 import { isDeviceKept } from './keptView';
 import type { Pass } from './passState';
+import { publishHistory } from './publish';
 
 const DEVICE_PAGE = 100;
 const SERVER_PAGE = 60;
@@ -77,4 +79,23 @@ export async function readOpenChat(pass: Pass): Promise<void> {
   const removedOpen = pass.engine.state.removedChats.get(activeId);
   if (open) await readKnownChat(pass, open);
   else if (removedOpen) await readRemovedChat(pass, removedOpen);
+}
+
+/** Shows the open chat without waiting for the end of the pass. Device-kept chats are shown as stored. */
+export async function showOpenChat(pass: Pass): Promise<void> {
+  const { engine, known, history: before } = pass;
+  const chat = known.get(engine.input.activeId ?? '');
+  // After a failure only the end of the pass tries again, because each try may take long.
+  if (!chat || isDeviceKept(chat) || pass.reloadFailed) return;
+  const { localEdits } = engine.state;
+  await readKnownChat(pass, chat);
+  const { history } = pass;
+  if (!history || history === before || pass.run.signal.aborted) return;
+  if (engine.state.localEdits !== localEdits) {
+    // The user has changed something meanwhile, so it is read again at the end of the pass.
+    engine.state.loadedRev.delete(chat.id);
+    return;
+  }
+  publishHistory(engine, chat, history);
+  if (engine.input.activeId === chat.id) await markOpenChat(engine, pass.run, false);
 }

@@ -2,7 +2,7 @@
  * Starts and stops the engine's sync run, together with the periodic jobs and the handling of opened
  * chats that only apply while a run is live.
  */
-import { showStoredHistory, unloadReopened } from '#/engine/history/openChat';
+import { checkReopened, showStoredHistory, unloadReopened } from '#/engine/history/openChat';
 import type { Engine } from '#/engine/types';
 import { type RunHandle, startRun } from './syncRun';
 
@@ -44,7 +44,7 @@ export function startRunControl(engine: Engine, onChange: () => void): RunContro
     const chatId = engine.input.activeId;
     if (chatId && chatId !== lastOpened) {
       // The first chat that is opened in a run was loaded a moment ago, so it needs no reload.
-      if (lastOpened && !offline) unloadReopened(engine, chatId);
+      if (lastOpened) (offline ? checkReopened : unloadReopened)(engine, chatId);
       lastOpened = chatId;
     }
     if (chatId) void showStoredHistory(engine, chatId);

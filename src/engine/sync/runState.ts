@@ -21,6 +21,8 @@ export interface SyncRun {
   readonly savedList: SavedList;
   /** Resolves when the saved list was shown or found missing. The first pass waits for it. */
   firstPaint: Promise<void>;
+  /** The saved list could not be read; the next pass tries again. */
+  isPaintDue: boolean;
   /** The first pass has shown its rows. */
   live: boolean;
   /** Failed passes in a row. */
@@ -86,6 +88,7 @@ export function createRunState(engine: Engine, parts: Pick<SyncRun, Fixed>): Syn
     pins: createPins(),
     savedList: createSavedList(),
     firstPaint: Promise.resolve(),
+    isPaintDue: false,
     live: false,
     failures: 0,
     streaming: false,

@@ -4,6 +4,7 @@
  */
 import { unseenControl } from '#/crypto/controls';
 import { markGone } from '#/engine/device/goneHere';
+import type { Engine } from '#/engine/types';
 import { isOwnMessage } from '#/model/messages/messageRow';
 import type { Conversation, KeptMessage } from '#/model/records';
 import { restoreUnsent } from './firstPaint';
@@ -28,20 +29,21 @@ function isIncoming(
   if (!pass.run.live || seen === undefined || chat.lastSeq <= seen || !last) return false;
   // If the newest message is a hidden one, `last` is an older message that was already announced.
   if (last.seq <= seen) return false;
-  if (isHidden(pass, last) || unseenControl(last) || last.sealedErr === 'unsealed') return false;
+  if (isHidden(pass.engine, last) || unseenControl(last) || last.sealedErr === 'unsealed')
+    return false;
   const isMessage = last.kind !== 'system' && last.kind !== 'op' && chat.kind !== 'space';
   return isMessage && !isOwnMessage(last, input.meId!, chat);
 }
 
-const isHidden = ({ engine }: Pass, last: KeptMessage | undefined) =>
-  last !== undefined && (isHiddenControl(last) || engine.state.handledControlIds.has(last.id));
+const isHidden = ({ state }: Engine, last: KeptMessage | undefined) =>
+  last !== undefined && (isHiddenControl(last) || state.handledControlIds.has(last.id));
 
 /** The chat as its row shows it: with the newest message that this device can show. */
-function shownChat(pass: Pass, chat: Conversation): Conversation {
-  const { goneLists, devicePreviews } = pass.engine.state;
+export function shownChat(engine: Engine, chat: Conversation): Conversation {
+  const { goneLists, devicePreviews } = engine.state;
   const preview = devicePreviews.get(chat.id);
   const marked = markGone(chat, goneLists);
-  return isHidden(pass, chat.last)
+  return isHidden(engine, chat.last)
     ? withLastShown(marked, preview)
     : devicePreview(marked, preview);
 }
@@ -100,7 +102,7 @@ export async function showRows(pass: Pass): Promise<void> {
     return;
   }
   run.publishPending = false;
-  const shown = list.map((chat) => shownChat(pass, chat));
+  const shown = list.map((chat) => shownChat(engine, chat));
   announceIncoming(pass, shown);
   noteNewDay(pass);
   const isNewList = list !== run.lastPublished || !run.live;

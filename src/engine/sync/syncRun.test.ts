@@ -43,3 +43,26 @@ test('an outage shows within seconds, and the stream is back with the first good
     expect([...world.service.state.streams]).toHaveLength(1);
   }
 });
+
+test('a network that stops answering while chats are pulled shows soon', async () => {
+  const { world, during } = people;
+  const { ani, budi } = await people.pair();
+  const groups = await Promise.all(
+    [1, 2, 3, 4, 5, 6].map((title) => during(ani.chats.createGroup(`${title}`, [budi.userId]))),
+  );
+  await world.pass(2000);
+  for (const id of groups) await during(budi.chats.setStorage(id, 'device'));
+  await world.pass(4000);
+  budi.kill();
+  for (const id of groups) await during(ani.chats.send(id, 'News'));
+  const path = '/v1/conversations/*/messages';
+  await world.service.control('/fault', { method: 'GET', path, delayMs: 1000, times: 100 });
+  budi.start();
+  await world.pass(1000);
+  world.network.conditions = { ...RELIABLE, maxDelayMs: 1e9 };
+  await world.pass(75_000);
+  expect(budi.chats.offline).toBe(true);
+  world.network.conditions = RELIABLE;
+  await world.pass(60_000);
+  expect(groups.map((id) => budi.row(id)?.unread)).toEqual([1, 1, 1, 1, 1, 1]);
+});

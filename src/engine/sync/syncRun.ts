@@ -94,9 +94,7 @@ export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
     loop.wake();
   }
 
-  run.firstPaint = paintFirst(engine, run).catch(() => {
-    // A damaged saved list only delays the rows until the first pass.
-  });
+  run.firstPaint = paintFirst(engine, run);
   loop.holdUntil(retryHold.retryAt);
   loop.arm(FIRST_PASS_MS);
   const stream = startStreamLoop({

@@ -100,6 +100,7 @@ export const enLedger: Record<string, string> = {
   'mob.ledger.voidReason': 'Reason for voiding',
   'mob.ledger.voidNever': 'Financial entries are never deleted, only voided or corrected, and their history is kept.',
   'mob.ledger.transferHint': 'A transfer cannot be edited. Void it, then record the right transfer. Both sides are voided together.',
+  'mob.ledger.halfTransfer': 'Only one side of this transfer counts, because the other one is missing or voided. If it stays that way, void this one too, then record the right transfer.',
   'mob.ledger.h.create': 'Recorded by {name}, {when}',
   'mob.ledger.h.edit': 'Changed by {name}, {when}',
   'mob.ledger.h.void': 'Voided by {name}, {when}',

@@ -100,6 +100,7 @@ export const idLedger: Record<string, string> = {
   'mob.ledger.voidReason': 'Alasan pembatalan',
   'mob.ledger.voidNever': 'Catatan keuangan tidak pernah dihapus, hanya dibatalkan atau diperbaiki, dan riwayatnya disimpan.',
   'mob.ledger.transferHint': 'Transfer tidak bisa diedit. Batalkan, lalu catat transfer yang benar. Kedua sisinya dibatalkan bersamaan.',
+  'mob.ledger.halfTransfer': 'Hanya satu sisi transfer ini yang dihitung, karena sisi lainnya tidak ada atau sudah dibatalkan. Jika tetap begitu, batalkan juga yang ini, lalu catat transfer yang benar.',
   'mob.ledger.h.create': 'Dicatat oleh {name}, {when}',
   'mob.ledger.h.edit': 'Diubah oleh {name}, {when}',
   'mob.ledger.h.void': 'Dibatalkan oleh {name}, {when}',

@@ -14,6 +14,7 @@ import type { ChatRow } from '#/model/records';
 import { cleanFileName } from '#/model/text/cleanText';
 import type { PickedAsset } from '#/platform/pickers.types';
 import { shareReceiver } from '#/platform/shareReceiver';
+import type { SyncState } from '#/ui/feedback/OfflineNotice';
 import { confirmAsk } from '#/ui/overlays/dialogs';
 import { createWaitingShare, removeCopies } from './waitingShare';
 
@@ -21,6 +22,7 @@ export type SharedAsset = PickedAsset;
 
 export interface ShareInProps {
   chats: Store<ChatRow[]>;
+  sync?: SyncState;
   /** A user is signed in and the app isn't locked. */
   active: boolean;
   /** A chat that is already open must stay mounted, or it would lose a recording or an edit. */
@@ -40,10 +42,11 @@ export function ShareIn(props: ShareInProps) {
     if (taken) deliver(taken, chat, props);
   }
   if (!share || !active) return null;
-  return <ChatChoice chats={props.chats} share={share} onPick={onPick} onClose={waiting.discard} />;
+  const { chats, sync } = props;
+  return <ChatChoice {...{ chats, sync, share, onPick }} onClose={waiting.discard} />;
 }
 
-interface ChatChoiceProps extends Pick<ShareInProps, 'chats'> {
+interface ChatChoiceProps extends Pick<ShareInProps, 'chats' | 'sync'> {
   share: IncomingShare;
   onPick(chat: ChatRow): void;
   onClose(): void;

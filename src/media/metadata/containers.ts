@@ -27,6 +27,8 @@ export const APP1 = 0xe1;
 export const EXIF_HEADER = 'Exif\0\0';
 const START_OF_SCAN = 0xda;
 const END_OF_IMAGE = 0xd9;
+/** Tables and headers that may stand between the scans of one picture. A length follows each. */
+const BETWEEN_SCANS = [0xc4, START_OF_SCAN, 0xdb, 0xdc, 0xdd, 0xfe];
 const HEIC_BRANDS = ['heic', 'heix', 'hevc', 'hevx', 'heim', 'heis', 'hevm', 'hevs'];
 
 export const viewOf = (bytes: Uint8Array) =>
@@ -94,6 +96,24 @@ export function jpegSegments(bytes: Uint8Array): JpegSegment[] {
     at = end;
   }
   return segments;
+}
+
+/**
+ * Where the image data that begins at `from` ends, or `from` itself when the data is damaged.
+ * Inside a scan, 0xFF is followed by 0 or by a restart marker, so jumps from one to the next suffice.
+ */
+export function imageDataEnd(bytes: Uint8Array, from: number): number {
+  const byteAt = (at: number) => bytes[at] ?? 0;
+  for (let at = bytes.indexOf(0xff, from); at >= 0; at = bytes.indexOf(0xff, at)) {
+    const marker = byteAt(at + 1);
+    const isRestart = marker >= 0xd0 && marker <= 0xd7;
+    if (marker === END_OF_IMAGE) return at + 2;
+    if (marker === 0xff) at++;
+    else if (marker === 0 || isRestart) at += 2;
+    else if (BETWEEN_SCANS.includes(marker)) at += 2 + 256 * byteAt(at + 2) + byteAt(at + 3);
+    else return from;
+  }
+  return from;
 }
 
 export function pngChunks(bytes: Uint8Array): ImageChunk[] {

@@ -80,6 +80,20 @@ test('the video of a motion photo is cut off, but a lookalike in the headers is 
   expect(scrubGps(concatBytes(comment, Uint8Array.of(0xff, 0xd9)))!.changed).toBe(false);
 });
 
+test('what is appended is found behind several scans, and behind a damaged picture', () => {
+  const video = concatBytes(u32be(24), latin1('ftypmp42 and its place'));
+  const located = photo('located-MM.jpg');
+  const clean = scrubGps(located)!.bytes;
+  const scan = '\xff\xda\0\x03\x01 data\xff\0\xff\xd0data';
+  const scans = `\xff\xd8${scan}\xff\xc4\0\x04\xff\xd9${scan}`;
+  for (const picture of [latin1(`${scans}\xff\xd9`), latin1(scans), latin1(`${scans}\xff\x01`)]) {
+    expect(scrubGps(concatBytes(picture, located, video))).toEqual({
+      bytes: concatBytes(picture, clean),
+      changed: true,
+    });
+  }
+});
+
 test('pictures appended to a JPEG lose their place too', () => {
   const located = photo('located-MM.jpg');
   const clean = scrubGps(located)!.bytes;

@@ -8,6 +8,7 @@ import {
   findText,
   fourCC,
   hasText,
+  imageDataEnd,
   JPEG_START,
   jpegSegments,
   kindOf,
@@ -81,12 +82,13 @@ function scrubSegments(bytes: Uint8Array): { changed: boolean; end: number } {
 
 function scrubJpeg(whole: Uint8Array): ScrubResult {
   const first = scrubSegments(whole);
-  // A cut inside the segments would drop the picture itself.
-  const video = videoStart(whole, first.end);
+  // Whatever else the file holds stands behind the picture. A cut inside it would damage it.
+  const pictureEnd = imageDataEnd(whole, first.end);
+  const video = videoStart(whole, pictureEnd);
   const bytes = video < 0 ? whole : whole.slice(0, video);
   let changed = first.changed || video >= 0;
   // Cameras append further pictures (a second lens, a large preview), each with its own metadata.
-  for (let at = findText(bytes, JPEG_START, first.end); at >= 0; ) {
+  for (let at = findText(bytes, JPEG_START, pictureEnd); at >= 0; ) {
     const appended = scrubSegments(bytes.subarray(at));
     changed ||= appended.changed;
     at = findText(bytes, JPEG_START, at + appended.end);

@@ -92,7 +92,7 @@ export function createChatApi(connection: ChatConnection): ChatApi {
           }
         },
         ...pick(calls, 'send', 'sendSealed', 'read', 'react', 'setE2EE', 'setSettings'),
-        ...pick(calls, 'pinChat', 'archiveChat', 'block', 'unblock', 'rename', 'setAbout'),
+        ...pick(calls, 'pinChat', 'archiveChat', 'mute', 'block', 'unblock', 'rename', 'setAbout'),
         ...pick(calls, 'renameSpace', 'mediaRaw', 'upload'),
       };
     },

@@ -38,6 +38,11 @@ export function keepTrying(
     if (outcome === 'unavailable' && phone.isPhysical) retry.arm();
   }
 
+  life.tryLater = () => {
+    isDone = false;
+    retry.arm();
+  };
+
   const stopListening = phone.appLife.onState((state) => {
     const now = Date.now();
     const isEarly = now - lastTry < FOREGROUND_GAP_MS || life.policy.retryAt > now;

@@ -150,6 +150,21 @@ test('notifications show no content while the app lock is enabled', async () => 
   expect(await push.notifShow()).toEqual({ sender: true, content: true });
 });
 
+test('an app lock that is turned on without a connection hides the content later', async () => {
+  const { push, asked, server } = phone();
+  await push.setNotifShow({ sender: true, content: true });
+  const stop = push.keepPushRegistered();
+  await until(() => expect(asked).toHaveLength(4));
+  await setAppLock(60);
+  server.status = 503;
+  expect(await push.refreshPush()).toBe(false);
+  server.status = 200;
+  await vi.advanceTimersByTimeAsync(5_000);
+  await until(() => expect(asked.at(-1)).toBe(registered('one')));
+  stop();
+  await setAppLock(null);
+});
+
 test('no push at the server, no permission, a token left behind', async () => {
   const { push, server, device, asked } = phone();
   server.status = 404;

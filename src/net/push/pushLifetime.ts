@@ -19,6 +19,8 @@ export interface PushLifetime {
   cleanups: Set<() => void>;
   isListening: boolean;
   enabling?: Promise<PushOutcome>;
+  /** Repeats a registration that has failed. Missing unless the registration is kept up. */
+  tryLater?(): void;
   isStopped(): boolean;
   check(): void;
   stop(): void;

@@ -33,12 +33,17 @@ export function createPushRegistration(options: PushOptions) {
   const lifetimes = createPushLifetimes(session, api);
   const enable = createPushEnable(options, onDevice);
 
-  /** Registers again with the current options, without asking for the permission. */
+  /**
+   * Registers again with the current options, without asking for the permission. After a failure it
+   * is repeated, or notifications would go on to show what the app lock should hide.
+   */
   async function refreshPush(): Promise<boolean> {
     await lifetimes.current()?.enabling;
     const life = lifetimes.get();
     if (!life.enabling) resetPolicy(life.policy);
-    return ['on', 'off'].includes(await enable(life, false));
+    const isDone = ['on', 'off'].includes(await enable(life, false));
+    if (!isDone) life.tryLater?.();
+    return isDone;
   }
 
   const dropToken = async () => notifications?.dropDeviceToken();

@@ -39,9 +39,11 @@ export const webrtc: WebRtc = {
     try {
       return await navigator.mediaDevices.getUserMedia({ audio, video });
     } catch (error) {
-      // As on the phone, a missing camera doesn't take the microphone with it.
-      if (audio && video) return navigator.mediaDevices.getUserMedia({ audio });
-      throw error;
+      if (!audio || !video) throw error;
+      // As on the phone, a missing device doesn't take the other one with it.
+      return navigator.mediaDevices
+        .getUserMedia({ audio })
+        .catch(() => navigator.mediaDevices.getUserMedia({ video }));
     }
   },
   replaceTrack: (sender, track) => sender.replaceTrack(track),

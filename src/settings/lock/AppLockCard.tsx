@@ -9,6 +9,7 @@ import { RowGroup } from '#/ui/layout/RowGroup';
 import { Alert } from '#/ui/overlays/dialogs';
 import { toast } from '#/ui/overlays/toast';
 import { useLoad } from '#/ui/state/useLoad';
+import { useRetryOnResume } from '#/ui/state/useRetryOnResume';
 import { type PinTask, PinTaskSheet } from './PinTaskSheet';
 
 /** Seconds; null turns the lock off. */
@@ -38,7 +39,9 @@ async function apply(wanted: Timeout) {
 
 export function AppLockCard() {
   const seconds = useLockSeconds();
-  const { value: hasScreenLock = true } = useLoad(lockAvailable, []);
+  const { value: hasScreenLock = true, reload } = useLoad(lockAvailable, []);
+  // The card sends the user to the phone's settings to set one.
+  useRetryOnResume(hasScreenLock ? undefined : reload);
   const [task, setTask] = useState<PinTask>();
   const isOn = seconds !== null;
   const isUnavailable = !hasScreenLock && !isOn;

@@ -10,6 +10,7 @@ import { AppText } from '#/ui/controls/AppText';
 import { Button, ButtonRow } from '#/ui/controls/Button';
 import { FieldLabel } from '#/ui/fields/FieldLabel';
 import { TextField } from '#/ui/fields/TextField';
+import { useKeptState } from '#/ui/overlays/keptState';
 import { space } from '#/ui/theme/tokens';
 
 export interface AddFormProps {
@@ -19,8 +20,8 @@ export interface AddFormProps {
 
 export function AddForm({ onAdded, onCancel }: AddFormProps) {
   const t = useT();
-  const [address, setAddress] = useState('');
-  const [name, setName] = useState('');
+  const [address, setAddress] = useKeptState('server address', () => '');
+  const [name, setName] = useKeptState('server name', () => '');
   const [isBusy, setBusy] = useState(false);
   const [error, setError] = useState<string>();
   const isClosed = useRef(false);

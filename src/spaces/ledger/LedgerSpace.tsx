@@ -29,6 +29,9 @@ import { Transactions } from './transactions/Transactions';
 
 type LedgerProps = SpaceBodyProps<'ledger'>;
 
+/** Whether there is nothing to show yet, as opposed to a book without any records. */
+const isUnread = ({ ready, state }: LedgerProps['space']) => !ready && isBlank(state);
+
 export function LedgerSpace(props: LedgerProps) {
   const { space } = props;
   const t = useT();
@@ -66,7 +69,7 @@ export function LedgerSpace(props: LedgerProps) {
           {tab === 'accounts' && <Accounts />}
         </TabPage>
       )}
-      {space.canWrite && tab !== 'accounts' && (
+      {space.canWrite && tab !== 'accounts' && !isUnread(space) && (
         <Fab
           label={t('mob.ledger.add')}
           accessibilityLabel={t('mob.ledger.addTxn')}
@@ -85,8 +88,7 @@ interface PageProps extends Pick<LedgerProps, 'space'> {
 function TabPage({ space, flush, children }: PageProps & { flush: boolean }) {
   const t = useT();
   const refreshControl = useRefreshControl(space.refresh);
-  if (!space.ready && isBlank(space.state))
-    return <SpaceLoading space={space} label={t('mob.ledger.loading')} />;
+  if (isUnread(space)) return <SpaceLoading space={space} label={t('mob.ledger.loading')} />;
   return (
     <Body
       gap="md"

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import { ledgerWebhookAuthor } from '#/spaces/core/ledger/webhookAuthor';
 import {
   type BuiltOp,
   createAccount,
@@ -16,6 +17,7 @@ import { buildTxnOps } from './form/buildTxnOps';
 import type { FormResult } from './form/formResult';
 import { emptyForm, formOf, type SplitForm, type TxnForm } from './form/txnForm';
 import { amountText } from './money/moneyText';
+import { isHalfTransfer, transferSides } from './transactions/txnGroups';
 
 const cash = createAccount({ name: 'Cash', kind: 'cash', currency: 'IDR' });
 const loans = createAccount({ name: 'Loans', kind: 'receivable', currency: 'IDR' });
@@ -130,6 +132,17 @@ describe('an edit', () => {
     expect(outcome(buildTxnOps(form, state, 'budi', txn))).toEqual(expected);
   });
 
+  test("a split of a webhook's expense names the user as payer", () => {
+    const created = entry({});
+    const state = bookWith(created);
+    const txn = { ...state.txns.get(created.id)!, createdBy: ledgerWebhookAuthor };
+    const form = formOf(txn, 'budi', 'en');
+    const split = { ...form.split, on: true, people: ['citra'], custom: { citra: '40' } };
+    expect(outcome(buildTxnOps({ ...form, split }, state, 'budi', txn))).toEqual([
+      { paidBy: 'budi', ...shares },
+    ]);
+  });
+
   test('is refused once somebody has voided the transaction', () => {
     const created = entry({});
     const opened = bookWith(created).txns.get(created.id);
@@ -153,6 +166,15 @@ test('voiding either side of a transfer voids both, and needs a reason', () => {
     ops.map(({ id }) => ({ t: 'void', id, reason: 'Wrong' })),
   );
   expect(outcome(buildVoidOps(state, incoming, ' \u200f'))).toEqual({ reason: 'required' });
+
+  const isHalf = (...extra: BuiltOp[]) => {
+    const book = bookWith(...extra);
+    const txn = book.txns.get(ops[1].id)!;
+    return isHalfTransfer(txn, transferSides(book, txn));
+  };
+  const voids = ops.map(({ id }) => voidTransaction(id));
+  expect([isHalf(...ops), isHalf(...ops, ...voids)]).toEqual([false, false]);
+  expect([isHalf(ops[1]), isHalf(...ops, voids[0]!)]).toEqual([true, true]);
 });
 
 test.each([

@@ -11,10 +11,12 @@ import { IconButton } from '#/ui/controls/IconButton';
 import { ErrorText } from '#/ui/controls/texts';
 import { LoadFailed } from '#/ui/feedback/LoadFailed';
 import { Sheet } from '#/ui/overlays/Sheet';
+import { useAskDiscard } from '#/ui/state/discardGuard';
 import { Loading } from './controls/Loading';
 import { ModuleDetails } from './details/ModuleDetails';
 import { InstallModule } from './install/InstallModule';
 import { ModuleLists } from './install/ModuleLists';
+import { UnsavedInputContext, useUnsavedForms } from './unsavedInput';
 import { useSpaceModules } from './useSpaceModules';
 
 export interface SpaceModulesSheetProps {
@@ -34,6 +36,8 @@ export function SpaceModulesSheet(props: SpaceModulesSheetProps) {
   const { list, selected, error, busy } = model;
   const [installing, setInstalling] = useState<ModuleCatalogEntry>();
   const body = useRef<ScrollView>(null);
+  const { hasUnsaved, reportUnsaved } = useUnsavedForms();
+  const askDiscard = useAskDiscard();
   // biome-ignore lint/correctness/useExhaustiveDependencies: each page starts at its top.
   useEffect(() => body.current?.scrollTo({ y: 0, animated: false }), [selected, installing]);
 
@@ -45,23 +49,24 @@ export function SpaceModulesSheet(props: SpaceModulesSheetProps) {
   const hasLoadFailed = !!error && !installing && !(selected ? model.data : list);
 
   function page() {
-    if (hasLoadFailed) return <LoadFailed text={error} onRetry={model.refresh} />;
     if (selected) return <ModuleDetails key={selected} {...{ model, api, members, meId }} />;
     if (installing)
       return <InstallModule definition={installing} {...{ model, api }} done={open} />;
     if (list) return <ModuleLists list={list} onOpen={open} onInstall={setInstalling} />;
-    return <Loading />;
+    return hasLoadFailed ? null : <Loading />;
   }
 
   const isSubPage = !!(selected || installing);
+  const back = () => busy || askDiscard(hasUnsaved, () => open(undefined));
   const reloadLabel = t('shared.modules.refresh');
   return (
     <Sheet
       title={t('shared.modules.title')}
       closeLabel={t('shared.modules.close')}
       onClose={onClose}
+      dirty={hasUnsaved && !busy}
       backLabel={t('shared.modules.back')}
-      onBack={isSubPage ? () => busy || open(undefined) : undefined}
+      onBack={isSubPage ? back : undefined}
       right={
         <IconButton icon="refresh" label={reloadLabel} disabled={busy} onPress={model.refresh} />
       }
@@ -69,7 +74,9 @@ export function SpaceModulesSheet(props: SpaceModulesSheetProps) {
       toolbar={!!error && !hasLoadFailed && <ErrorText>{error}</ErrorText>}
       bodyProps={{ ref: body }}
     >
-      {page()}
+      {hasLoadFailed && <LoadFailed text={error} onRetry={model.refresh} />}
+      {/* Stays mounted when the module can't be read, because it can hold a key shown only once. */}
+      <UnsavedInputContext value={reportUnsaved}>{page()}</UnsavedInputContext>
     </Sheet>
   );
 }

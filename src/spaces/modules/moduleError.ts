@@ -1,4 +1,4 @@
-/** The text for a failed module request. */
+/** What a failed module request means, and its text. */
 import { ApiError } from '#/base/errors';
 import { t } from '#/i18n/t';
 
@@ -14,6 +14,9 @@ const KEY_BY_CODE = new Map([
   ['forbidden', 'shared.modules.accessDenied'],
   ['not_found', 'shared.modules.accessDenied'],
 ]);
+
+export const isAccessLost = (error: unknown) =>
+  error instanceof ApiError && (error.status === 403 || error.status === 404);
 
 export function moduleError(error: unknown, fallbackKey = 'shared.space.err.failed'): string {
   return t((error instanceof ApiError && KEY_BY_CODE.get(error.code)) || fallbackKey);

@@ -46,6 +46,20 @@ test('a module with a webhook is read every 30 seconds, through outages, until i
   expect([get.mock.calls.length, now().data]).toEqual([3, undefined]);
 });
 
+test("a refused change is still explained after the space's new revision", async () => {
+  const { actions, sync, get, now } = await openModule(moduleOf());
+  const conflict = new ApiError(409, 'module_conflict', 'already decided');
+  await actions.change(() => Promise.reject(conflict));
+  get.mockRejectedValueOnce(offline);
+  for (const error of ['shared.space.err.failed', 'shared.modules.conflict']) {
+    sync();
+    await settle();
+    expect(now().error).toBe(t(error));
+  }
+  await actions.refresh();
+  expect(now().error).toBe('');
+});
+
 test('the answer for an earlier selection is dropped', async () => {
   const { actions, get, now } = await openModule(moduleOf());
   const slow = deferred<SpaceModule>();

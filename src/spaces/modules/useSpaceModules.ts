@@ -3,10 +3,9 @@
  * time. Nothing is stored on the device; every change is followed by a fresh read.
  */
 import { useEffect, useMemo } from 'react';
-import { ApiError } from '#/base/errors';
 import { createStore, patch, useStore } from '#/base/store';
 import type { ModuleCatalogEntry, ModuleList, SpaceModule, SpaceModulesApi } from '#/net/types';
-import { moduleError } from './moduleError';
+import { isAccessLost, moduleError } from './moduleError';
 
 /** A module with an active webhook is read again this long after each read. */
 const POLL_MS = 30_000;
@@ -33,9 +32,6 @@ export interface SpaceModulesOptions {
   skipList?: boolean;
 }
 
-const isAccessLost = (error: unknown) =>
-  error instanceof ApiError && (error.status === 403 || error.status === 404);
-
 /** Without `multipleInstall`, a kind can be installed once; detached modules count. */
 export function availableModules(list: ModuleList): ModuleCatalogEntry[] {
   const taken = new Set(list.multipleInstall ? [] : list.installed?.map(({ kind }) => kind));
@@ -51,6 +47,11 @@ export function createSpaceModules(api: SpaceModulesApi, options: SpaceModulesOp
   let isStopped = false;
   /** The module on screen is from before the user's own change. */
   let isOutdated = false;
+  /**
+   * The error of the latest change, until the user does something else. When two people decide on
+   * one entry, the space's new revision arrives right after the second one was refused.
+   */
+  let changeError = '';
   let latestRefresh: Promise<unknown> | undefined;
   let listRead: AbortController | undefined;
   let moduleRead: AbortController | undefined;
@@ -97,8 +98,7 @@ export function createSpaceModules(api: SpaceModulesApi, options: SpaceModulesOp
   }
 
   /** The open module stays on screen meanwhile, or its editors would lose what they hold. */
-  async function refresh() {
-    patch(state, { error: '' });
+  async function readAll() {
     latestRefresh = Promise.all([readList(), readModule()]);
     // A write raises the space's revision, and the refresh for that cancels the write's own.
     for (let awaited: unknown; awaited !== latestRefresh; ) {
@@ -107,17 +107,29 @@ export function createSpaceModules(api: SpaceModulesApi, options: SpaceModulesOp
     }
   }
 
+  function clearError() {
+    changeError = '';
+    patch(state, { error: '' });
+  }
+
+  function refresh() {
+    clearError();
+    return readAll();
+  }
+
   function select(selected: string | undefined) {
     // Clearing the error of a failed list would otherwise leave a spinner that never ends.
     const isListMissing = !selected && !state.get().list;
-    patch(state, { selected, data: undefined, error: '' });
+    clearError();
+    patch(state, { selected, data: undefined });
     void readModule();
     if (isListMissing) void readList();
   }
 
   async function change(write: () => Promise<unknown>) {
     if (state.get().busy) return false;
-    patch(state, { busy: true, error: '' });
+    clearError();
+    patch(state, { busy: true });
     try {
       await write();
       isOutdated = true;
@@ -125,7 +137,8 @@ export function createSpaceModules(api: SpaceModulesApi, options: SpaceModulesOp
       await refresh();
       return true;
     } catch (error) {
-      patch(state, { error: moduleError(error) });
+      changeError = moduleError(error);
+      patch(state, { error: changeError });
       return false;
     } finally {
       patch(state, { busy: false });
@@ -138,7 +151,8 @@ export function createSpaceModules(api: SpaceModulesApi, options: SpaceModulesOp
     /** Reads at start and after each change of the space. */
     sync() {
       isStopped = false;
-      void refresh();
+      patch(state, { error: changeError });
+      void readAll();
     },
     stop() {
       isStopped = true;

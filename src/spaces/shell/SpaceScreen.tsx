@@ -33,7 +33,6 @@ export function SpaceScreen(props: SpaceScreenProps) {
     transport: chatApi,
     outbox: props.outbox,
     cache: props.local,
-    compact: true,
   });
   const roster = useRoster(chat, props.rosterCache);
   const host = useHost(props, roster);

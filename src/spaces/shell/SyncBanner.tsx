@@ -8,6 +8,7 @@ import type { SpaceHandle } from '#/spaces/core/sync/useSpace';
 import { Muted } from '#/ui/controls/texts';
 import { Notice } from '#/ui/feedback/Notice';
 import { CappedScroll } from '#/ui/layout/CappedScroll';
+import { useRetryOnResume } from '#/ui/state/useRetryOnResume';
 import { GUTTER, space } from '#/ui/theme/tokens';
 
 /** An ordinary send ends sooner, so the banner doesn't flash on every edit. */
@@ -36,6 +37,8 @@ export function SyncBanner({ pending, offline, ready, retry, dismiss }: SyncBann
   const n = pending.length - refused.length;
   const isFailing = pending.some(({ status }) => status === 'failed');
   const isSettled = useLasting(n > 0 || offline);
+  // The space's own back-off can last a minute longer than the outage.
+  useRetryOnResume(offline ? retry : undefined);
 
   function statusText() {
     if (isFailing) return t('mob.space.banner.waitingOffline', { n });

@@ -99,7 +99,8 @@ export function ChipRow({ children, scroll, role, label }: ChipRowProps) {
     <ScrollView
       horizontal
       role={role}
-      aria-label={label}
+      // Scroll views ignore `aria-label` on the phone.
+      accessibilityLabel={label}
       showsHorizontalScrollIndicator={false}
       keyboardShouldPersistTaps="handled"
       style={styles.strip}

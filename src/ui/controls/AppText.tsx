@@ -6,13 +6,15 @@ import { StyleSheet, Text, type TextProps, type TextStyle } from 'react-native';
 import { useTheme } from '#/ui/theme/theme';
 import { type ColorToken, FONT_CAP, fontSize } from '#/ui/theme/tokens';
 
-export interface AppTextProps extends TextProps {
+export interface AppTextProps extends Omit<TextProps, 'aria-live'> {
   size?: keyof typeof fontSize | number;
   tone?: ColorToken;
   weight?: TextStyle['fontWeight'];
   cap?: keyof typeof FONT_CAP | 'none';
   /** Makes it a heading: 1 for the title of a screen, 2 for sheets and sections. */
   heading?: 1 | 2 | 3;
+  /** Screen readers announce changes of the text. */
+  'aria-live'?: 'polite';
 }
 
 export function AppText({
@@ -21,6 +23,7 @@ export function AppText({
   weight,
   cap = 'ui',
   heading,
+  'aria-live': live,
   style,
   ...rest
 }: AppTextProps) {
@@ -30,6 +33,8 @@ export function AppText({
     <Text
       maxFontSizeMultiplier={cap === 'none' ? undefined : FONT_CAP[cap]}
       {...(heading && { role: 'heading', 'aria-level': heading })}
+      // Texts on Android ignore `aria-live`, which only views turn into this.
+      accessibilityLiveRegion={live}
       {...rest}
       style={[
         {

@@ -17,7 +17,8 @@ export function Spinner({
   const { c } = useTheme();
   return (
     <ActivityIndicator
-      aria-label={label ?? t('shared.ui.loading')}
+      // The phone's indicator ignores `aria-label`.
+      accessibilityLabel={label ?? t('shared.ui.loading')}
       size={size}
       color={color ?? c.accent}
     />

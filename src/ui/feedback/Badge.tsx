@@ -54,7 +54,8 @@ export function CountBadge({ count, muted, style }: CountBadgeProps) {
 }
 
 const styles = StyleSheet.create({
-  holder: { flexDirection: 'row' },
+  // In a row that wraps, a long label would otherwise be cut off at the edge.
+  holder: { flexDirection: 'row', maxWidth: '100%' },
   badge: {
     flexShrink: 1,
     flexDirection: 'row',

@@ -10,6 +10,7 @@ import { appLife } from '#/platform/appLife';
 import { reportWindowInsets } from '#/ui/frame/useWindowInsets';
 import { useReducedMotion } from '#/ui/theme/theme';
 import { CallLayer, useCallCovering } from './callCovering';
+import { KeptState, useKeptValues } from './keptState';
 import { WindowModal } from './WindowModal';
 
 /** The modal props that all sheets and dialogs share. */
@@ -39,7 +40,9 @@ export function AppModal({
   const inCall = useContext(CallLayer);
   const reduced = useReducedMotion();
   const keyboardOpen = useKeyboardOpen();
-  const shown = isLockScreen || (visible === true && !locked && (!covered || inCall));
+  const isHidden = !isLockScreen && (locked || (covered && !inCall));
+  const shown = visible === true && !isHidden;
+  const kept = useKeptValues(visible === true, isHidden);
   const back = useBack(shown, () => {
     if (keyboardOpen.current) Keyboard.dismiss();
     else onRequestClose?.({} as Parameters<typeof onRequestClose>[0]);
@@ -56,7 +59,7 @@ export function AppModal({
         pointerEvents="none"
         onChange={({ insets }) => reportWindowInsets(insets)}
       />
-      {children}
+      <KeptState value={kept}>{children}</KeptState>
     </WindowModal>
   );
 }

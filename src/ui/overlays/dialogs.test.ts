@@ -47,6 +47,13 @@ test('without a host on screen the system shows the dialog', () => {
   expect(dialogs.first()).toBeUndefined();
 });
 
+test('a double tap asks its question once', async () => {
+  const answers = [confirmAsk('Leave?', 'Hiking'), confirmAsk('Leave?', 'Hiking')];
+  press(1);
+  expect(dialogs.first()).toBeUndefined();
+  expect(await Promise.all(answers)).toEqual([true, false]);
+});
+
 test('a question is answered by its buttons and by dismissing it', async () => {
   const asked = () => confirmAsk('Delete?', 'Gone for good.', 'Delete', { destructive: true });
   const yes = asked();

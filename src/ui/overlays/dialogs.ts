@@ -60,6 +60,9 @@ export function confirmAsk(
   confirmLabel: string = t('mob.common.continue'),
   options: { destructive?: boolean } = {},
 ): Promise<boolean> {
+  // A busy phone delivers both taps of a double tap before the question covers its button.
+  const isOpen = queue.get().some((open) => open.title === title && open.message === body);
+  if (isOpen) return Promise.resolve(false);
   const asked = lockStamp();
   return new Promise((resolve) => {
     Alert.alert(

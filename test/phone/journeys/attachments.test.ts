@@ -174,6 +174,20 @@ test('what another app shares goes to the chosen chat, and no copy is left', asy
   await ani.see('Could not share');
 });
 
+test('a share waits for the chat list of a new sign-in', async () => {
+  const world = createWorld();
+  const release = world.holdAnswer('GET /v1/conversations');
+  const ani = await world.signUp('Ani');
+  ani.native(sharing).incoming = [{ value: 'Hi', shareType: 'text', mimeType: 'text/plain' }];
+  ani.openLink('quelmor://expo-sharing');
+  await ani.see('Send text to…');
+  expect(ani.has('No conversations.')).toBe(false);
+  await world.say(await world.addUser('Budi'), ani, 'Hello');
+  release();
+  await ani.press('Budi');
+  await ani.waitFor(() => ani.views().some(({ props }) => props.text === 'Hi'));
+});
+
 test('a share into the open chat keeps a held recording and a changed edit', async () => {
   const { ani, share, typed, uploaded } = await openChat();
   async function shareText(value: string) {

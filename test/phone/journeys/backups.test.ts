@@ -26,11 +26,20 @@ test('a backup is saved, shared and read again', async () => {
   await ani.see(/^There is no history on this device/);
   expect(temporaryFolders(ani, 'backup')).toEqual([]);
 
-  await world.sayOnDevice(await world.addUser('Budi'), ani, 'Lunch?');
+  const { chatId } = await world.sayOnDevice(await world.addUser('Budi'), ani, 'Lunch?');
   // A restore leaves a chat alone until its sync has ended, which the count shows.
   await ani.see('Chats, 1 unread');
   await ani.press('Make the backup file');
   await ani.see(/^Backup finished. Messages: 1/);
+  // A tapped notification closes the settings, but the file isn't saved yet.
+  const request = {
+    identifier: 'push',
+    content: { data: { type: 'message', conversationId: chatId } },
+  };
+  ani.host().emit('ExpoNotificationsEmitter', 'onDidReceiveNotificationResponse', {
+    notification: { request },
+  });
+  await ani.see(/^Write a message/);
   ani.native(fileSystem).pickedFolder = addFile(ani, 'docs/old', '').replace(/old$/, '');
   for (const files of [2, 3]) {
     await ani.press('Save to a folder');
@@ -41,6 +50,8 @@ test('a backup is saved, shared and read again', async () => {
   const { content } = await ani.waitFor(() => ani.native(sharing).shared[0]);
   ani.back();
   await ani.seeNo('Share / save');
+  ani.back();
+  await openChatsPage(ani);
 
   const uri = contentUriOf(addFile(ani, 'docs/cut', content.subarray(0, -1)));
   ani.native(pickers).documents.push({ uri, name: 'cut.qmbackup' });

@@ -109,6 +109,34 @@ test('a file preview and a call stay behind the lock, and come back after it', a
   expect(ani.has(/Meet at noon/)).toBe(false);
 });
 
+test('what is typed in a sheet survives the lock and a call, but not the sheet', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  const budi = await world.addUser('Budi');
+  const { chatId } = await world.say(budi, ani, 'Lunch?');
+  await ani.request('POST /v1/spaces', { type: 'notes', title: 'Office' });
+  await turnLockOn(ani);
+  await ani.press('Spaces');
+  await ani.press(/^Office/);
+  await ani.press('Space menu');
+  await ani.press('Manage modules');
+  await ani.press(/^Daily sales/);
+  const name = async () => (await ani.see('Module name')).props.text;
+  const givenName = await name();
+  await ani.type('Module name', 'Kiosk');
+  await leaveAndReturn(ani);
+  await enter(ani, PIN);
+  expect(await name()).toBe('Kiosk');
+
+  const start = { calleeIds: [ani.id], mode: 'voice', p2p: true, conversationId: chatId };
+  await budi.request('POST /v1/calls', start);
+  await ani.press('Decline call');
+  expect(await name()).toBe('Kiosk');
+  ani.back();
+  await ani.press(/^Daily sales/);
+  expect(await name()).toBe(givenName);
+});
+
 test('an export that arrives while the app is locked is offered only after unlocking', async () => {
   const world = createWorld();
   const ani = await world.signUp('Ani');
@@ -237,6 +265,20 @@ test('turning the lock off needs the PIN, and signing out removes it after the s
   await ani.waitFor(() => !entries.has('qm-applock-pin'));
   const order = deletions().slice(before);
   expect(order.slice(0, order.indexOf('qm-applock'))).toContain('qm-session');
+});
+
+test('the lock can be turned on once the phone has a screen lock', async () => {
+  const ani = await createWorld().signUp('Ani');
+  const phoneLock = ani.native(localAuthentication);
+  phoneLock.isEnrolled = false;
+  await ani.press('Settings');
+  await ani.press('Security');
+  await ani.see(/^This phone has no screen lock yet/);
+  ani.setAppState('background');
+  phoneLock.isEnrolled = true;
+  ani.setAppState('active');
+  await ani.press('As soon as it is left');
+  await ani.see('Create a PIN');
 });
 
 test('a lost or blocked PIN is replaced only after the screen lock of the phone', async () => {

@@ -4,7 +4,7 @@ import { secureStore } from '../native/secureStore';
 import { sharing } from '../native/sharing';
 import { createWorld, type SignedInPhone } from '../world';
 
-async function openPage(phone: SignedInPhone, title: string) {
+async function openPage(phone: SignedInPhone, title: string | RegExp) {
   if (phone.has('Back to Settings')) phone.back();
   else await phone.press('Settings');
   await phone.press(title);
@@ -45,6 +45,16 @@ test('every page of the settings opens', async () => {
   await ani.waitFor(() => ani.native(clipboard).text);
   await ani.press('Done');
   await ani.see('Revoke: Office');
+});
+
+test('a profile photo is requested with the token', async () => {
+  const ani = await createWorld().signUp('Ani');
+  await ani.request('PUT /v1/me/avatar', Uint8Array.of(0xff, 0xd8, 0xff, 0xd9));
+  await openPage(ani, /^Ani, /);
+  await ani.press('Enlarge the picture of Ani');
+  const { props } = await ani.seeView('RCTImageView');
+  // Android reads the headers from this property, and not from those of the source.
+  expect(props.headers).toEqual({ Authorization: expect.stringMatching(/^Bearer ./) });
 });
 
 test('turning on per-chat keys seals the history that is already stored', async () => {

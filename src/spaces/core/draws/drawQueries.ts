@@ -9,6 +9,16 @@ export function drawStatus({ seed, commit }: Draw): DrawStatus {
   return commit ? 'locked' : 'open';
 }
 
+/**
+ * The status to show. A reveal counts only once the server has it and everything before it has been
+ * read, because a member's mix that comes before it changes the winners. `complete` is the last
+ * confirmed state without such gaps.
+ */
+export function shownStatus(draw: Draw, complete: DrawState): DrawStatus {
+  const isRevealing = draw.seed && !complete.draws.get(draw.id)?.seed;
+  return isRevealing ? 'locked' : drawStatus(draw);
+}
+
 export const listDraws = (state: DrawState) => [...state.draws.values()].sort(newestFirst);
 
 /** The draws whose winners this one could keep out. */

@@ -21,7 +21,9 @@ export const canonicalText = (state: SpaceState) =>
       : value,
   );
 
-function isDue({ log, mayCompact, ready, offline, pending }: Replica, run: Run): boolean {
+function isDue(replica: Replica, run: Run): boolean {
+  const { options, log, canCompact, ready, offline, pending } = replica;
+  const mayCompact = canCompact && options.compact?.();
   const isIdle = ready && !offline && pending.length === 0 && !run.flushing && !isStopped(run);
   if (!mayCompact || !isIdle || log.cursor < log.confirmed.seq) return false;
   const { seq = 0, at = 0 } = log.entries().findLast(({ op }) => isSnapshotOp(op)) ?? {};
@@ -45,9 +47,9 @@ async function writeSnapshot(replica: Replica, run: Run): Promise<boolean> {
 /** Never rejects. */
 export async function maybeSnapshot(replica: Replica, run: Run): Promise<void> {
   try {
-    if (isDue(replica, run) && !(await writeSnapshot(replica, run))) replica.mayCompact = false;
+    if (isDue(replica, run) && !(await writeSnapshot(replica, run))) replica.canCompact = false;
   } catch {
     // Snapshots only save time; the space works without them.
-    replica.mayCompact = false;
+    replica.canCompact = false;
   }
 }

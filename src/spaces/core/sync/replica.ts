@@ -17,7 +17,8 @@ export interface Replica {
   pending: readonly PendingOp[];
   ready: boolean;
   offline: boolean;
-  mayCompact: boolean;
+  /** False once a snapshot was refused or too large. */
+  canCompact: boolean;
   /** Publishes a new view. */
   notify(): void;
 }

@@ -66,7 +66,7 @@ function setUp(entries = 0) {
     cache,
     outbox: createSpaceOutbox(cache),
   } as const;
-  const open = (more: { autoRetry?: boolean; compact?: boolean } = {}) => {
+  const open = (more: { autoRetry?: boolean; compact?(): boolean } = {}) => {
     const space = createSpaceController({ ...options, ...more });
     const statuses = () => space.getSnapshot().pending.map(({ status }) => status);
     return Object.assign(space, {
@@ -189,7 +189,7 @@ test.each([
   [500, true, 501],
 ])('a log of %i entries, compacting %s, ends with %i', async (entries, compact, expected) => {
   const { open, log } = setUp(entries);
-  const space = open({ compact });
+  const space = open({ compact: () => compact });
   for (let round = 0; round < 2; round++) {
     await space.refresh();
     await vi.runAllTimersAsync();

@@ -19,7 +19,15 @@ import type { SpaceController, SpaceOptions, SpaceView } from './types';
 
 export function emptyView<T extends SpaceType>(type: T): SpaceView<StateOf<T>> {
   const state = emptyState(type);
-  return { type, state, confirmed: state, pending: [], ready: false, offline: false };
+  return {
+    type,
+    state,
+    confirmed: state,
+    pending: [],
+    isComplete: true,
+    ready: false,
+    offline: false,
+  };
 }
 
 function viewOf({ options, log, pending, ready, offline }: Replica): SpaceView {
@@ -35,7 +43,8 @@ function viewOf({ options, log, pending, ready, offline }: Replica): SpaceView {
       op: decodeOp(body),
     }));
   const state = unconfirmed.length > 0 ? applySpace(confirmed, unconfirmed) : confirmed;
-  return { type: options.type, state, confirmed, pending, ready, offline };
+  const isComplete = log.cursor >= confirmed.seq;
+  return { type: options.type, state, confirmed, pending, isComplete, ready, offline };
 }
 
 /** For refreshes that nobody waits for: their failure already shows in the view as `offline`. */
@@ -58,7 +67,7 @@ export function createSpaceController<T extends SpaceType>(
     pending: [],
     ready: false,
     offline: false,
-    mayCompact: options.compact ?? false,
+    canCompact: true,
     notify: () => view.set(viewOf(replica)),
   };
 

@@ -24,6 +24,11 @@ export interface SpaceView<S extends SpaceState = SpaceState> {
   state: S;
   confirmed: S;
   pending: readonly PendingOp[];
+  /**
+   * False after an accepted send until the next read: operations that other members wrote just
+   * before may still be missing from `confirmed`.
+   */
+  isComplete: boolean;
   /** The log was loaded, from the cache or from the server. */
   ready: boolean;
   offline: boolean;
@@ -39,8 +44,8 @@ export interface SpaceOptions<T extends SpaceType = SpaceType> {
   cache?: Meta;
   /** Retries on a timer, and sends after every read. */
   autoRetry?: boolean;
-  /** May write snapshots. */
-  compact?: boolean;
+  /** Whether it may write a snapshot now. The answer can change with the user's role. */
+  compact?(): boolean;
   signal?: AbortSignal;
 }
 

@@ -1,5 +1,5 @@
 /** Runs a space's controller for as long as its screen shows. */
-import { useEffect, useMemo, useSyncExternalStore } from 'react';
+import { useEffect, useMemo, useRef, useSyncExternalStore } from 'react';
 import type { SpaceRole, SpaceType } from '#/model/records';
 import { canManageSpaceMembers, canWriteSpace } from '#/spaces/core/members/roles';
 import type { SpaceOp } from '#/spaces/core/ops/opFormat';
@@ -8,7 +8,7 @@ import { createSpaceController, emptyView, refreshInBackground } from './spaceCo
 import type { PendingOp, SpaceController, SpaceOptions, SpaceView } from './types';
 
 export interface UseSpaceOptions<T extends SpaceType = SpaceType>
-  extends Omit<SpaceOptions<T>, 'autoRetry' | 'signal'> {
+  extends Omit<SpaceOptions<T>, 'autoRetry' | 'compact' | 'signal'> {
   role: SpaceRole | undefined;
   /** The conversation's revision. A new one makes the space read again. */
   rev: number | undefined;
@@ -49,7 +49,10 @@ export function useSpace<T extends SpaceType>(
   options: UseSpaceOptions<T>,
 ): SpaceHandle<StateOf<T>> {
   const { chatId, type, role, meId, transport, rev, outbox, cache } = options;
-  const compact = Boolean(options.compact) && canManageSpaceMembers(role);
+  // A new role must not replace the controller: while the next one loads, the screen would drop
+  // open editors with what the user has typed.
+  const latestRole = useRef(role);
+  latestRole.current = role;
   const source = useMemo<Source<StateOf<T>>>(
     () =>
       chatId
@@ -60,11 +63,11 @@ export function useSpace<T extends SpaceType>(
             transport,
             outbox,
             cache,
-            compact,
+            compact: () => canManageSpaceMembers(latestRole.current),
             autoRetry: true,
           })
         : noSpace(type),
-    [chatId, type, meId, transport, outbox, cache, compact],
+    [chatId, type, meId, transport, outbox, cache],
   );
   const view = useSyncExternalStore(source.subscribe, source.getSnapshot, source.getSnapshot);
 

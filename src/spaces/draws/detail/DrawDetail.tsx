@@ -1,7 +1,7 @@
 /** One draw in its three phases: collecting names, locked, and drawn. */
 import { useMemo, useState } from 'react';
 import { useT } from '#/i18n/t';
-import { type DrawStatus, drawStatus, namesOf } from '#/spaces/core/draws/drawQueries';
+import { type DrawStatus, namesOf } from '#/spaces/core/draws/drawQueries';
 import { drawResult, poolOf } from '#/spaces/core/draws/winners';
 import { deleteEntity } from '#/spaces/core/ops/builders';
 import { useDrawAnim } from '#/spaces/draws/reveal/drawAnim';
@@ -46,11 +46,13 @@ function useRevealing(status: DrawStatus) {
 }
 
 export function DrawDetail(props: DrawDetailProps) {
-  const { draw, state, meId, canWrite, onBack } = props;
+  const { draw, status, state, meId, canWrite, onBack } = props;
   const t = useT();
   const view = useDrawView(props);
-  const status = drawStatus(draw);
-  const result = useMemo(() => drawResult(state, draw.id), [state, draw.id]);
+  const result = useMemo(
+    () => (status === 'done' ? drawResult(state, draw.id) : null),
+    [status, state, draw.id],
+  );
   const [typed, setTyped] = useState('');
   const [anim, chooseAnim] = useDrawAnim();
   const { isRevealing, replay, stop } = useRevealing(status);

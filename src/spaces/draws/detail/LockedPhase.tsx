@@ -90,7 +90,7 @@ function RunButton({ view, isReady }: { view: DrawView; isReady: boolean }) {
       errorText: () => t('mob.draw.failed'),
     });
   }
-  return (
-    <Button icon="gift" label={label} busy={action.busy} disabled={!isReady} onPress={askRun} />
-  );
+  // With a seed, the draw waits for the server and for the last mixes.
+  const isBusy = action.busy || !!draw.seed;
+  return <Button icon="gift" label={label} busy={isBusy} disabled={!isReady} onPress={askRun} />;
 }

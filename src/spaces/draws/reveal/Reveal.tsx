@@ -80,9 +80,8 @@ export function Reveal(props: RevealProps) {
             {t('mob.draw.winnerN', { n: current.place })}
           </AppText>
           <View aria-hidden>
-            {/* The name is in the key because a late mix can change an unconfirmed result. */}
             <Animation
-              key={`${step}:${anim}:${current.name}`}
+              key={`${step}:${anim}`}
               names={names}
               winner={current.name}
               onLanded={onLanded}

@@ -8,7 +8,11 @@ import { type LedgerContext, useLedger } from '#/spaces/ledger/ledgerContext';
 import { Spoken } from '#/spaces/ledger/money/figures';
 import { inlineMoneyText, moneyText, signedMoneyText } from '#/spaces/ledger/money/moneyText';
 import { accountName, categoryName } from '#/spaces/ledger/records';
-import { type TransferSides, transferSides } from '#/spaces/ledger/transactions/txnGroups';
+import {
+  isHalfTransfer,
+  type TransferSides,
+  transferSides,
+} from '#/spaces/ledger/transactions/txnGroups';
 import { AppText } from '#/ui/controls/AppText';
 import { Button, ButtonRow } from '#/ui/controls/Button';
 import { Detail, Muted } from '#/ui/controls/texts';
@@ -43,6 +47,11 @@ export function TxnDetail({ txn, onEdit, onVoid, onClose }: TxnDetailProps) {
       bodyProps={{ tabIndex: 0 }}
     >
       <VoidedNotice txn={txn} />
+      {isHalfTransfer(txn, sides) && (
+        <Notice tone="warn" icon="alert">
+          {t('mob.ledger.halfTransfer')}
+        </Notice>
+      )}
       {ledger.unconfirmed.has(txn.id) && <Muted>{t('mob.ledger.waiting')}</Muted>}
       <Amount txn={txn} sides={sides} />
       {factsOf(txn, sides, ledger).map(

@@ -9,6 +9,7 @@ import { IconButton } from '#/ui/controls/IconButton';
 import { Field } from '#/ui/fields/Field';
 import { PickRow } from '#/ui/fields/PickRow';
 import type { Picker } from '#/ui/state/useOpenPicker';
+import { useSinglePress } from '#/ui/state/useSinglePress';
 import { buildIfValid } from './formResult';
 import type { Draft } from './formState';
 import type { TxnForm } from './txnForm';
@@ -34,7 +35,8 @@ export function CategoryField({ draft, picker, newName, onNewName }: CategoryFie
     .filter(({ kind }) => (isIncome ? INCOME_KINDS : EXPENSE_KINDS).includes(kind))
     .map(({ id, name, kind }) => ({ value: id, label: name, sub: t(`mob.ledger.ckind.${kind}`) }));
 
-  function add() {
+  // Two quick taps would otherwise add the category twice.
+  const add = useSinglePress(() => {
     const kind = isIncome ? 'income' : 'expense';
     const result = buildIfValid({}, () => [createCategory({ name: newName, kind })]);
     if (!result.ok) return;
@@ -42,7 +44,7 @@ export function CategoryField({ draft, picker, newName, onNewName }: CategoryFie
     draft.change({ categoryId: result.ops[0]!.id });
     onNewName('');
     list.onToggle();
-  }
+  });
 
   return (
     <PickRow

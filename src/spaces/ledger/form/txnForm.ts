@@ -1,6 +1,7 @@
 /** A transaction while it is being typed, and the shares of a split bill. */
 import type { LocaleCode } from '#/i18n/locale';
 import { equalSplit } from '#/spaces/core/ledger/debts';
+import { ledgerWebhookAuthor } from '#/spaces/core/ledger/webhookAuthor';
 import { LIMITS } from '#/spaces/core/ops/limits';
 import type { Direction, Share, Transaction } from '#/spaces/core/types';
 import { parseAmount } from '#/spaces/core/values/money';
@@ -50,7 +51,9 @@ export function formOf(txn: Transaction, meId: string, lang: LocaleCode): TxnFor
   const { direction, description, categoryId = '', counterparty = '', note = '' } = txn;
   const text = (amount: number) => amountText(amount, txn.currency, lang);
   const shares = txn.splitWith ?? [];
-  const payer = txn.paidBy || txn.createdBy || meId;
+  // Nobody can owe a webhook money, so an expense that it recorded starts with the user as payer.
+  const isFromWebhook = txn.createdBy === ledgerWebhookAuthor && shares.length === 0;
+  const payer = txn.paidBy || (!isFromWebhook && txn.createdBy) || meId;
   return {
     ...emptyForm(txn.date, txn.accountId),
     direction,

@@ -3,7 +3,7 @@ import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { isolate } from '#/i18n/isolate';
 import { t } from '#/i18n/t';
-import { isVoided, signedAmount } from '#/spaces/core/ledger/transactionQueries';
+import { isTransfer, isVoided, signedAmount } from '#/spaces/core/ledger/transactionQueries';
 import type { LedgerState, Transaction } from '#/spaces/core/types';
 import { useLedger } from '#/spaces/ledger/ledgerContext';
 import { Figure, FigureRow, signTone } from '#/spaces/ledger/money/figures';
@@ -39,7 +39,9 @@ function subtitleOf(state: LedgerState, txn: Transaction, sides?: TransferSides)
   const account = ({ accountId }: Transaction) => accountName(state, accountId);
   if (sides) return [sides.from, sides.to].map(account).map(isolate).join(' → ');
   const split = txn.splitWith && t('mob.ledger.split');
-  return [account(txn), categoryName(state, txn.categoryId), txn.counterparty, split]
+  const side = txn.direction === 'in' ? 'mob.ledger.csv.transferIn' : 'mob.ledger.csv.transferOut';
+  const loneSide = isTransfer(txn) && t(side);
+  return [account(txn), loneSide, categoryName(state, txn.categoryId), txn.counterparty, split]
     .flatMap((text) => (text ? isolate(text) : []))
     .join(' · ');
 }

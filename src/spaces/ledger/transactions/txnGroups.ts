@@ -43,6 +43,13 @@ export function indexTransfers({ txns }: LedgerState) {
   };
 }
 
+/**
+ * Whether only one of the two accounts counts the money. It happens when the server refuses one of
+ * a transfer's two operations, and while the second one is still on its way.
+ */
+export const isHalfTransfer = (txn: Transaction, sides?: TransferSides) =>
+  isTransfer(txn) && !isVoided(txn) && (!sides || isVoided(sides.from) || isVoided(sides.to));
+
 /** Undefined unless the book holds both sides. */
 export const transferSides = (state: LedgerState, txn: Transaction) =>
   isTransfer(txn) ? indexTransfers(state)(txn) : undefined;

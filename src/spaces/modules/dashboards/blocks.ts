@@ -1,4 +1,5 @@
 /** The kinds of dashboard block, the fields that each needs, and making a valid block. */
+import { newMessageId } from '#/base/ids';
 import type { DashboardBlock, ModuleField } from '#/net/types';
 import { fieldsOfKind, findField, isValidLabel } from '#/spaces/modules/fields/moduleFields';
 import type { BlockKind } from './types';
@@ -63,6 +64,15 @@ const weightFits = (weightField: string | undefined, fields: Fields) =>
 export interface BlockDraft extends Omit<DashboardBlock, 'field' | 'columns'> {
   /** A field id or the empty text for each slot; for a table, the chosen ids. */
   columns: readonly string[];
+}
+
+/** The draft for a new block, or for changing one. One of an unknown kind gets new sources. */
+export function blockDraftOf(block?: DashboardBlock): BlockDraft {
+  if (block && dashboardBlockKinds.includes(block.kind)) {
+    return { ...block, columns: sourcesOf(block) };
+  }
+  const { id = `custom_${newMessageId()}`, title = '' } = block ?? {};
+  return { id, title, kind: 'metric', columns: [] };
 }
 
 /** Undefined while the draft isn't a valid block. */

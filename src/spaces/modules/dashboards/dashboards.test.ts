@@ -3,6 +3,7 @@ import type { DashboardBlock, SpaceModule } from '#/net/types';
 import { EVERY_BLOCK, entryOf, moduleOf, OUTLET_FIELDS } from '#test/moduleSeed';
 import {
   type BlockDraft,
+  blockDraftOf,
   dashboardFieldDependencies,
   dashboardFieldsMatch,
   makeDashboardBlock,
@@ -34,6 +35,12 @@ test.each<[Partial<BlockDraft>, Partial<DashboardBlock> | undefined]>([
   expect(makeDashboardBlock(draft, OUTLET_FIELDS)).toEqual(
     expected && { id: 'b', title: 'T', kind: draft.kind, ...expected },
   );
+});
+
+test("a block of a newer server's kind can be given a known one", () => {
+  const newer = { id: 'b', title: 'T', kind: 'gauge', columns: ['x'] } as unknown as DashboardBlock;
+  const changed = makeDashboardBlock(blockDraftOf(newer), OUTLET_FIELDS);
+  expect(changed).toEqual({ id: 'b', title: 'T', kind: 'metric' });
 });
 
 test('a field keeps its kind when a block other than a table uses it', () => {

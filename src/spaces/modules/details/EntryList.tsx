@@ -2,6 +2,7 @@
 import { patch, useStorePart } from '#/base/store';
 import { isolate } from '#/i18n/isolate';
 import { useT } from '#/i18n/t';
+import { joinFacts } from '#/model/text/joinFacts';
 import type { ModuleEntry } from '#/net/types';
 import { ConfirmButton } from '#/spaces/modules/controls/ConfirmButton';
 import { StatusBadge } from '#/spaces/modules/controls/StatusBadge';
@@ -39,7 +40,12 @@ export function EntryList(props: SectionProps) {
     <>
       <Heading size="small">{t('shared.modules.entries')}</Heading>
       {canExportModuleEntries(module) && (
-        <CsvButton csv={csv} label={t('shared.modules.csv.action')} disabled={busy} />
+        <CsvButton
+          csv={csv}
+          label={t('shared.modules.csv.action')}
+          // Without the members, the file would call every author unavailable.
+          disabled={busy || members.length === 0}
+        />
       )}
       <ErrorText>{csv.error}</ErrorText>
       {entries.length === 0 && <Muted>{t('shared.modules.noEntries')}</Muted>}
@@ -58,9 +64,9 @@ export function EntryList(props: SectionProps) {
 }
 
 function EntryCard(props: SectionProps & { entry: ModuleEntry; author: string }) {
-  const { module, entry, author, meId } = props;
+  const { module, entry, author, members, meId } = props;
   const t = useT();
-  const name = isolate(author || t('shared.modules.csv.unknownAuthor'));
+  const name = author || (members.length > 0 && t('shared.modules.csv.unknownAuthor'));
   const answers = fieldsOf(module).flatMap(({ id, label }) => {
     const value = getModuleAnswer(entry.answers, id);
     return value ? <Detail key={id} label={label} value={value} selectable /> : [];
@@ -72,7 +78,7 @@ function EntryCard(props: SectionProps & { entry: ModuleEntry; author: string })
     (module.role === 'owner' || module.role === 'reviewer');
   return (
     <Card nested>
-      <Muted>{`${name} · ${formatServerTime(entry.createdAt)}`}</Muted>
+      <Muted>{joinFacts(name && isolate(name), formatServerTime(entry.createdAt))}</Muted>
       {answers.length > 0 ? (
         answers
       ) : (

@@ -1,5 +1,4 @@
 /** The screen of one module: its header, and the sections that the reader's role allows. */
-import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { patch, useStorePart } from '#/base/store';
 import { useT } from '#/i18n/t';
@@ -15,9 +14,10 @@ import { Heading, Muted } from '#/ui/controls/texts';
 import { Notice } from '#/ui/feedback/Notice';
 import { Section } from '#/ui/layout/Section';
 import { Stack } from '#/ui/layout/stacks';
+import { useKeptState } from '#/ui/overlays/keptState';
 import { space } from '#/ui/theme/tokens';
 import { AccessSection } from './AccessSection';
-import { createDetailsState, type SectionProps } from './detailsState';
+import { createDetailsState, type SectionProps, saveLayout } from './detailsState';
 import { EntryList } from './EntryList';
 import { ManageSection } from './ManageSection';
 import { ReportContent } from './ReportContent';
@@ -30,9 +30,9 @@ export interface ModuleDetailsProps extends Pick<SectionProps, 'api' | 'members'
 }
 
 export function ModuleDetails({ model, ...given }: ModuleDetailsProps) {
-  const { data: module, busy, change } = model;
-  const [state] = useState(createDetailsState);
-  if (!module) return <Loading />;
+  const { data: module, error, busy, change } = model;
+  const [state] = useKeptState('module', createDetailsState);
+  if (!module) return error ? null : <Loading />;
   const props: SectionProps = { ...given, module, busy, change, state };
   const isOwner = module.role === 'owner';
   return (
@@ -89,16 +89,20 @@ function ContentSection(props: SectionProps) {
 function DashboardSection({ module, api, busy, change, state }: SectionProps) {
   const t = useT();
   const filters = useStorePart(state, (now) => now.filters);
+  const editedLayout = useStorePart(state, (now) => now.editedLayout);
   const hasBlocks = dashboardBlocksWithLayout(module.dashboard, module.dashboardLayout).length > 0;
   if (!isAttached(module) || module.kind === 'business_report') return null;
   if (!hasBlocks && module.role !== 'owner') return null;
   return (
     <Section title={t('shared.modules.dashboard')} icon="chart" defaultOpen>
       <SpaceModuleDashboard
-        {...{ module, filters, busy }}
+        {...{ module, filters, busy, editedLayout }}
         setFilters={(filters) => patch(state, { filters })}
+        setEditedLayout={(layout) => patch(state, { editedLayout: layout })}
         readModule={api.get}
-        onSave={(layout) => change(() => api.dashboardLayout(module.id, layout))}
+        onSave={(layout) =>
+          void saveLayout(state, layout, () => change(() => api.dashboardLayout(module.id, layout)))
+        }
       />
     </Section>
   );

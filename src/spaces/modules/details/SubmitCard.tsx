@@ -13,6 +13,7 @@ import {
   withText,
 } from '#/spaces/modules/fields/moduleAnswers';
 import { fieldsOf } from '#/spaces/modules/moduleParts';
+import { useUnsavedInput } from '#/spaces/modules/unsavedInput';
 import { Chip, ChipRow } from '#/ui/choices/Chip';
 import { Button } from '#/ui/controls/Button';
 import { TextButton } from '#/ui/controls/TextButton';
@@ -20,7 +21,7 @@ import { Label, Muted } from '#/ui/controls/texts';
 import { Field } from '#/ui/fields/Field';
 import { Card } from '#/ui/layout/Card';
 import { Row, Stack } from '#/ui/layout/stacks';
-import { type EntryDraft, newEntryDraft, type SectionProps } from './detailsState';
+import { type EntryDraft, type SectionProps, submitDraft } from './detailsState';
 
 const MAX_NUMBER_LENGTH = 32;
 
@@ -28,14 +29,15 @@ export function SubmitCard({ module, api, busy, change, state }: SectionProps) {
   const t = useT();
   const draft = useStorePart(state, (now) => now.draft);
   const edit = (part: Partial<EntryDraft>) => patch(state, { draft: { ...draft, ...part } });
-  const { id, body, answers } = draft;
+  const { body, answers } = draft;
   const fields = fieldsOf(module);
   const hasFields = fields.length > 0;
+  useUnsavedInput([body, ...Object.values(answers)].some((text) => text.trim()));
 
-  async function submit() {
-    await api.submit(module.id, id, hasFields ? { answers } : { body });
-    patch(state, { draft: newEntryDraft() });
-  }
+  const submit = () =>
+    submitDraft(state, ({ id, body, answers }) =>
+      api.submit(module.id, id, hasFields ? { answers } : { body }),
+    );
 
   return (
     <Card nested>

@@ -3,7 +3,9 @@ import { useEffect, useState } from 'react';
 import type { ChatRow } from '#/model/records';
 import { chatApi } from '#/net/clients';
 import type { GroupDashboardEntry } from '#/net/types';
+import { isAccessLost } from '#/spaces/modules/moduleError';
 import { NONE } from '#/spaces/modules/moduleParts';
+import { useRetryOnResume } from '#/ui/state/useRetryOnResume';
 
 /** `ofSpaces` includes those whose shortcut in the chat is switched off. */
 export function useGroupDashboards(
@@ -13,6 +15,9 @@ export function useGroupDashboards(
   ofSpaces = false,
 ): readonly GroupDashboardEntry[] {
   const [dashboards, setDashboards] = useState<readonly GroupDashboardEntry[]>(NONE);
+  const [hasFailed, setFailed] = useState(false);
+  const [retries, setRetries] = useState(0);
+  useRetryOnResume(hasFailed ? () => setRetries(retries + 1) : undefined);
   const revisions = chats
     .filter(({ type }) => type === 'space')
     .map(({ id, rev }) => `${id}:${rev}`)
@@ -22,11 +27,16 @@ export function useGroupDashboards(
   useEffect(() => {
     if (!groupId || !userId) return setDashboards(NONE);
     const reading = new AbortController();
-    const show = (list: readonly GroupDashboardEntry[]) =>
-      reading.signal.aborted || setDashboards(list);
-    // They are only shortcuts: when they can't be read, none are shown.
-    chatApi.groupDashboards(groupId, userId, reading.signal, ofSpaces).then(show, () => show(NONE));
+    function finish(list: readonly GroupDashboardEntry[] | undefined) {
+      if (reading.signal.aborted) return;
+      setFailed(!list);
+      if (list) setDashboards(list);
+    }
+    chatApi.groupDashboards(groupId, userId, reading.signal, ofSpaces).then(finish, (error) =>
+      // An outage must not close an open dashboard, so only a refusal clears the list.
+      finish(isAccessLost(error) ? NONE : undefined),
+    );
     return () => reading.abort();
-  }, [groupId, userId, ofSpaces, revisions]);
+  }, [groupId, userId, ofSpaces, revisions, retries]);
   return dashboards;
 }

@@ -1,6 +1,5 @@
 /** The form that installs one entry of the catalog. */
 
-import { useState } from 'react';
 import { newMessageId } from '#/base/ids';
 import { storedText, useT } from '#/i18n/t';
 import { joinFacts } from '#/model/text/joinFacts';
@@ -14,6 +13,7 @@ import {
   editModuleFields,
   maxLabelLength,
 } from '#/spaces/modules/fields/moduleFields';
+import { useUnsavedInput } from '#/spaces/modules/unsavedInput';
 import type { SpaceModulesModel } from '#/spaces/modules/useSpaceModules';
 import { AppText } from '#/ui/controls/AppText';
 import { Button } from '#/ui/controls/Button';
@@ -22,6 +22,7 @@ import { Notice } from '#/ui/feedback/Notice';
 import { Field } from '#/ui/fields/Field';
 import { Card } from '#/ui/layout/Card';
 import { Stack } from '#/ui/layout/stacks';
+import { useKeptState } from '#/ui/overlays/keptState';
 import { FieldEditor } from './FieldEditor';
 import { kindName } from './ModuleLists';
 
@@ -50,9 +51,11 @@ function firstValues(definition: ModuleCatalogEntry, list: ModuleList | undefine
 
 export function InstallModule({ definition, model, api, done }: InstallModuleProps) {
   const t = useT();
-  const [form, setForm] = useState(() => firstValues(definition, model.list));
+  const [first] = useKeptState('first form', () => firstValues(definition, model.list));
+  const [form, setForm] = useKeptState('form', () => first);
   const change = (part: Partial<typeof form>) => setForm((now) => ({ ...now, ...part }));
   const { name, prompt, drafts, isEditorShown, installKey } = form;
+  useUnsavedInput(name !== first.name || prompt !== first.prompt || drafts !== first.drafts);
   const catalogId = definition.catalogId || undefined;
   const blocks = definition.dashboard ?? [];
   const fields = buildModuleFields(drafts);

@@ -83,7 +83,8 @@ test.each<[Partial<LedgerWebhookConfig>, boolean, string]>([
 });
 
 test('a taken code is refused while it is typed, and nothing changes during a save', async () => {
-  const config = { ...configOf({ aliases: { 1: 'till', 7: 'bank' } }), future: true };
+  const aliases = { 1: 'till', 7: 'bank', 10: 'archived' };
+  const config = { ...configOf({ aliases }), future: true };
   const setup = { config, accounts, connected: false };
   const saving = deferred<typeof setup>();
   const save = vi.fn(() => saving.promise);

@@ -58,7 +58,8 @@ export function NoteEditor(props: NoteEditorProps) {
   const note = state.notes.get(noteId);
   const { title = '', body = '' } = { ...note, ...edits.unsent() };
   const labels = note?.labels ?? [];
-  const lines = edits.lines();
+  // A line that the server refused stays, to be written again. Somebody who only reads can't do that.
+  const lines = edits.lines().filter(({ isFresh }) => canWrite || !isFresh);
   const saveState = edits.saveState(space.pending);
   const share = () =>
     onShare(

@@ -56,6 +56,19 @@ test('ticking a typed line of a new note creates the note and the line first, ea
   expect(render()).toMatchObject([{ text: 'Tent', done: true }, { text: 'Stove' }]);
 });
 
+test('what the server refused to create is created again by the next words', () => {
+  const { edits, log, render } = open();
+  const id = edits.addLine();
+  edits.typeLine(id, 'Tent');
+  edits.flush();
+  log.length = 0;
+  render();
+  edits.typeLine(id, 'Big tent');
+  edits.flush();
+  expect(log).toMatchObject([{ id: NOTE }, { id }]);
+  expect(render()).toMatchObject([{ text: 'Big tent' }]);
+});
+
 test('typed text goes ahead of a change, but not to a deleted line or after a deletion', () => {
   const line = addChecklistItem(NOTE, 'Tent');
   const { edits, log, sent, render } = open(updateNote(NOTE, {}), line);

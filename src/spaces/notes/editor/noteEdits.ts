@@ -51,8 +51,11 @@ export type NoteEdits = ReturnType<typeof createNoteEdits>;
 export function createNoteEdits({ noteId, state, put, onChange }: NoteEditsOptions) {
   /** Positions of the lines that were started here, by id. */
   const freshLines = new Map<string, number>();
-  /** Ids whose creation was sent. The state shows them only with the next render. */
-  const created = new Set<string>();
+  /**
+   * What was created since the last render, with the state of that render. The next state has it,
+   * unless the server refused it; then it must be created again.
+   */
+  const created = new Map<string, NotesState>();
   /** A pending deletion names only the line, which is no longer in the state. */
   const seenLines = new Set<string>();
   const buffer = createEditBuffer<Typed>({
@@ -62,12 +65,13 @@ export function createNoteEdits({ noteId, state, put, onChange }: NoteEditsOptio
       key === NOTE ? sendNote(fields) : sendLine(key.slice(LINE.length), fields),
   });
 
-  const noteExists = () => state().notes.has(noteId) || created.has(noteId);
-  const lineExists = (id: string) => state().items.has(id) || created.has(id);
+  const isJustCreated = (id: string) => created.get(id) === state();
+  const noteExists = () => state().notes.has(noteId) || isJustCreated(noteId);
+  const lineExists = (id: string) => state().items.has(id) || isJustCreated(id);
   const flushLine = (id: string) => buffer.flush(LINE + id);
 
   function sendNote(fields: EntityFields['note']) {
-    if (put(() => updateNote(noteId, fields))) created.add(noteId);
+    if (put(() => updateNote(noteId, fields))) created.set(noteId, state());
   }
 
   function sendLine(id: string, fields: Partial<Typed>) {
@@ -77,7 +81,8 @@ export function createNoteEdits({ noteId, state, put, onChange }: NoteEditsOptio
     const { text = '', labels } = fields;
     if (!freshLines.has(id) || (!text.trim() && !labels?.length)) return;
     if (!noteExists()) sendNote({});
-    if (put(() => addChecklistItem(noteId, text, freshLines.get(id), id, labels))) created.add(id);
+    const pos = freshLines.get(id);
+    if (put(() => addChecklistItem(noteId, text, pos, id, labels))) created.set(id, state());
   }
 
   function lines(): Line[] {

@@ -106,7 +106,7 @@ test('the permission is asked for once, and a plan waits for the answer', async 
   expect(phone.ask).toHaveBeenCalledOnce();
 });
 
-test('closed spaces are loaded only when they changed, were denied, or have something unsent', async () => {
+test('closed spaces are loaded only for a change, a denial, unsent operations or a new time zone', async () => {
   const { phone, queue, ids } = setUp('denied');
   const space = (id: string, rev: number, spaceType = 'notes') =>
     ({ id, rev, spaceType, type: 'space', live: true }) as ChatRow;
@@ -144,6 +144,11 @@ test('closed spaces are loaded only when they changed, were denied, or have some
   expect(await loadsAfter(() => unsent.clear())).toEqual(['cash']);
   expect(await loadsAfter(() => follower.update([space('s2', 2), cash]))).toEqual(['s2']);
   expect(ids()).toEqual(['qm-task-s2-a']);
+
+  expect(await loadsAfter(follower.retry)).toEqual([]);
+  const travel = vi.spyOn(Date.prototype, 'getTimezoneOffset').mockReturnValue(-999);
+  expect(await loadsAfter(follower.retry)).toEqual(['s2']);
+  travel.mockRestore();
 
   // What the device knows offline is scheduled, and the space is loaded again later.
   offline = true;

@@ -34,6 +34,7 @@ export function createSpaceFollower({ meId, queue, load, withUnsent }: SpaceFoll
   /** The revision at which each space's reminders were last set. */
   const synced = new Map<string, ChatRow['rev']>();
   const denied = new Set<string>();
+  let utcOffset = new Date().getTimezoneOffset();
   let closedSpaces: readonly ChatRow[] = [];
   let closedKey = '';
   let followedIds: readonly string[] | undefined;
@@ -98,10 +99,14 @@ export function createSpaceFollower({ meId, queue, load, withUnsent }: SpaceFoll
       closedKey = closedSpaces.map(({ id, rev }) => `${id}:${rev}`).join();
       if (closedKey !== before) void pass();
     },
-    /** The connection is back, or the user may have allowed notifications meanwhile. */
+    /** The connection is back, or the user has returned and may have allowed notifications. */
     retry() {
       for (const id of denied) synced.delete(id);
       denied.clear();
+      // A task is due at a local time, which is another moment after a change of time zone.
+      const before = utcOffset;
+      utcOffset = new Date().getTimezoneOffset();
+      if (utcOffset !== before) synced.clear();
       void pass();
     },
     /** An operation was left in the outbox of a space that is not open. */

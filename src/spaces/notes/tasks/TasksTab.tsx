@@ -36,10 +36,14 @@ export function TasksTab({ meId, space, spaceName, onOpenNote, onShare }: TasksT
   const today = todayYmd();
   const close = () => setSheet(undefined);
 
-  /** The sheet stays open with its input when the operation can't be built. */
+  /** The sheet stays open with its input when the task can't be saved. */
   function save(fields: TaskFields) {
     const task = sheet?.task;
     const changes = task && changedFields(task, fields);
+    // The server accepts a change of a task that another member has deleted, but it has no effect.
+    if (changes && space.state.tombstones.has(task.id)) {
+      return setError(t('shared.space.err.invalid'));
+    }
     const isSaved = task
       ? !changes || send(() => updateTask(task.id, changes))
       : send(() => createTask(fields));

@@ -6,6 +6,7 @@ import { GroupDashboardModal } from '#/spaces/modules/groups/GroupDashboards';
 import { useGroupDashboards } from '#/spaces/modules/groups/useGroupDashboards';
 import { SpaceModulesSheet } from '#/spaces/shell/moduleSheets';
 import { useLoad } from '#/ui/state/useLoad';
+import { useRetryOnResume } from '#/ui/state/useRetryOnResume';
 
 export type GroupModules = ReturnType<typeof useGroupModules>;
 
@@ -23,6 +24,8 @@ export function useGroupModules(props: {
   if (dashboardId && !item) openDashboard(undefined);
   const managed = chats.find(({ id, role }) => id === target?.spaceId && role === 'owner');
   const members = useLoad(managed && (() => chatApi.spaceMembers(managed.id)), [managed?.id]);
+
+  useRetryOnResume(members.failed ? members.reload : undefined);
 
   /** Takes the place of the group's sheet while it is open. */
   let cover: ReactNode;

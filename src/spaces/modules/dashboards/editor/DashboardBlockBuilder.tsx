@@ -1,17 +1,15 @@
 /** Builds one custom block: its kind, its title, and the columns that feed it. */
-import { useState } from 'react';
-import { newMessageId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import type { DashboardBlock, ModuleField } from '#/net/types';
 import {
   type BlockDraft,
+  blockDraftOf,
   dashboardBlockKinds,
   dashboardSourceAvailable,
   dashboardSourceSlots,
   isSectorKind,
   MAX_TABLE_COLUMNS,
   makeDashboardBlock,
-  sourcesOf,
 } from '#/spaces/modules/dashboards/blocks';
 import {
   fieldOptions,
@@ -19,12 +17,14 @@ import {
   findField,
   maxLabelLength,
 } from '#/spaces/modules/fields/moduleFields';
+import { useUnsavedInput } from '#/spaces/modules/unsavedInput';
 import { Chip, ChipRow } from '#/ui/choices/Chip';
 import { Button, ButtonRow } from '#/ui/controls/Button';
 import { ErrorText, Label, Muted } from '#/ui/controls/texts';
 import { Field } from '#/ui/fields/Field';
 import { PickRow } from '#/ui/fields/PickRow';
 import { Stack } from '#/ui/layout/stacks';
+import { useKeptState } from '#/ui/overlays/keptState';
 import { type Picker, useOpenPicker } from '#/ui/state/useOpenPicker';
 
 export interface DashboardBlockBuilderProps {
@@ -42,11 +42,6 @@ interface PartProps {
   change(part: Partial<BlockDraft>): void;
 }
 
-const draftOf = (block?: DashboardBlock): BlockDraft =>
-  block
-    ? { ...block, columns: sourcesOf(block) }
-    : { id: `custom_${newMessageId()}`, kind: 'metric', title: '', columns: [] };
-
 export function DashboardBlockBuilder({
   fields,
   existing,
@@ -54,7 +49,9 @@ export function DashboardBlockBuilder({
   onCancel,
 }: DashboardBlockBuilderProps) {
   const t = useT();
-  const [draft, setDraft] = useState(() => draftOf(existing));
+  const [first] = useKeptState('first draft', () => blockDraftOf(existing));
+  const [draft, setDraft] = useKeptState('draft', () => first);
+  useUnsavedInput(draft !== first);
   const picker = useOpenPicker();
   const change = (part: Partial<BlockDraft>) => setDraft({ ...draft, ...part });
   const parts = { draft, fields, picker, change };

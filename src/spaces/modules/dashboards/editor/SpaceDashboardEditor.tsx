@@ -1,5 +1,5 @@
 /** The owner's editor of a dashboard. The caller holds the edited layout and shows it as a preview. */
-import { useMemo, useState } from 'react';
+import { useMemo } from 'react';
 import { useT } from '#/i18n/t';
 import type { DashboardBlock, DashboardLayout, SpaceModule } from '#/net/types';
 import { MAX_BLOCKS } from '#/spaces/modules/dashboards/blocks';
@@ -15,23 +15,25 @@ import {
 } from '#/spaces/modules/dashboards/layout';
 import { floorVisual } from '#/spaces/modules/dashboards/visuals/floorPlan';
 import { entriesOf, fieldsOf } from '#/spaces/modules/moduleParts';
+import { useUnsavedInput } from '#/spaces/modules/unsavedInput';
 import { Button, ButtonRow } from '#/ui/controls/Button';
 import { ErrorText, Heading, Muted } from '#/ui/controls/texts';
 import { Card } from '#/ui/layout/Card';
 import { Stack } from '#/ui/layout/stacks';
+import { useKeptState } from '#/ui/overlays/keptState';
 import { BlockSettingCard } from './BlockSettingCard';
 import { DashboardAnalyticsEditor } from './DashboardAnalyticsEditor';
 import { DashboardBlockBuilder } from './DashboardBlockBuilder';
 import { FloorEditor } from './FloorEditor';
-import { removeBlock, restoreDefaults, saveBlock } from './layoutEdits';
+import { editableLayout, removeBlock, restoreDefaults, saveBlock } from './layoutEdits';
 
 export interface SpaceDashboardEditorProps {
   module: SpaceModule;
   layout: DashboardLayout;
   busy: boolean;
   onChange(layout: DashboardLayout): void;
-  /** Resolves to whether the layout was stored. */
-  onSave(layout: DashboardLayout): Promise<boolean>;
+  /** Also closes the editor when the layout has been stored. */
+  onSave(layout: DashboardLayout): void;
   onClose(): void;
 }
 
@@ -41,6 +43,7 @@ export function SpaceDashboardEditor(props: SpaceDashboardEditorProps) {
   const { module, layout, onChange } = props;
   const t = useT();
   const blocks = dashboardBlocksWithLayout(module.dashboard, layout);
+  useUnsavedInput(JSON.stringify(layout) !== JSON.stringify(editableLayout(module)));
   return (
     <Stack>
       <Heading size="small">{t('shared.modules.layoutEdit')}</Heading>
@@ -57,7 +60,10 @@ export function SpaceDashboardEditor(props: SpaceDashboardEditorProps) {
 function Blocks({ module, layout, blocks, onChange }: PartProps) {
   const t = useT();
   /** The open builder: for a custom block, or without one for a new block. */
-  const [building, setBuilding] = useState<{ existing?: DashboardBlock }>();
+  const [building, setBuilding] = useKeptState<{ existing?: DashboardBlock } | undefined>(
+    'block',
+    () => undefined,
+  );
   const settings = dashboardBlockSettings(blocks, layout);
   const own = fieldsOf(module);
   const formulas = layout.calculations?.filter((one) => validDashboardCalculation(one, own)) ?? [];
@@ -139,9 +145,6 @@ function Actions({ module, layout, blocks, busy, onChange, onSave, onClose }: Pa
   const t = useT();
   const fields = fieldsOf(module);
   const isInvalid = layout.calculations?.some((one) => !validDashboardCalculation(one, fields));
-  async function save() {
-    if (await onSave(layout)) onClose();
-  }
   return (
     <>
       {isInvalid && <ErrorText>{t('shared.modules.calculationInvalid')}</ErrorText>}
@@ -149,7 +152,7 @@ function Actions({ module, layout, blocks, busy, onChange, onSave, onClose }: Pa
         <Button
           label={t('shared.modules.layoutSave')}
           disabled={busy || isInvalid}
-          onPress={save}
+          onPress={() => onSave(layout)}
         />
         <Button
           variant="secondary"

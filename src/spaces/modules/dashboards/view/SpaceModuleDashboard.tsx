@@ -1,5 +1,4 @@
 /** The dashboard in a module's own screen: every filter, and for the owner the layout editor. */
-import { useState } from 'react';
 import { useT } from '#/i18n/t';
 import type { DashboardLayout } from '#/net/types';
 import { CsvButton } from '#/spaces/modules/csv/CsvButton';
@@ -19,16 +18,18 @@ import { type DashboardViewProps, useDashboardView } from './useDashboardView';
 
 export interface SpaceModuleDashboardProps extends DashboardViewProps {
   busy: boolean;
-  /** Resolves to whether the layout was stored. */
-  onSave(layout: DashboardLayout): Promise<boolean>;
+  /** The layout that the owner is editing. The caller holds it, like the filters. */
+  editedLayout: DashboardLayout | undefined;
+  setEditedLayout(layout: DashboardLayout | undefined): void;
+  /** Also closes the editor when the layout has been stored. */
+  onSave(layout: DashboardLayout): void;
 }
 
 export function SpaceModuleDashboard(props: SpaceModuleDashboardProps) {
-  const { module, busy, setFilters, onSave } = props;
+  const { module, busy, setFilters, editedLayout, setEditedLayout, onSave } = props;
   const t = useT();
-  const [edited, setEdited] = useState<DashboardLayout>();
   const isOwner = module.role === 'owner';
-  const preview = isOwner ? edited : undefined;
+  const preview = isOwner ? editedLayout : undefined;
   const { data, csv, applyFilters } = useDashboardView(props, preview);
   const { blocks, hasBlocks, fields } = data;
   const dateField = data.layout?.dateField;
@@ -39,8 +40,8 @@ export function SpaceModuleDashboard(props: SpaceModuleDashboardProps) {
           <SpaceDashboardEditor
             {...{ module, busy, onSave }}
             layout={preview}
-            onChange={setEdited}
-            onClose={() => setEdited(undefined)}
+            onChange={setEditedLayout}
+            onClose={() => setEditedLayout(undefined)}
           />
           <Notice icon="eye">{t('shared.modules.layoutPreview')}</Notice>
         </>
@@ -55,7 +56,7 @@ export function SpaceModuleDashboard(props: SpaceModuleDashboardProps) {
               variant="secondary"
               icon="edit"
               label={t('shared.modules.layoutEdit')}
-              onPress={() => setEdited(editableLayout(module))}
+              onPress={() => setEditedLayout(editableLayout(module))}
             />
           )}
         </ButtonRow>

@@ -104,11 +104,20 @@ export function configToSave(config: LedgerWebhookConfig, accounts: Accounts): L
 export const codeOf = ({ aliases }: LedgerWebhookConfig, accountId: string) =>
   Object.entries(aliases).find(([, id]) => id === accountId)?.[0] ?? '';
 
-/** Undefined when another account has the code. A blank text leaves the account without one. */
-export function aliasesWith({ aliases }: LedgerWebhookConfig, accountId: string, text: string) {
+/**
+ * Undefined when another active account has the code. An account that was archived gives its code
+ * up, because it has no field here to clear. A blank text leaves the account without a code.
+ */
+export function aliasesWith(
+  { aliases }: LedgerWebhookConfig,
+  accounts: Accounts,
+  accountId: string,
+  text: string,
+) {
   const code = text.trim();
   const others = Object.entries(aliases).filter(([, id]) => id !== accountId);
-  if (others.some(([taken]) => taken === code)) return undefined;
+  const holder = others.find(([taken]) => taken === code)?.[1];
+  if (accounts.some(({ id }) => id === holder)) return undefined;
   return Object.fromEntries(code ? [...others, [code, accountId]] : others);
 }
 

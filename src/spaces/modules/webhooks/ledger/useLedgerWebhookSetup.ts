@@ -85,7 +85,8 @@ export function createLedgerWebhookSetup(api: LedgerWebhookApi) {
     setPaths: (paths: Record<string, string>) =>
       change({ paths: { ...state.get().draft.paths, ...paths } }),
     setAlias(accountId: string, text: string) {
-      const aliases = aliasesWith(state.get().draft, accountId, text);
+      const { draft, setup } = state.get();
+      const aliases = aliasesWith(draft, setup?.accounts ?? [], accountId, text);
       patch(state, { typedCode: { accountId, text, isRefused: !aliases }, error: !aliases });
       if (aliases) change({ aliases });
     },

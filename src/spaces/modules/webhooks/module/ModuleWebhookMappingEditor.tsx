@@ -3,6 +3,7 @@ import { useT } from '#/i18n/t';
 import type { ModuleField, WebhookMapping } from '#/net/types';
 import { getModuleAnswer } from '#/spaces/modules/fields/moduleAnswers';
 import { DASH } from '#/spaces/modules/moduleFormats';
+import { useUnsavedInput } from '#/spaces/modules/unsavedInput';
 import type { WebhookPayloadPath } from '#/spaces/modules/webhooks/payloadPaths';
 import { SampleField } from '#/spaces/modules/webhooks/SampleField';
 import { Button, ButtonRow } from '#/ui/controls/Button';
@@ -30,6 +31,7 @@ export function ModuleWebhookMappingEditor(props: ModuleWebhookMappingEditorProp
   const editor = useModuleWebhookMapping(props);
   const { mapping, preview, busy } = editor;
   const picker = useOpenPicker();
+  useUnsavedInput(editor.sample !== '');
   const disabled = props.disabled || busy;
   const paths = editor.paths ?? [];
   const none = { value: '', label: t('shared.modules.mappingChoose') };

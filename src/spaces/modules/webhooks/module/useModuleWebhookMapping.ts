@@ -7,6 +7,7 @@ import { t } from '#/i18n/t';
 import type { ModuleAnswers, ModuleField, SpaceModulesApi, WebhookMapping } from '#/net/types';
 import { withText } from '#/spaces/modules/fields/moduleAnswers';
 import { webhookPayloadPaths } from '#/spaces/modules/webhooks/payloadPaths';
+import { useKeptState } from '#/ui/overlays/keptState';
 import { useAction } from '#/ui/state/useAction';
 import { EMPTY_MAPPING, isMappingComplete, suggestWebhookMapping } from './webhookMapping';
 
@@ -23,8 +24,8 @@ export interface MappingPreview {
 }
 
 export function useModuleWebhookMapping({ moduleId, fields, saved, api }: MappingSource) {
-  const [sample, setSample] = useState('');
-  const [mapping, setMapping] = useState(saved ?? EMPTY_MAPPING);
+  const [sample, setSample] = useKeptState('sample', () => '');
+  const [mapping, setMapping] = useKeptState('mapping', () => saved ?? EMPTY_MAPPING);
   const [preview, setPreview] = useState<MappingPreview>();
   const { busy, error, run, reset } = useAction();
   const paths = useMemo(() => (sample ? webhookPayloadPaths(sample) : []), [sample]);

@@ -1,0 +1,71 @@
+/**
+ * After a long absence a pass can take minutes, because it also downloads the attachments. Meanwhile
+ * this shows the chats that are stored already, once a second. The end of the pass publishes all rows.
+ */
+import { markOpenChat } from '#/engine/reads/readMarks';
+import { withPendingReads } from '#/engine/reads/readQueue';
+import { mapKeeping } from '#/engine/rows';
+import type { Engine } from '#/engine/types';
+import { toChat } from '#/model/chats/chatRow';
+import type { Conversation } from '#/model/records';
+import { createTicker } from '#/net/stream/syncLoop';
+import { withLastMessage, withNewestStored } from './mergeChats';
+import type { SyncRun } from './runState';
+import { shownChat } from './showRows';
+
+const SHOW_EVERY_MS = 1000;
+const OPEN_CHAT_MESSAGES = 100;
+
+export interface PullProgress {
+  /** New messages of this chat have been stored. */
+  add(chat: Conversation): void;
+  stop(): void;
+}
+
+export function createPullProgress(engine: Engine, run: SyncRun): PullProgress {
+  const pulled = new Map<string, Conversation>();
+  const ticker = createTicker(() => void show());
+  let isStopped = false;
+
+  /** Only adds messages, because the user may have changed the rest of a row since the pass began. */
+  async function show() {
+    const { activeId = '', local, meId = '' } = engine.input;
+    const chats = [...pulled.values()];
+    const isOpenPulled = pulled.has(activeId);
+    pulled.clear();
+    // If the store fails, the open chat only gets its last message until the pass has ended.
+    const read = isOpenPulled && local?.list(activeId, OPEN_CHAT_MESSAGES).catch(() => []);
+    const opened = (await read) || [];
+    if (isStopped || run.signal.aborted) return;
+    const { reads } = engine.queues;
+    // The user sees these messages now, and may close the chat before the pass has ended.
+    const isSeen = opened.length > 0 && engine.input.activeId === activeId;
+    if (isSeen) void markOpenChat(engine, run, false);
+    const shown = new Map(
+      withPendingReads(chats, reads.pending()).map((chat) => [chat.id, shownChat(engine, chat)]),
+    );
+    // Before the first pass has ended, a chat that is opened is shown together with this list.
+    run.restoredList = run.restoredList?.map((chat) => shown.get(chat.id) ?? chat);
+    engine.input.setChats((rows) =>
+      mapKeeping(rows, (row) => {
+        const chat = shown.get(row.id);
+        if (!chat) return row;
+        const old = row.id === activeId ? withNewestStored(row, opened, meId, chat) : row;
+        const { activity, listTime, unread } = toChat(chat, meId);
+        const moved = activity > row.activity && { activity, listTime };
+        return { ...withLastMessage(old, chat, meId), unread, ...moved };
+      }),
+    );
+  }
+
+  return {
+    add(chat) {
+      pulled.set(chat.id, chat);
+      if (!ticker.pending) ticker.arm(SHOW_EVERY_MS);
+    },
+    stop() {
+      isStopped = true;
+      ticker.cancel();
+    },
+  };
+}
