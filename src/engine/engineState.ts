@@ -5,7 +5,7 @@ import type { EngineState } from './types';
 /** Every run starts with a new state; only `paused` is carried over. */
 export const createEngineState = (paused = false): EngineState => ({
   knownChats: new Map(),
-  restoredLastSeq: new Map(),
+  restoredChats: new Map(),
   loadedRev: new Map(),
   historyPages: new Map(),
   fetchedSeq: new Map(),

@@ -30,8 +30,8 @@ export interface UnsentMessage {
 export interface EngineState {
   /** The newest record of every chat, as of the last pass. */
   knownChats: Map<string, Conversation>;
-  /** `lastSeq` of the saved list, until the first pass. */
-  restoredLastSeq: Map<string, number>;
+  /** The saved list, which stands in until the first pass. */
+  restoredChats: Map<string, Conversation>;
   /** The `rev` at which the history on screen was read; without it the next pass reads it again. */
   loadedRev: Map<string, number>;
   historyPages: Map<string, HistoryCache>;

@@ -37,8 +37,8 @@ export function createQuickActions(engine: Engine): QuickActions {
   return {
     retry,
     markRead(chatId) {
-      const { knownChats, restoredLastSeq } = engine.state;
-      const seq = readTarget(knownChats.get(chatId), restoredLastSeq.get(chatId) ?? 0);
+      const { knownChats, restoredChats } = engine.state;
+      const seq = readTarget(knownChats.get(chatId), restoredChats.get(chatId)?.lastSeq ?? 0);
       if (!seq) return;
       engine.queues.reads.mark(chatId, seq);
       engine.kickPass();

@@ -52,3 +52,23 @@ test('a second restore can follow the first before the server has answered again
   await world.pass(60_000);
   expect(ani.row(chatId)!.messages.at(-1)!.text).toBe('Lunch?');
 });
+
+test.each([true, false])('restored messages of a cleared chat show, online: %s', async (online) => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.setStorage(chatId, 'device'));
+  for (const text of ['One', 'Two']) await during(budi.chats.send(chatId, text));
+  ani.open(chatId);
+  await world.pass(5000);
+  ani.open();
+  const backup = await during(ani.store.list(chatId));
+  await during(ani.chats.clearLocal(chatId));
+  await during(ani.store.put(chatId, backup));
+  await during(ani.chats.reloadLocal([chatId]));
+  await world.pass(5000);
+  if (!online) world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+  await world.pass(60_000);
+  ani.open(chatId);
+  await world.pass(5000);
+  expect(ani.row(chatId)!.messages).toHaveLength(backup.length);
+});

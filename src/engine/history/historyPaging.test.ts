@@ -61,6 +61,12 @@ test('a short chat is exhausted with its first page', async () => {
   expect(await loadOlderInto(() => cache, source(30).read)).toBeUndefined();
 });
 
+test('a chat that was opened empty can be paged once it has filled up', async () => {
+  const opened = await reloadHistory(() => emptyHistory, source(0).read);
+  const cache = await reloadHistory(() => opened, source(100).read);
+  expect(seqs((await loadOlderInto(() => cache, source(100).read))!)).toEqual(upTo(1, 100));
+});
+
 test('an older page that a reload has overtaken is dropped rather than leaving a gap', async () => {
   let cache = await reloadHistory(() => emptyHistory, source(100).read);
   const slow: PageReader = async (before) => {

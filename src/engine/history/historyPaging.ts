@@ -13,6 +13,14 @@ const PAGES_AT_MOST = 10;
 
 export const emptyHistory: HistoryCache = { msgs: [], recent: [], exhausted: false };
 
+/** The newest stored messages, of which at most `size` were read. */
+export const storedHistory = (recent: KeptMessage[], size: number): HistoryCache => ({
+  msgs: [],
+  recent,
+  floor: recent[0]?.seq,
+  exhausted: recent.length < size,
+});
+
 /** Everything loaded, oldest first. */
 export function loadedMessages({ msgs, recent }: HistoryCache): KeptMessage[] {
   const seqs = new Set(recent.map(({ seq }) => seq));
@@ -62,7 +70,9 @@ export async function reloadHistory(
   const floor = messages[0]?.seq;
   if (joins === 'none') return { msgs: [], exhausted: false, recent: messages, floor };
   const msgs = joins === 'overlap' ? joinedOlder(cache, floor!) : cache.msgs;
-  const exhausted = cache.exhausted || (end && msgs.length === 0);
+  // A window that was empty had no older messages, but the new one may have some.
+  const wasExhausted = cache.exhausted && cache.floor !== undefined;
+  const exhausted = wasExhausted || (end && msgs.length === 0);
   return { msgs, exhausted, recent: messages, floor };
 }
 

@@ -128,6 +128,10 @@ export function createPageReader({ api, store, chat, size, signal }: ReaderOptio
   });
   const fromServerPages = fullPages(historyWithDevice(store, chat.id, server), size, removals);
   if (!isDeviceKept(chat)) return fromServerPages;
-  const stored = fullPages(fromStore(store, chat.id), size, removals);
+  // Cleared messages are deleted from the store. Those below the mark came back with a backup.
+  const stored = fullPages(fromStore(store, chat.id), size, async () => ({
+    gone: await goneHere(store, chat.id),
+    clearedThrough: 0,
+  }));
   return (before) => stored(before).catch(() => fromServerPages(before));
 }

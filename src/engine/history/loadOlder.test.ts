@@ -10,24 +10,51 @@ afterEach(() => people.close());
 
 const idOf = (n: number) => `message${String(n).padStart(5, '0')}`;
 
-async function longChat(count: number, isDeviceKept = false) {
+async function longChat(count: number, { isDeviceKept = false, isOpen = true } = {}) {
   const { world, during } = people;
   const { ani, chatId } = await people.pair();
   if (isDeviceKept) await during(ani.chats.setStorage(chatId, 'device'));
   for (let n = 1; n <= count; n++) await during(ani.api.send(chatId, idOf(n), `Text ${n}`));
-  ani.open(chatId);
+  if (isOpen) ani.open(chatId);
   await world.pass(30_000);
   return { ani, chatId, rows: () => ani.row(chatId)!.messages };
 }
 
 test('stored older messages can be loaded without a network', async () => {
   const { world, during } = people;
-  const { ani, chatId, rows } = await longChat(120, true);
+  const { ani, chatId, rows } = await longChat(120, { isDeviceKept: true });
   expect(rows()).toHaveLength(100);
   world.network.conditions = { ...RELIABLE, lostRequests: 1 };
   await during(ani.chats.loadOlder(chatId));
   expect(rows().filter(({ kind }) => kind === 'text')).toHaveLength(120);
 });
+
+test.each([
+  { when: 'that is first opened', restart: false },
+  { when: 'in an app that was started', restart: true },
+])(
+  'a chat on this device $when without a network shows all of its history',
+  async ({ restart }) => {
+    const { world, during } = people;
+    const { ani, chatId, rows } = await longChat(120, { isDeviceKept: true, isOpen: false });
+    world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+    if (restart) {
+      ani.kill();
+      ani.start();
+      await world.pass(1000);
+    }
+    ani.open(chatId);
+    await world.pass(1000);
+    expect(rows()).toHaveLength(100);
+    expect(ani.row(chatId)).toMatchObject({ loadedSeq: expect.any(Number), hasOlder: true });
+    await during(ani.chats.loadOlder(chatId));
+    const texts = () => rows().filter(({ kind }) => kind === 'text');
+    expect(texts()).toHaveLength(120);
+    world.network.conditions = RELIABLE;
+    await world.pass(60_000);
+    expect(texts()).toHaveLength(120);
+  },
+);
 
 test('changes to messages in an older page survive a reload', async () => {
   const { world, during } = people;

@@ -30,7 +30,7 @@ export function createLoadOlder(engine: Engine): ChatOperations['loadOlder'] {
 
   async function load(chatId: string, size: number, signal?: AbortSignal): Promise<boolean> {
     const { state, input } = engine;
-    const chat = state.knownChats.get(chatId);
+    const chat = state.knownChats.get(chatId) ?? state.restoredChats.get(chatId);
     if (!chat || !state.historyPages.has(chatId)) return false;
     const read = createPageReader({ api: input.api, store: input.local, chat, size, signal });
     const check = () => {

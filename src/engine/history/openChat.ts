@@ -5,10 +5,11 @@
 
 import { unloadedChat, withRow } from '#/engine/rows';
 import { isDeviceKept } from '#/engine/sync/keptView';
-import { withNewestStored } from '#/engine/sync/mergeChats';
+import { withStored } from '#/engine/sync/mergeChats';
 import type { Engine } from '#/engine/types';
 import type { MessageRow } from '#/model/records';
-import { loadedMessages } from './historyPaging';
+import { emptyHistory, loadedMessages, reloadHistory } from './historyPaging';
+import { createPageReader } from './historyReader';
 
 const STORED_MESSAGES = 100;
 
@@ -40,17 +41,27 @@ export function checkReopened({ state, input }: Engine, chatId: string) {
   );
 }
 
+/**
+ * An early view: the pass that follows reads the chat again. While offline there is none, so this
+ * also makes the older pages available.
+ */
 export async function showStoredHistory(engine: Engine, chatId: string): Promise<void> {
   const { state, input } = engine;
-  const { local: store, meId } = input;
+  const { api, local: store, meId } = input;
   const chat = state.knownChats.get(chatId);
   const isMissing = chat && isDeviceKept(chat) && !state.loadedRev.has(chatId);
   if (!store || !meId || !isMissing || chat.kind === 'space') return;
-  // This is only an early view: the pass that follows reads the chat and handles failures.
-  const stored = await store.list(chatId, STORED_MESSAGES).catch(() => []);
+  const read = createPageReader({ api, store, chat, size: STORED_MESSAGES });
+  const latest = () => engine.state.historyPages.get(chatId) ?? emptyHistory;
+  // The pass handles failures.
+  const cache = await reloadHistory(latest, read).catch(() => emptyHistory);
   const isOpen = engine.input.activeId === chatId && engine.live;
-  if (!isOpen || stored.length === 0 || engine.state.loadedRev.has(chatId)) return;
+  if (!isOpen || cache.recent.length === 0 || engine.state.loadedRev.has(chatId)) return;
+  engine.state.historyPages.set(chatId, cache);
+  const history = { loadedSeq: chat.rev, hasOlder: !cache.exhausted };
   engine.input.setChats((rows) =>
-    withRow(rows, chatId, (row) => (row.live ? withNewestStored(row, stored, meId, chat) : row)),
+    withRow(rows, chatId, (row) =>
+      row.live ? { ...withStored(row, loadedMessages(cache), meId, chat), ...history } : row,
+    ),
   );
 }

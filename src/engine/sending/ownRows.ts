@@ -4,7 +4,7 @@ import type { Engine } from '#/engine/types';
 import type { MessageRow, MessageStatus } from '#/model/records';
 
 export const lastSeqOf = ({ state }: Engine, chatId: string): number | undefined =>
-  state.knownChats.get(chatId)?.lastSeq ?? state.restoredLastSeq.get(chatId);
+  (state.knownChats.get(chatId) ?? state.restoredChats.get(chatId))?.lastSeq;
 
 /** Adds a new own row after all rows that are shown, and moves the chat to the top of the list. */
 export function showOwn(engine: Engine, chatId: string, row: MessageRow): void {

@@ -4,6 +4,7 @@
  */
 import { sleep } from '#/base/retry';
 import { loadGone, markGone } from '#/engine/device/goneHere';
+import { storedHistory } from '#/engine/history/historyPaging';
 import type { OutboxItem } from '#/engine/queues.types';
 import { inOrder, mapKeeping, withMessages, withPreviewTime } from '#/engine/rows';
 import { outboxMessage } from '#/engine/sending/outbox';
@@ -67,7 +68,13 @@ export async function showKept(engine: Engine, run: SyncRun): Promise<void> {
   for (const chat of view.list.slice(listed.length)) {
     if (chat.last && !removedChats.get(chat.id)?.last) devicePreviews.set(chat.id, chat.last);
   }
-  publish(engine, run, view.list.slice(0, listed.length), view.history);
+  const { history } = view;
+  // Offline, the older pages can only be loaded from here on.
+  if (history) {
+    const cache = storedHistory(history.messages, OPEN_CHAT_MESSAGES);
+    engine.state.historyPages.set(history.id, cache);
+  }
+  publish(engine, run, view.list.slice(0, listed.length), history);
 }
 
 async function paint(engine: Engine, run: SyncRun, saved: Conversation[]) {
@@ -89,7 +96,7 @@ async function paintChats(engine: Engine, run: SyncRun, saved: Conversation[]) {
   if (store) await loadGone(store, chats, state.goneLists);
   if (isSuperseded(run)) return;
   const list = chats.map((chat) => markGone(chat, state.goneLists));
-  state.restoredLastSeq = new Map(list.map(({ id, lastSeq }) => [id, lastSeq]));
+  state.restoredChats = new Map(list.map((chat) => [chat.id, chat]));
   run.restoredList = list;
   // If the store fails or is slow, the list is shown without its stored previews.
   const kept = showKept(engine, run).then(
