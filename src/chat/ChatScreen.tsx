@@ -5,6 +5,7 @@
 
 import { useEffect, useMemo, useState } from 'react';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import { canWrite } from '#/chat/composer/canWrite';
 import { holdSecure } from '#/lock/appLock';
 import { wallpaperColor } from '#/model/chats/chatLooks';
 import { drafts } from '#/model/chats/drafts';
@@ -121,11 +122,12 @@ function useRowSummary({ chat, onProfile }: ChatScreenProps): RowSummary {
   );
 }
 
-function useRowAbilities({ closed, onRetry, onReveal }: ChatScreenProps): RowAbilities {
-  const isClosed = closed !== undefined;
+function useRowAbilities(inputs: ChatScreenProps): RowAbilities {
+  const { onRetry, onReveal } = inputs;
+  const mayWrite = canWrite(inputs);
   const canRetry = onRetry !== undefined;
   const canReveal = onReveal !== undefined;
-  return useMemo(() => ({ isClosed, canRetry, canReveal }), [isClosed, canRetry, canReveal]);
+  return useMemo(() => ({ mayWrite, canRetry, canReveal }), [mayWrite, canRetry, canReveal]);
 }
 
 function Top() {

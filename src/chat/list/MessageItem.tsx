@@ -21,7 +21,7 @@ import { DayChip, SystemNotice, UnreadDivider } from './rowMarks';
 
 /** What the screen allows its rows. It is rebuilt only when one of these values changes. */
 export interface RowAbilities {
-  isClosed: boolean;
+  mayWrite: boolean;
   canRetry: boolean;
   canReveal: boolean;
 }
@@ -76,7 +76,7 @@ function bubbleProps({ row, chat, can, act, isStarred, poll }: MessageItemProps)
     starred: isStarred,
     poll,
     onReact: (emoji) => act.react(m, emoji),
-    onReply: canReply(chat, can.isClosed, m) ? () => act.reply(m) : undefined,
+    onReply: canReply(chat, can.mayWrite, m) ? () => act.reply(m) : undefined,
     onMenu: deleted ? undefined : (href) => act.menu(m, href),
     onRetry: can.canRetry ? () => act.retry(m) : undefined,
     onFailed: () => act.failed(m),

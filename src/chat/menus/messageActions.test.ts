@@ -50,6 +50,12 @@ test.each<[string, Partial<ChatScreenProps>, MessageRow, string[]]>([
     { ...message, seq: undefined, status: 'failed', rejected: true },
     ['Copy text', 'Select text', 'Forward', 'Select', 'Discard message'],
   ],
+  [
+    'a frozen group, which has no composer',
+    { ...all, chat: { ...group, frozen: true } },
+    message,
+    ['Copy text', 'Select text', 'Forward', 'Select', 'Pin', 'Delete for everyone'],
+  ],
   ['a screen without callbacks', { onEdit: undefined }, message, ALWAYS],
 ])('the menu of %s', (_name, inputs, of, labels) => {
   const { view } = open(inputs);

@@ -6,6 +6,7 @@
 import { patch } from '#/base/store';
 import { openElsewhere, saveMedia, shareMedia } from '#/chat/attachments/fileActions';
 import type { ChatView } from '#/chat/chatView';
+import { canWrite } from '#/chat/composer/canWrite';
 import type { ChatScreenProps } from '#/chat/types';
 import { t } from '#/i18n/t';
 import { attachmentActions } from '#/media/files/attachments';
@@ -32,8 +33,8 @@ const isSendingOrFailed = ({ from, status }: MessageRow) =>
 const isMine = (message: MessageRow) =>
   message.from === 'me' && !message.deleted && !isSendingOrFailed(message);
 
-export const canReply = (chat: Pick<ChatRow, 'type'>, isClosed: boolean, message: MessageRow) =>
-  !isClosed && chat.type !== 'channel' && !message.deleted && !isSendingOrFailed(message);
+export const canReply = (chat: Pick<ChatRow, 'type'>, mayWrite: boolean, message: MessageRow) =>
+  mayWrite && chat.type !== 'channel' && !message.deleted && !isSendingOrFailed(message);
 
 export function canReact({ chat, closed }: ChatScreenProps, message: MessageRow): boolean {
   if (message.deleted || closed || chat.type === 'channel' || isSendingOrFailed(message))
@@ -85,9 +86,11 @@ function writing({ view, props, isProtected, message }: Subject): Offer[] {
   const { composing } = view;
   const isPlace = message.kind === 'location' || message.kind === 'contact';
   const text = isProtected ? undefined : copyText(message);
-  const canEdit = props.onEdit && isMine(message) && (message.kind === 'text' || message.mediaId);
+  const mayWrite = canWrite(props);
+  const canEdit =
+    props.onEdit && mayWrite && isMine(message) && (message.kind === 'text' || message.mediaId);
   return [
-    canReply(props.chat, Boolean(props.closed), message) &&
+    canReply(props.chat, mayWrite, message) &&
       action(0, 'reply', 'mob.chat.reply', () => composing.reply(message, true)),
     canEdit ? action(0, 'edit', 'mob.chat.edit', () => composing.edit(message)) : undefined,
     text !== undefined &&
