@@ -9,9 +9,10 @@ let state: AppState;
 let notify: (state: AppState) => void;
 const fetch = vi.fn<(url: string, init?: RequestInit) => Promise<Response>>();
 
-const make = (builtInUrl = 'https://built-in.test/') =>
+const make = (builtInUrl = 'https://built-in.test/', isOnAddedServer = false) =>
   createServerPicker({
     builtInUrl,
+    isOnAddedServer,
     fetch,
     store: {
       getSync: (name) => kept.get(name) ?? null,
@@ -57,6 +58,16 @@ test('an answer applies at once, and is cached for the same built-in server', as
   expect(kept.get(NAME)).toBe(`on:${ADDRESS}`);
   expect(make().isOffered()).toBe(true);
   expect(make('https://another.test').isOffered()).toBe(false);
+});
+
+test('the choice stays on an added server after it was turned off', async () => {
+  kept.set(NAME, `on:${ADDRESS}`);
+  fetch.mockImplementation(async () => answer({ serverPicker: false }));
+  const onAdded = make(undefined, true);
+  onAdded.keepFresh();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(kept.get(NAME)).toBe(`off:${ADDRESS}`);
+  expect([onAdded.isOffered(), make().isOffered()]).toEqual([true, false]);
 });
 
 test.each([

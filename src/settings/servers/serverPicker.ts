@@ -1,11 +1,12 @@
 /**
  * Whether this app offers a choice of servers. The built-in server decides that, whichever server
  * is in use. Its last answer is cached for the next start, and a failed check changes nothing.
+ * On an added server the choice is always offered, because nothing else leads back.
  */
 
 import { useEffect, useSyncExternalStore } from 'react';
 import type { Off } from '#/base/listeners';
-import { DEFAULT_API_URL } from '#/base/serverList';
+import { DEFAULT_API_URL, SERVER } from '#/base/serverList';
 import { createStore } from '#/base/store';
 import { withoutEndSlash } from '#/base/withoutEndSlash';
 import { appLife } from '#/platform/appLife';
@@ -17,6 +18,7 @@ import type { SecureStore } from '#/platform/secureStore.types';
 
 export interface ServerPickerOptions {
   builtInUrl: string;
+  isOnAddedServer: boolean;
   fetch: Fetch;
   store: Pick<SecureStore, 'getSync' | 'set'>;
   appLife: Pick<AppLife, 'state' | 'onState'>;
@@ -27,7 +29,8 @@ const TIMEOUT_MS = 5000;
 /** The waits before the second and the third attempt. */
 const RETRY_AFTER_MS = [5000, 15_000];
 
-export function createServerPicker({ builtInUrl, fetch, store, appLife }: ServerPickerOptions) {
+export function createServerPicker(options: ServerPickerOptions) {
+  const { builtInUrl, isOnAddedServer, fetch, store, appLife } = options;
   const address = `${withoutEndSlash(builtInUrl)}/v1/mobile/features`;
   const isOffered = createStore(readCached());
   let running: Promise<boolean> | undefined;
@@ -111,11 +114,16 @@ export function createServerPicker({ builtInUrl, fetch, store, appLife }: Server
     };
   }
 
-  return { subscribe: isOffered.subscribe, isOffered: isOffered.get, keepFresh };
+  return {
+    subscribe: isOffered.subscribe,
+    isOffered: () => isOnAddedServer || isOffered.get(),
+    keepFresh,
+  };
 }
 
 const picker = createServerPicker({
   builtInUrl: DEFAULT_API_URL,
+  isOnAddedServer: !!SERVER,
   fetch: http.fetch,
   store: secureStore,
   appLife,
