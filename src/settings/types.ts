@@ -4,6 +4,7 @@ import type { AccountUser } from '#/net/types';
 import type { StoreUsage } from '#/store/types';
 import type { Reveal } from '#/ui/frame/reveal';
 import type { ProfileEditor } from './account/profileEditor';
+import type { NewTokenRequest } from './developer/NewTokenSheet';
 import type { Policy } from './privacy/policy';
 
 export interface Profile {
@@ -31,6 +32,8 @@ export interface SettingsScreenProps {
   onWipe?(): Promise<void>;
   /** The backup card of the chats page. It calls `onRestored` when the stored history has changed. */
   backup?(onRestored: () => void): ReactNode;
+  /** Opens the sheet that makes a bot token. The sheet stays open when the screen goes. */
+  onNewToken(request: NewTokenRequest): void;
 }
 
 export interface PageProps extends SettingsScreenProps {

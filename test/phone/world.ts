@@ -122,6 +122,14 @@ export function createWorld(options?: ServiceOptions) {
     return said;
   }
 
+  /** The phone may be showing anything, as notifications can be tapped at any time. */
+  function tapMessageNotification(phone: SignedInPhone, chatId: string) {
+    const content = { data: { type: 'message', conversationId: chatId } };
+    phone.host().emit('ExpoNotificationsEmitter', 'onDidReceiveNotificationResponse', {
+      notification: { request: { identifier: 'push', content } },
+    });
+  }
+
   /** The server acts on such requests at once, but answers only when the result is called. */
   function holdAnswer(address: string): () => void {
     let release = () => {};
@@ -149,5 +157,6 @@ export function createWorld(options?: ServiceOptions) {
     say,
     endSignIn,
     sayOnDevice,
+    tapMessageNotification,
   };
 }

@@ -10,15 +10,33 @@ import { createStore, useStore } from '#/base/store';
 import { chatApi } from '#/net/clients';
 import { freshSignIns } from '#/net/notices/signInAlerts';
 import { purgeRemovedServers } from '#/net/servers/serverPurge';
+import type { NewTokenRequest } from '#/settings/developer/NewTokenSheet';
 import { type SettingsPage, wantSettingsPage } from '#/settings/pageRequests';
 import { createPolicy } from '#/settings/privacy/policy';
 import type { SettingsScreenProps } from '#/settings/types';
 import { lazyScreen } from '#/ui/frame/lazyScreen';
+import { lazySheet } from '#/ui/frame/lazySheet';
 import { accountDefaults } from './chatSettings';
 
 const SettingsScreen = lazyScreen(
   async () => (await import('#/settings/SettingsScreen')).SettingsScreen,
 );
+
+const NewTokenSheet = lazySheet(
+  async () => (await import('#/settings/developer/NewTokenSheet')).NewTokenSheet,
+);
+
+/**
+ * The open sheet. It is kept outside the screen, which a tapped notification closes: the new token
+ * is shown only once.
+ */
+const newToken = accountState(() => createStore<NewTokenRequest | undefined>(undefined));
+
+function NewToken() {
+  const store = newToken.use();
+  const request = useStore(store);
+  return request && <NewTokenSheet {...request} onClose={() => store.set(undefined)} />;
+}
 
 /** Keys the screen, so that a new one can start on a requested page. */
 const generation = accountState(() => createStore(0));
@@ -58,6 +76,7 @@ function SettingsPane() {
     onSealHistory: local?.sealExisting,
     usage: local?.usage,
     onWipe: local && account.wipeHistory,
+    onNewToken: newToken.of(account).set,
   };
   const added = useEachFeature((feature) => feature.useSettingsInputs);
   const key = useStore(generation.use());
@@ -65,6 +84,7 @@ function SettingsPane() {
 }
 
 export const settings: Feature = {
+  Overlay: NewToken,
   startShell: () => void purgeRemovedServers(),
   startAccount(account) {
     const { userId, signal } = account;

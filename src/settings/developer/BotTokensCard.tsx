@@ -4,6 +4,7 @@ import { useT } from '#/i18n/t';
 import { auth } from '#/net/clients';
 import type { BotToken } from '#/net/types';
 import { isNotFound } from '#/settings/refusalText';
+import type { SettingsScreenProps } from '#/settings/types';
 import { TextButton } from '#/ui/controls/TextButton';
 import { EmptyText } from '#/ui/feedback/EmptyState';
 import { Loading } from '#/ui/feedback/Loaded';
@@ -12,14 +13,15 @@ import { ListRow } from '#/ui/layout/ListRow';
 import { RowGroup } from '#/ui/layout/RowGroup';
 import { confirmAsk } from '#/ui/overlays/dialogs';
 import { useLoad } from '#/ui/state/useLoad';
-import { NewTokenSheet } from './NewTokenSheet';
 import { alertTokenFailed, tokenDetailText } from './tokenTexts';
 
-export function BotTokensCard({ twoStep }: { twoStep: boolean }) {
+export interface BotTokensCardProps extends Pick<SettingsScreenProps, 'onNewToken'> {
+  twoStep: boolean;
+}
+
+export function BotTokensCard({ twoStep, onNewToken }: BotTokensCardProps) {
   const t = useT();
   const { value: tokens, failed, reload } = useLoad(auth.botTokens, []);
-  const [isMaking, setMaking] = useState(false);
-  // Two-step verification may have been turned on from another device.
   const [wasPasswordAsked, setPasswordAsked] = useState(false);
   const revokeLabel = t('shared.tokens.revoke');
 
@@ -31,41 +33,37 @@ export function BotTokensCard({ twoStep }: { twoStep: boolean }) {
   }
 
   return (
-    <>
-      <RowGroup title={t('shared.tokens.title')} note={t('shared.tokens.footer')}>
-        {failed ? <LoadFailed onRetry={reload} /> : !tokens && <Loading />}
-        {tokens?.length === 0 && <EmptyText>{t('shared.tokens.none')}</EmptyText>}
-        {tokens?.map((token) => (
-          <ListRow
-            key={token.id}
-            title={token.label}
-            subtitle={tokenDetailText(token)}
-            actions={
-              <TextButton
-                tone="danger"
-                label={revokeLabel}
-                accessibilityLabel={`${revokeLabel}: ${token.label}`}
-                onPress={() => revoke(token)}
-              />
-            }
-          />
-        ))}
+    <RowGroup title={t('shared.tokens.title')} note={t('shared.tokens.footer')}>
+      {failed ? <LoadFailed onRetry={reload} /> : !tokens && <Loading />}
+      {tokens?.length === 0 && <EmptyText>{t('shared.tokens.none')}</EmptyText>}
+      {tokens?.map((token) => (
         <ListRow
-          icon="plus"
-          tone="accent"
-          title={t('shared.tokens.create')}
-          subtitle={t('shared.tokens.createDesc')}
-          onPress={() => setMaking(true)}
+          key={token.id}
+          title={token.label}
+          subtitle={tokenDetailText(token)}
+          actions={
+            <TextButton
+              tone="danger"
+              label={revokeLabel}
+              accessibilityLabel={`${revokeLabel}: ${token.label}`}
+              onPress={() => revoke(token)}
+            />
+          }
         />
-      </RowGroup>
-      {isMaking && (
-        <NewTokenSheet
-          needsPassword={twoStep || wasPasswordAsked}
-          onPasswordAsked={() => setPasswordAsked(true)}
-          onAttempted={reload}
-          onClose={() => setMaking(false)}
-        />
-      )}
-    </>
+      ))}
+      <ListRow
+        icon="plus"
+        tone="accent"
+        title={t('shared.tokens.create')}
+        subtitle={t('shared.tokens.createDesc')}
+        onPress={() =>
+          onNewToken({
+            needsPassword: twoStep || wasPasswordAsked,
+            onPasswordAsked: () => setPasswordAsked(true),
+            onAttempted: reload,
+          })
+        }
+      />
+    </RowGroup>
   );
 }

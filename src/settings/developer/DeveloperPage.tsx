@@ -4,12 +4,12 @@ import type { PageProps } from '#/settings/types';
 import { Muted } from '#/ui/controls/texts';
 import { BotTokensCard } from './BotTokensCard';
 
-export function DeveloperPage({ me }: PageProps) {
+export function DeveloperPage({ me, onNewToken }: PageProps) {
   const t = useT();
   return (
     <>
       <Muted>{t('shared.developer.intro')}</Muted>
-      {me && <BotTokensCard twoStep={!!me.twoStep} />}
+      {me && <BotTokensCard twoStep={!!me.twoStep} onNewToken={onNewToken} />}
       <Muted>{t('mob.developer.groupHint')}</Muted>
     </>
   );

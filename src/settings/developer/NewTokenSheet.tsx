@@ -20,12 +20,12 @@ import { useAction } from '#/ui/state/useAction';
 import { MONO } from '#/ui/theme/tokens';
 import { alertTokenFailed } from './tokenTexts';
 
-export interface NewTokenSheetProps {
+export interface NewTokenRequest {
   needsPassword: boolean;
+  /** Two-step verification turned out to be on, perhaps from another device. */
   onPasswordAsked(): void;
   /** Also after a failure, because a token may exist although its answer was lost. */
   onAttempted(): void;
-  onClose(): void;
 }
 
 const LIFETIMES = [
@@ -36,8 +36,9 @@ const LIFETIMES = [
 
 const copy = (token: string) => copyWithToast(token, t('shared.tokens.copied'));
 
-export function NewTokenSheet(props: NewTokenSheetProps) {
-  const { needsPassword, onPasswordAsked, onAttempted, onClose } = props;
+export function NewTokenSheet(props: NewTokenRequest & { onClose(): void }) {
+  const { onPasswordAsked, onAttempted, onClose } = props;
+  const [needsPassword, setNeedsPassword] = useState(props.needsPassword);
   const [name, setName] = useState('');
   const [days, setDays] = useState(0);
   const [password, setPassword] = useState('');
@@ -49,8 +50,10 @@ export function NewTokenSheet(props: NewTokenSheetProps) {
       setToken((await auth.createBotToken(name.trim(), days, password)).token);
       setPassword('');
     } catch (error) {
-      if (refusalOf(error).code === 'two_step_required') onPasswordAsked();
-      else alertTokenFailed(error);
+      if (refusalOf(error).code === 'two_step_required') {
+        setNeedsPassword(true);
+        onPasswordAsked();
+      } else alertTokenFailed(error);
     }
     onAttempted();
   }

@@ -32,13 +32,7 @@ test('a backup is saved, shared and read again', async () => {
   await ani.press('Make the backup file');
   await ani.see(/^Backup finished. Messages: 1/);
   // A tapped notification closes the settings, but the file isn't saved yet.
-  const request = {
-    identifier: 'push',
-    content: { data: { type: 'message', conversationId: chatId } },
-  };
-  ani.host().emit('ExpoNotificationsEmitter', 'onDidReceiveNotificationResponse', {
-    notification: { request },
-  });
+  world.tapMessageNotification(ani, chatId);
   await ani.see(/^Write a message/);
   ani.native(fileSystem).pickedFolder = addFile(ani, 'docs/old', '').replace(/old$/, '');
   for (const files of [2, 3]) {

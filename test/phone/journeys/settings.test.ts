@@ -14,7 +14,8 @@ const databaseKeyName = (phone: SignedInPhone) =>
   [...phone.native(secureStore).keys()].find((name) => name.startsWith('qm-dbkey-'));
 
 test('every page of the settings opens', async () => {
-  const ani = await createWorld().signUp('Ani');
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
   await ani.press('Settings');
   await ani.press(/^Ani, /);
   await ani.press('Name: Ani');
@@ -41,10 +42,16 @@ test('every page of the settings opens', async () => {
   await ani.press('Make');
   await ani.see(/^Copy this token now/);
   ani.back();
+  await ani.see('Revoke: Office');
+  // A tapped notification closes the settings, but the token can't be shown again.
+  const { chatId } = await world.say(await world.addUser('Budi'), ani, 'Lunch?');
+  await ani.see('Chats, 1 unread');
+  world.tapMessageNotification(ani, chatId);
+  await ani.see(/^Write a message/);
   await ani.press('Copy');
   await ani.waitFor(() => ani.native(clipboard).text);
   await ani.press('Done');
-  await ani.see('Revoke: Office');
+  await ani.seeNo('Done');
 });
 
 test('a profile photo is requested with the token', async () => {
