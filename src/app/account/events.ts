@@ -16,6 +16,8 @@ export const createAccountEvents = () => ({
   /** A chat's messages are gone from this device: it was cleared, deleted or lost. */
   chatEmptied: createListeners<[chatId: string]>(),
   messageRemoved: createListeners<[chatId: string, messageId: string]>(),
+  /** A tapped notification opened a chat. */
+  chatTapped: createListeners(),
   /** All history on this device was deleted, or as much of it as could be. */
   wiped: createListeners(),
 });

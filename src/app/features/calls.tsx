@@ -101,11 +101,17 @@ function useChatInputs({ id }: ChatRow): ChatInputs {
   );
 }
 
+/** Uncovers the app below. A call that waits for an answer or has ended keeps the screen. */
+function minimizeRunning(account: Account): void {
+  const { current, shown } = accountCalls.of(account);
+  if (shown.get()?.call.view.get().isUnderWay) current.minimize();
+}
+
 /** The back button minimises a call. It never answers, ends or closes one. */
 function back(account: Account): boolean {
-  const { current, shown } = accountCalls.of(account);
+  const { current } = accountCalls.of(account);
   if (current.state.get()?.isMinimized !== false) return false;
-  if (shown.get()?.call.view.get().isUnderWay) current.minimize();
+  minimizeRunning(account);
   return true;
 }
 
@@ -115,6 +121,8 @@ function startAccount(account: Account): void {
   accountCalls.of(account);
   accountCallLog.of(account);
   if (!userId) return;
+  // The chat would stay hidden behind the call, and already count as read.
+  account.onEnd(events.chatTapped.subscribe(() => minimizeRunning(account)));
   const isAudible = (chatId: string) =>
     appLife.state() === 'active' && !inCall.get() && navigation.state.get().openId !== chatId;
   account.onEnd(

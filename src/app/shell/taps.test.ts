@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { Account } from '#/app/account/account';
+import { createAccountEvents } from '#/app/account/events';
 import { createStore } from '#/base/store';
 import { initialChats } from '#/model/demo/demoChats';
 import type { ChatRow } from '#/model/records';
@@ -16,6 +17,7 @@ function startTaps(listed: ChatRow[], tap: PushTap) {
   const taps = createTaps({
     account: createStore<Account | undefined>({
       chats,
+      events: createAccountEvents(),
       navigation: { open },
       engine: { snapshot: () => ({ live: isLive }), subscribe: () => () => {} },
     } as unknown as Account),

@@ -37,6 +37,7 @@ export function createTaps({ account, onPushTap }: TapOptions) {
     if (!running?.chats.get().some(({ id }) => id === chatId)) return false;
     forget();
     running.navigation.open(chatId);
+    running.events.chatTapped.notify();
     return true;
   }
 

@@ -37,6 +37,10 @@ test('a video call rings, runs with its service and floating window, and leaves 
   await ani.press('Close participants');
 
   await ani.back();
+  await ani.press(/^Back to call: Budi/);
+  await ani.see('End call');
+  world.tapMessageNotification(ani, chatId);
+  await ani.see(/^Write a message/);
   await ani.see(/^Back to call: Budi/);
   ani.native(calls).isInPip = true;
   await ani.setAppState('background');
@@ -50,6 +54,7 @@ test('a video call rings, runs with its service and floating window, and leaves 
   await called('NotifeeApiModule.stopForegroundService');
   await called('LivekitReactNativeModule.stopAudioSession');
   await ani.waitFor(() => ani.native(calls).captured.size + ani.native(calls).openPeers.size === 0);
+  await ani.back();
   await ani.press('Calls');
   await ani.see(/^Budi, Incoming call/);
 });
