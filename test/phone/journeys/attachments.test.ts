@@ -77,8 +77,8 @@ test('a photo and a video are reviewed, sent, viewed and saved', async () => {
   await ani.see('No links shared yet.');
 });
 
-test('a file is sent, opened and saved; an app package is not opened', async () => {
-  const { ani, attach, uploaded } = await openChat();
+test('a file is sent, opened, saved and forwarded; an app package is not opened', async () => {
+  const { ani, attach, uploaded, cachedFiles } = await openChat();
   // Saving writes it in three pieces.
   const content = randomBytes(2.5 * 2 ** 20);
   for (const name of ['plan.bin', 'game.apk']) {
@@ -100,11 +100,18 @@ test('a file is sent, opened and saved; an app package is not opened', async () 
   await ani.waitFor(() => readdirSync(`${ani.storage}/docs`).includes('plan.bin'));
   await ani.waitFor(() => readFileSync(`${ani.storage}/docs/plan.bin`).equals(content));
 
+  await ani.longPress(/^Open file plan/);
+  await ani.press('Forward');
+  await ani.press('Budi');
+  await ani.see(/^You, Forwarded, plan.*Sent$/);
+  // Only the copy that the other app has opened is left.
+  await ani.waitFor(() => cachedFiles('plan.bin').length === 1);
+
   ani.native(clipboard).image = 'data:image/jpeg;base64,/9j/\n2Q==';
   ani.host().emit('ExpoClipboard', 'onClipboardChanged', { contentTypes: ['image'] });
   await ani.press('Paste image from clipboard');
   await ani.press('Send');
-  await uploaded(3);
+  await uploaded(4);
 });
 
 test('a recording is held in the background, then sent and played', async () => {
