@@ -1,14 +1,16 @@
 /**
  * Signs a user in, step by step: a contact, the code sent there, the account's extra password if it
- * has one, a name if it has none. One request at a time; each failure ends in one message.
+ * has one, a name if it has none.
  */
-
 import { ApiError } from '#/base/errors';
 import type { Off } from '#/base/listeners';
 import { createStore, patch } from '#/base/store';
 import { formatPhone } from '#/model/people/contactInput';
 import { TwoStepRequired } from '#/net/auth/signInErrors';
 import type { AccountUser, AuthClient } from '#/net/types';
+import { createRememberChoice, type RememberStore } from './rememberChoice';
+import { createResendCountdown } from './resendCountdown';
+import { createSignInRequests } from './signInRequests';
 import {
   CODE_LENGTH,
   type ContactKind,
@@ -18,6 +20,7 @@ import {
   canVerifyCode,
   channelOf,
   contactOf,
+  INITIAL_STATE,
   type SignInState,
   type SignInStep,
 } from './signInState';
@@ -28,8 +31,7 @@ export interface SignInOptions {
     AuthClient,
     'channels' | 'requestOtp' | 'verify' | 'verifyTwoStep' | 'setName' | 'logout'
   >;
-  /** Whether the sign-in outlives the app. */
-  remember: { get(): Promise<boolean>; set(isRemembered: boolean): Promise<void> };
+  remember: RememberStore;
   /** Called with the account's name once the user is signed in. */
   onDone(name: string): void;
   initialStep?: SignInStep;
@@ -37,30 +39,13 @@ export interface SignInOptions {
 
 export type SignIn = ReturnType<typeof createSignIn>;
 
-const START: SignInState = {
-  step: 'phone',
-  tab: 'phone',
-  contact: '',
-  code: '',
-  password: '',
-  name: '',
-  isRemembered: false,
-  isRememberBusy: true,
-  isBusy: false,
-  offersDemo: false,
-  resendIn: 0,
-};
-
 const NO_MESSAGE = { message: undefined, offersDemo: false };
 const CONTACT_STEP = { step: 'phone', code: '', password: '', message: undefined } as const;
 
 export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: SignInOptions) {
-  const state = createStore<SignInState>({ ...START, step: initialStep });
+  const state = createStore<SignInState>({ ...INITIAL_STATE, step: initialStep });
   let isOpen = false;
   let ticket = '';
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  let rememberWork = Promise.resolve();
-  let timesBack = 0;
 
   /** Results that arrive after the screen has closed are ignored. */
   const put = (part: Partial<SignInState>) => {
@@ -69,55 +54,16 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
   const finish = (name: string) => {
     if (isOpen) onDone(name);
   };
+  const screen = { get: state.get, put };
+  const { run, wentBack } = createSignInRequests(screen);
+  const rememberChoice = createRememberChoice(remember, screen);
+  const countdown = createResendCountdown((resendIn) => put({ resendIn }));
 
   async function loadChannels() {
     // Without the list both tabs stay open, and the server picks the channel.
     const channels = await auth.channels().catch(() => undefined);
     const onlyEmail = channels?.phone.length === 0 && channels.email.length > 0;
     put({ channels, ...(onlyEmail && { tab: 'email' }) });
-  }
-
-  async function withRemembered(work: () => Promise<boolean>) {
-    put({ isRememberBusy: true });
-    const failed = notice('shared.remember.failed');
-    try {
-      put({ isRemembered: await work() });
-      if (state.get().message?.text === failed.text) put({ message: undefined });
-    } catch {
-      put({ message: failed });
-    }
-    put({ isRememberBusy: false });
-  }
-
-  /** Follows the clock, because timers stop while the app is in the background. */
-  function countDown(seconds: number) {
-    const end = Date.now() + seconds * 1000;
-    const tick = () => {
-      const leftMs = Math.max(0, end - Date.now());
-      put({ resendIn: Math.ceil(leftMs / 1000) });
-      if (leftMs > 0) timer = setTimeout(tick, leftMs % 1000 || 1000);
-    };
-    clearTimeout(timer);
-    tick();
-  }
-
-  /** If the user goes back meanwhile, the failure belongs to a step that is no longer shown. */
-  async function run(
-    work: (hasGoneBack: () => boolean) => Promise<void>,
-    explain = failureMessage,
-  ) {
-    if (state.get().isBusy) return;
-    const before = timesBack;
-    const hasGoneBack = () => timesBack !== before;
-    put({ isBusy: true, message: undefined });
-    try {
-      await work(hasGoneBack);
-      put({ offersDemo: false });
-    } catch (error) {
-      const offersDemo = error instanceof ApiError && error.code === 'auth_not_configured';
-      if (!hasGoneBack()) put({ offersDemo, message: explain(error, state.get()) });
-    }
-    put({ isBusy: false });
   }
 
   /** Formats a valid phone number, or marks an invalid contact. Runs on blur and on sending. */
@@ -136,10 +82,10 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
       try {
         const to = contactOf(state.get());
         const { retryAfter = 0 } = await auth.requestOtp(to, channelOf(state.get()));
-        countDown(retryAfter);
+        countdown.start(retryAfter);
       } catch (error) {
         if (error instanceof ApiError && error.status === 429 && error.retryAfter) {
-          countDown(error.retryAfter);
+          countdown.start(error.retryAfter);
         }
         throw error;
       }
@@ -191,10 +137,10 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
     start(): Off {
       isOpen = true;
       void loadChannels();
-      rememberWork = withRemembered(remember.get);
+      rememberChoice.load();
       return () => {
         isOpen = false;
-        clearTimeout(timer);
+        countdown.stop();
       };
     },
     chooseTab: (tab: ContactKind) =>
@@ -202,15 +148,7 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
     typeContact: (contact: string) => put({ ...NO_MESSAGE, contact }),
     tidyContact,
     chooseChannel: (chosenChannel: string) => put({ chosenChannel }),
-    async toggleRemembered() {
-      const { isRemembered, isRememberBusy } = state.get();
-      if (isRememberBusy) return;
-      rememberWork = withRemembered(async () => {
-        await remember.set(!isRemembered);
-        return !isRemembered;
-      });
-      await rememberWork;
-    },
+    toggleRemembered: rememberChoice.toggle,
     async sendCode() {
       if (state.get().isBusy) return;
       if (canSendCode(state.get())) await requestCode();
@@ -225,7 +163,7 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
       const isNew = code !== state.get().code;
       put({ ...NO_MESSAGE, code });
       // On a phone with a slow keystore the code can be complete before the choice is known.
-      if (state.get().isRememberBusy) await rememberWork;
+      if (state.get().isRememberBusy) await rememberChoice.settled();
       const isUnchanged = isOpen && code === state.get().code;
       if (isNew && isUnchanged && canVerifyCode(state.get())) await verifyCode();
     },
@@ -254,7 +192,7 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
     back(): boolean {
       const { step } = state.get();
       if (step === 'phone' || step === 'name') return false;
-      timesBack += 1;
+      wentBack();
       put(CONTACT_STEP);
       return true;
     },

@@ -34,6 +34,26 @@ export interface SignInState {
   resendIn: number;
 }
 
+export const INITIAL_STATE: SignInState = {
+  step: 'phone',
+  tab: 'phone',
+  contact: '',
+  code: '',
+  password: '',
+  name: '',
+  isRemembered: false,
+  isRememberBusy: true,
+  isBusy: false,
+  offersDemo: false,
+  resendIn: 0,
+};
+
+/** How the parts of the sign-in share the state. Changes after the screen has closed are ignored. */
+export interface ScreenState {
+  get(): SignInState;
+  put(part: Partial<SignInState>): void;
+}
+
 export const CODE_LENGTH = 6;
 const PASSWORD_MIN = 8;
 export const PASSWORD_MAX = 64;
