@@ -7,6 +7,7 @@ import { patch } from '#/base/store';
 import type { ChatStore } from '#/chat/chatState';
 import type { BubbleRow } from '#/model/messages/messageRows';
 import { appearance } from '#/platform/appearance';
+import { createJumpLanding } from './jumpLanding';
 import { createNamedTimers } from './namedTimers';
 
 /** The list's scroll methods. Offset 0 is the newest message. */
@@ -23,18 +24,13 @@ interface ScrollMetrics {
 
 export const FIRST_ROWS = 14;
 const AWAY_FROM = 40;
-const SETTLE_MS = 300;
-const SETTLED_MS = 400;
-const FAR_JUMP_MS = 30_000;
+const DIVIDER_DELAY_MS = 300;
 const FLASH_MS = 4000;
-const MEASURE_MS = 200;
 /** The longest that the animated scroll to the newest message can take. */
 const GLIDE_MS = 2000;
 /** Fractions of the viewport, measured from its bottom. */
 const MIDDLE = 0.5;
 const NEAR_TOP = 0.9;
-
-type TimerName = 'settle' | 'farJump' | 'flash' | 'divider' | 'measure' | 'glide';
 
 export type ListPosition = ReturnType<typeof createListPosition>;
 
@@ -46,12 +42,10 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
   let followsDivider = isAutoJumpDue;
   /** An animated scroll to the newest message is running; the list doesn't count as away. */
   let isGliding = false;
-  let scrollAgain = () => {};
-  /** The rows whose heights decide where the latest jump lands, until the user moves the list. */
-  let awaitedIds = new Set<string>();
   /** Counts the user's jumps, so that a delayed jump can tell that a newer one replaced it. */
   let jumpCount = 0;
-  const timers = createNamedTimers<TimerName>();
+  const timers = createNamedTimers<'flash' | 'divider' | 'glide'>();
+  const landing = createJumpLanding(state);
 
   const indexOf = (messageId: string) => rows.findIndex((row) => row.m.id === messageId);
   const isAway = () => metrics.offset > AWAY_FROM;
@@ -65,33 +59,22 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
     timers.stop('divider');
   }
 
-  function endFarJump() {
-    timers.stop('settle', 'measure', 'farJump');
-    patch(state, { isFarJump: false });
-  }
-
   function jump(messageId: string, isAutomatic: boolean) {
     if (!isAutomatic) unfollow();
     const index = indexOf(messageId);
     if (index < 0) return;
     if (!isAutomatic) jumpCount += 1;
-    endFarJump();
     endGlide();
-    if (!isAutomatic || index >= FIRST_ROWS) {
-      patch(state, { isFarJump: true });
-      timers.start('farJump', FAR_JUMP_MS, () => patch(state, { isFarJump: false }));
-    }
     if (!isAutomatic) patch(state, { isAway: true });
     const viewPosition = isAutomatic ? NEAR_TOP : MIDDLE;
-    scrollAgain = () => {
-      const now = indexOf(messageId);
-      if (now >= 0) list?.scrollToIndex({ index: now, viewPosition, animated: false });
-    };
-    awaitedIds = new Set(rows.slice(0, index + 1).map((row) => row.m.id));
-    scrollAgain();
-    timers.start('settle', SETTLE_MS, () => {
-      scrollAgain();
-      timers.start('settle', SETTLED_MS, updateAway);
+    landing.start({
+      scroll() {
+        const now = indexOf(messageId);
+        if (now >= 0) list?.scrollToIndex({ index: now, viewPosition, animated: false });
+      },
+      rowIds: rows.slice(0, index + 1).map((row) => row.m.id),
+      isFar: !isAutomatic || index >= FIRST_ROWS,
+      onSettled: updateAway,
     });
     if (!isAutomatic) flash(messageId);
   }
@@ -109,7 +92,7 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
   }
 
   function touched() {
-    awaitedIds.clear();
+    landing.ignoreHeights();
     unfollow();
     endGlide();
   }
@@ -118,7 +101,7 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
     jumpCount += 1;
     touched();
     // The pending repeat of an earlier jump would scroll away again.
-    timers.stop('settle', 'measure');
+    landing.cancelRepeats();
     patch(state, { isAway: false });
     isGliding = animated;
     if (animated) timers.start('glide', GLIDE_MS, endGlide);
@@ -158,7 +141,7 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
     followDivider(messageId?: string, { once = false } = {}) {
       timers.stop('divider');
       if (!messageId || !followsDivider) return;
-      timers.start('divider', SETTLE_MS, () => {
+      timers.start('divider', DIVIDER_DELAY_MS, () => {
         jump(messageId, true);
         if (once) unfollow();
       });
@@ -166,18 +149,14 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
     /** The row has not been measured yet: scrolls to its estimated offset, then tries again. */
     missed(index: number, averageLength: number) {
       list?.scrollToOffset({ offset: index * averageLength, animated: false });
-      timers.start('measure', MEASURE_MS, () => scrollAgain());
+      landing.repeatSoon();
     },
-    /** A jump to an estimated offset is repeated whenever a real height corrects that offset. */
-    measured(messageId: string) {
-      if (!awaitedIds.has(messageId) || !state.get().isFarJump) return;
-      timers.start('measure', MEASURE_MS, () => scrollAgain());
-    },
+    measured: landing.measured,
     touched,
     /** Cancels the pending repeat of a jump, which would fight the user's drag. */
     dragged() {
       touched();
-      endFarJump();
+      landing.end();
     },
     toBottom: () => toNewest(false),
     glideToBottom: () => toNewest(!appearance.reducedMotion()),
@@ -188,6 +167,7 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
       jumpCount += 1;
       unfollow();
       timers.stopAll();
+      landing.stop();
     },
   };
 }
