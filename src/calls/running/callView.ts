@@ -1,7 +1,7 @@
 /** The view that screens read, derived from a running call's state, session and media. */
 import { clockText } from '#/calls/rules/callClock';
 import { grownCall, isVideoCall, layoutMode } from '#/calls/rules/callKinds';
-import { isAcceptedHere, type SessionState } from '#/calls/session/callSession';
+import { isAcceptedHere, type SessionState } from '#/calls/session/sessionState';
 import type { CallLayout, CallMedia, CallRequest, MediaPrefs } from '#/calls/types';
 import { t } from '#/i18n/t';
 

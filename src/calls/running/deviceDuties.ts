@@ -4,7 +4,7 @@
  */
 import { type Off, offAll } from '#/base/listeners';
 import { whileKey } from '#/base/store';
-import { isAcceptedHere } from '#/calls/session/callSession';
+import { isAcceptedHere } from '#/calls/session/sessionState';
 import { t } from '#/i18n/t';
 import { appLife } from '#/platform/appLife';
 import { callAudio } from '#/platform/calls/callAudio';

@@ -4,8 +4,8 @@
 import { type Off, offAll } from '#/base/listeners';
 import { requestCallPermissions } from '#/calls/current/callPermissions';
 import { type CallClock, clockPause, clockRun, clockSecs } from '#/calls/rules/callClock';
-import { isAcceptedHere } from '#/calls/session/callSession';
 import { joinEnd } from '#/calls/session/endTexts';
+import { isAcceptedHere } from '#/calls/session/sessionState';
 import { t } from '#/i18n/t';
 import { endScreenWait } from '#/model/chats/awayGate';
 import { appLife } from '#/platform/appLife';
