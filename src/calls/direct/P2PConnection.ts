@@ -15,6 +15,8 @@ import { createNegotiation, type Negotiation } from './negotiation';
 import { createOwnMedia, type OwnMedia } from './ownMedia';
 import { pathOf } from './pathOf';
 import { createSignalling, type Signalling } from './signalling';
+import { createSwitchChannel, type SwitchChannel } from './switchChannel';
+import { createTimeLimits } from './timeLimits';
 import { verificationCodeOf } from './verificationCode';
 
 export interface P2PSnapshot {
@@ -47,10 +49,6 @@ export interface P2POptions {
   onView(record: CallRecord): void;
 }
 
-const DEADLINE_CHECK_MS = 400;
-const DEFAULT_CONNECT_WINDOW_MS = 5000;
-const CONNECT_LIMIT_MS = 25_000;
-const RECONNECT_GRACE_MS = 8000;
 const FALLBACK_PAUSES_MS = [1000, 2000, 4000, 8000, 8000];
 const PATIENCE = { connecting: 5, connected: 30 };
 
@@ -62,16 +60,12 @@ export class P2PConnection {
   private peer?: RTCPeerConnection;
   private negotiation?: Negotiation;
   private ownMedia?: OwnMedia;
-  /** Tells the other end about our microphone and camera. */
-  private channel?: RTCDataChannel;
+  private switchChannel?: SwitchChannel;
+  private readonly timeLimits = createTimeLimits(() => {
+    if (!this.isUp()) void this.moveToServer();
+  });
 
   private startedAt = 0;
-  private connectWindowMs = DEFAULT_CONNECT_WINDOW_MS;
-  private deadline = 0;
-  private deadlineCheck?: ReturnType<typeof setInterval>;
-  private grace?: ReturnType<typeof setTimeout>;
-  private lostSince = 0;
-  private hasSeenPeer = false;
   private hasConnected = false;
   private hasRestartedIce = false;
   private isFalling = false;
@@ -109,8 +103,7 @@ export class P2PConnection {
   /** Repeats the time checks, in case the timers were held up. */
   tick(): void {
     if (!this.active()) return;
-    this.checkDeadline();
-    if (this.lostSince && Date.now() - this.lostSince >= RECONNECT_GRACE_MS) this.endGrace();
+    this.timeLimits.check();
     this.signalling.tick();
   }
 
@@ -147,8 +140,7 @@ export class P2PConnection {
     if (this.lifetime.signal.aborted) return;
     this.lifetime.abort();
     this.session.accountSignal.removeEventListener('abort', this.close);
-    clearInterval(this.deadlineCheck);
-    clearTimeout(this.grace);
+    this.timeLimits.stop();
     this.signalling.stop();
     this.peer?.close();
     this.ownMedia?.stop();
@@ -185,10 +177,7 @@ export class P2PConnection {
     this.createPeer(settings);
     await this.ownMedia?.start(wantVideo);
     if (!this.active()) return;
-    if (Number.isFinite(settings.connectTimeoutMs))
-      this.connectWindowMs = settings.connectTimeoutMs;
-    this.deadline = Date.now() + this.connectWindowMs;
-    this.deadlineCheck = setInterval(() => this.checkDeadline(), DEADLINE_CHECK_MS);
+    this.timeLimits.startConnecting(this.startedAt, settings.connectTimeoutMs);
     if (role === 'caller') await this.negotiation?.offer();
     this.signalling.startPolling();
   }
@@ -203,17 +192,12 @@ export class P2PConnection {
       isActive: this.active,
       send: this.signalling.send,
     });
-    this.ownMedia = createOwnMedia({
-      peer,
-      snapshot: () => this.snapshot,
-      report: (change) => this.set(change),
-    });
+    const snapshot = () => this.snapshot;
+    const report = (change: Partial<P2PSnapshot>) => this.set(change);
+    this.ownMedia = createOwnMedia({ peer, snapshot, report });
+    this.switchChannel = createSwitchChannel({ peer, snapshot, report });
     peer.ontrack = ({ track }) => void (track.kind === 'video' && this.set({ remoteVideo: track }));
     peer.onconnectionstatechange = () => this.onState(peer);
-    // Both ends make the same channel, so it needs no announcement.
-    this.channel = peer.createDataChannel('state', { negotiated: true, id: 0 });
-    this.channel.onopen = () => this.tellState();
-    this.channel.onmessage = ({ data }) => this.readState(data);
   }
 
   private async setDevice(device: 'micOn' | 'camOn', on: boolean): Promise<void> {
@@ -230,33 +214,12 @@ export class P2PConnection {
   private setSwitches(change: Partial<P2PSnapshot>): void {
     this.set(change);
     this.ownMedia?.applySwitches();
-    this.tellState();
-  }
-
-  private tellState(): void {
-    const { micOn: mic, camOn: cam } = this.snapshot;
-    try {
-      if (this.channel?.readyState === 'open') this.channel.send(JSON.stringify({ mic, cam }));
-    } catch {
-      // The channel is closing, and the connection's state reports that.
-    }
-  }
-
-  private readState(text: string): void {
-    try {
-      const { mic, cam } = JSON.parse(text);
-      this.set({ peerMicOn: mic !== false, peerCamOn: cam !== false });
-    } catch {
-      // Anything but a JSON object is not meant for this version.
-    }
+    this.switchChannel?.send();
   }
 
   private async handle(signal: CallSignal): Promise<void> {
     if (!this.active()) return;
-    // The other end may have waited long for its permissions, so its timeout starts again.
-    if (!this.hasSeenPeer)
-      this.deadline = Math.max(this.deadline, Date.now() + this.connectWindowMs);
-    this.hasSeenPeer = true;
+    this.timeLimits.peerAnswered();
     await this.negotiation?.handle(signal);
   }
 
@@ -271,9 +234,7 @@ export class P2PConnection {
 
   private async onConnected(peer: RTCPeerConnection): Promise<void> {
     const connectMs = Date.now() - this.startedAt;
-    clearTimeout(this.grace);
-    clearInterval(this.deadlineCheck);
-    this.lostSince = 0;
+    this.timeLimits.connected();
     this.hasRestartedIce = false;
     const isFirst = !this.hasConnected;
     this.hasConnected = true;
@@ -293,24 +254,11 @@ export class P2PConnection {
     // The slow poll of a connected call would use up half of the reconnect period before it saw a
     // new offer.
     this.signalling.tick();
-    if (!this.lostSince) {
-      this.lostSince = Date.now();
-      this.grace = setTimeout(() => this.endGrace(), RECONNECT_GRACE_MS);
-    }
+    this.timeLimits.lost();
     if (this.options.role === 'caller' && !this.hasRestartedIce) {
       this.hasRestartedIce = true;
       peer.restartIce();
     }
-  }
-
-  private endGrace(): void {
-    if (!this.isUp()) void this.moveToServer();
-  }
-
-  private checkDeadline(): void {
-    if (!this.deadline || this.hasConnected) return;
-    const now = Date.now();
-    if (now > this.deadline || now - this.startedAt > CONNECT_LIMIT_MS) void this.moveToServer();
   }
 
   private handOver(record?: CallRecord): void {

@@ -1,0 +1,61 @@
+/**
+ * Notices when a direct connection takes too long to connect, or to come back after it was lost.
+ * Timers can be held up in the background, so the owner also calls `check` from time to time.
+ */
+const DEADLINE_CHECK_MS = 400;
+const DEFAULT_CONNECT_WINDOW_MS = 5000;
+const CONNECT_LIMIT_MS = 25_000;
+const RECONNECT_GRACE_MS = 8000;
+
+export function createTimeLimits(onTooLong: () => void) {
+  let isConnecting = false;
+  let startedAt = 0;
+  let connectWindowMs = DEFAULT_CONNECT_WINDOW_MS;
+  let deadline = 0;
+  let deadlineCheck: ReturnType<typeof setInterval> | undefined;
+  let hasSeenPeer = false;
+  let lostSince = 0;
+  let grace: ReturnType<typeof setTimeout> | undefined;
+
+  function checkDeadline(): void {
+    if (!isConnecting) return;
+    const now = Date.now();
+    if (now > deadline || now - startedAt > CONNECT_LIMIT_MS) onTooLong();
+  }
+
+  function stop(): void {
+    clearInterval(deadlineCheck);
+    clearTimeout(grace);
+  }
+
+  return {
+    /** The default applies where the server's `windowMs` is missing. */
+    startConnecting(attemptStartedAt: number, windowMs: number): void {
+      isConnecting = true;
+      startedAt = attemptStartedAt;
+      if (Number.isFinite(windowMs)) connectWindowMs = windowMs;
+      deadline = Date.now() + connectWindowMs;
+      deadlineCheck = setInterval(checkDeadline, DEADLINE_CHECK_MS);
+    },
+    /** The other end may have waited long for its permissions, so its timeout starts again. */
+    peerAnswered(): void {
+      if (!hasSeenPeer) deadline = Math.max(deadline, Date.now() + connectWindowMs);
+      hasSeenPeer = true;
+    },
+    connected(): void {
+      stop();
+      isConnecting = false;
+      lostSince = 0;
+    },
+    lost(): void {
+      if (lostSince) return;
+      lostSince = Date.now();
+      grace = setTimeout(onTooLong, RECONNECT_GRACE_MS);
+    },
+    check(): void {
+      checkDeadline();
+      if (lostSince && Date.now() - lostSince >= RECONNECT_GRACE_MS) onTooLong();
+    },
+    stop,
+  };
+}
