@@ -2,29 +2,23 @@
  * Recording a voice message in the open conversation. A recording that has to stop by itself (the
  * length limit, a call, the app leaving the foreground) is held until the user sends or discards it.
  */
-import { sleep } from '#/base/retry';
 import { createStore, patch } from '#/base/store';
 import type { ListPosition } from '#/chat/list/listPosition';
 import type { ChatScreenProps } from '#/chat/types';
 import { t } from '#/i18n/t';
-import { failed, needSettings } from '#/media/attach/alerts';
-import { askMicrophone, voiceFailure } from '#/media/voice/microphone';
+import { failed } from '#/media/attach/alerts';
 import {
   askBeforeCancel,
   discardVoice,
   MAX_VOICE_SECONDS,
   type VoiceClip,
 } from '#/media/voice/voiceClip';
-import { pauseVoicePlayback } from '#/media/voice/voicePlayback';
 import { createVoiceRecorder } from '#/media/voice/voiceRecorder';
 import { announce } from '#/platform/announce';
 import { appLife } from '#/platform/appLife';
-import { Alert, confirmAsk } from '#/ui/overlays/dialogs';
+import { confirmAsk } from '#/ui/overlays/dialogs';
 import { toast } from '#/ui/overlays/toast';
-
-const ACTIVE_POLL_MS = 100;
-const ACTIVE_POLLS = 30;
-const RETRY_AFTER_MS = 150;
+import { startRecording } from './startRecording';
 
 type VoiceState =
   | { phase: 'idle' }
@@ -37,18 +31,6 @@ export type VoiceMessage = ReturnType<typeof createVoiceMessage>;
 type Props = Pick<ChatScreenProps, 'inCall' | 'onVoice' | 'onBack'>;
 
 const IDLE: VoiceState = { phase: 'idle' };
-const isActive = () => appLife.state() === 'active';
-
-/** The system's permission dialog takes the app out of the foreground for a moment. */
-async function waitUntilActive() {
-  for (let poll = 0; poll < ACTIVE_POLLS && !isActive(); poll++) await sleep(ACTIVE_POLL_MS);
-}
-
-function reportNotStarted() {
-  const reason = voiceFailure();
-  const detail = reason && `\n\n${t('mob.voice.detail', { reason })}`;
-  Alert.alert(t('mob.voice.denied'), t('mob.voice.failedHelp') + detail);
-}
 
 export function createVoiceMessage(props: () => Props, position: Pick<ListPosition, 'toBottom'>) {
   const isInCall = () => Boolean(props().inCall);
@@ -76,23 +58,6 @@ export function createVoiceMessage(props: () => Props, position: Pick<ListPositi
     stopWatchingApp?.();
     announce(t('mob.voice.stopped'));
     if (state.get().phase === 'recording') state.set(IDLE);
-  }
-
-  async function startRecorder(): Promise<boolean> {
-    await waitUntilActive();
-    pauseVoicePlayback();
-    return !isInCall() && recorder.start();
-  }
-
-  async function start() {
-    if (isInCall()) return Alert.alert(t('mob.voice.denied'), t('mob.voice.inCall'));
-    // A permission that can't be read counts as refused.
-    const isAllowed = await askMicrophone().catch(() => false);
-    if (!isAllowed) return needSettings(t('mob.voice.deniedHelp'));
-    const isStarted = (await startRecorder()) || (await sleep(RETRY_AFTER_MS).then(startRecorder));
-    // Starting takes a while, in which the user may have left or a call may have begun.
-    if (isClosed || isInCall() || !isActive()) await recorder.cancel();
-    else if (!isStarted) reportNotStarted();
   }
 
   /** Stops a running recording. `use` gets its clip, unless the screen has closed meanwhile. */
@@ -149,7 +114,7 @@ export function createVoiceMessage(props: () => Props, position: Pick<ListPositi
       if (isStarting || state.get().phase !== 'idle') return;
       isStarting = true;
       try {
-        await start();
+        await startRecording({ recorder, isInCall, isClosed: () => isClosed });
       } finally {
         isStarting = false;
       }
