@@ -11,10 +11,11 @@ import {
   updateNote,
 } from '#/spaces/core/ops/builders';
 import type { EntityFields } from '#/spaces/core/ops/entityFields';
-import { decodeOp, newEntityId } from '#/spaces/core/ops/opFormat';
+import { newEntityId } from '#/spaces/core/ops/opFormat';
 import type { PendingOp } from '#/spaces/core/sync/types';
 import type { NotesState } from '#/spaces/core/types';
 import type { Put } from '#/spaces/kit/usePut';
+import { createNoteSaveState } from './noteSaveState';
 
 const PAUSE_MS = 700;
 const NOTE = 'note';
@@ -36,8 +37,6 @@ export interface Line {
   isFresh: boolean;
 }
 
-type SaveState = 'rejected' | 'offline' | 'saving' | 'saved';
-
 export interface NoteEditsOptions {
   noteId: string;
   /** The newest state, pending operations included. */
@@ -56,8 +55,7 @@ export function createNoteEdits({ noteId, state, put, onChange }: NoteEditsOptio
    * unless the server refused it; then it must be created again.
    */
   const created = new Map<string, NotesState>();
-  /** A pending deletion names only the line, which is no longer in the state. */
-  const seenLines = new Set<string>();
+  const saveState = createNoteSaveState(noteId);
   const buffer = createEditBuffer<Typed>({
     delay: PAUSE_MS,
     onChange,
@@ -99,15 +97,8 @@ export function createNoteEdits({ noteId, state, put, onChange }: NoteEditsOptio
       .filter((id) => !items.has(id) && !tombstones.has(id))
       .map((id) => ({ id, text: typed(id) ?? '', done: false, labels: [], isFresh: true }));
     const all = [...stored, ...fresh];
-    for (const { id } of all) seenLines.add(id);
+    for (const { id } of all) saveState.rememberLine(id);
     return all;
-  }
-
-  function isOfThisNote({ body }: PendingOp): boolean {
-    const op = decodeOp(body);
-    if (op?.e === 'note') return op.id === noteId;
-    const fields = op?.f as { noteId?: string } | undefined;
-    return op?.e === 'item' && (seenLines.has(String(op.id)) || fields?.noteId === noteId);
   }
 
   return {
@@ -169,11 +160,6 @@ export function createNoteEdits({ noteId, state, put, onChange }: NoteEditsOptio
       if (lineExists(id)) put(() => deleteEntity('item', id));
     },
 
-    saveState(pending: readonly PendingOp[]): SaveState {
-      const statuses = pending.filter(isOfThisNote).map(({ status }) => status);
-      if (statuses.includes('rejected')) return 'rejected';
-      if (statuses.includes('failed')) return 'offline';
-      return buffer.dirty() || statuses.length > 0 ? 'saving' : 'saved';
-    },
+    saveState: (pending: readonly PendingOp[]) => saveState.read(pending, buffer.dirty()),
   };
 }
