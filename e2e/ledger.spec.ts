@@ -162,6 +162,7 @@ test('a transfer of which the server refuses one side can be found and voided', 
   await press(ani, 'Void transaction');
   await type(ani, 'Reason for voiding', 'Half of it is missing');
   await press(ani, 'Void transaction');
+  await expect(ani.getByRole('dialog', { name: 'Transaction' })).toContainText('Voided by You');
   await ani.keyboard.press('Escape');
   await openTab(ani, 'Overview');
   await seeFigure(ani, 'Total IDR: Rp 0');
