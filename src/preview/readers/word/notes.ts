@@ -49,7 +49,7 @@ function readNotes(
   const add = (piece: string) => {
     if (note) note.text = appendClipped(note.text, piece);
   };
-  const handler = skipping(['Fallback', 'moveFrom', 'rPrChange'], {
+  const handler = skipping(['Fallback', 'del', 'moveFrom', 'rPrChange'], {
     open(name, attributes) {
       if (name === kind) note = { id: attributes.get('id') ?? '', text: '' };
       else if (name === 'r') script = 'base';

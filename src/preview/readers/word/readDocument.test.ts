@@ -83,7 +83,8 @@ const math = (xml: string) => `<oMath>${xml}</oMath>`;
 
 test.each([
   [
-    `<del><r><delText>old</delText></r></del><moveFrom>${run('x')}</moveFrom><ins>${run('new')}</ins>`,
+    `<del><r><delText>old</delText><tab/><footnoteReference id="1"/></r></del>
+    <moveFrom>${run('x')}</moveFrom><ins>${run('new')}</ins>`,
     'new',
   ],
   [run('a', '<vanish/>') + run('b', '<caps/>') + run('2', '<vertAlign val="subscript"/>'), 'B₂'],
@@ -210,6 +211,14 @@ test('bands rows by the table style, whose lines yield to the borders of the tab
     undefined,
     '#eeeeee',
   ]);
+});
+
+test('leaves out the columns that a table had before a tracked change', () => {
+  const before = '<tblGridChange><tblGrid><gridCol w="3000"/></tblGrid></tblGridChange>';
+  const [table] = blocksOf<DocTable>(
+    `<tbl><tblGrid><gridCol w="1500"/>${before}</tblGrid><tr><tc/></tr></tbl>`,
+  );
+  expect(table!.widths).toEqual([100]);
 });
 
 test('folds vertical merges and splits runs at tabs', () => {

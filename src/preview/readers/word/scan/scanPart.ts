@@ -22,8 +22,17 @@ import { RUN_CLOSES, RUN_OPENS, resetLook, write } from './runs';
 import { createScanState, type DocumentState, releaseHeldBack, type ScanState } from './state';
 import { endTable, shadeCell, TABLE_CLOSES, TABLE_OPENS } from './tables';
 
-/** Copies for older programs, text that was moved away, and properties before a tracked change. */
-const SKIPPED = ['Fallback', 'moveFrom', 'pPrChange', 'rPrChange', 'tblPrChange', 'tcPrChange'];
+/** Copies for older programs, what tracked changes took away, and properties before a change. */
+const SKIPPED = [
+  'Fallback',
+  'del',
+  'moveFrom',
+  'pPrChange',
+  'rPrChange',
+  'tblPrChange',
+  'tblGridChange',
+  'tcPrChange',
+];
 
 function flagRules(
   names: (keyof ScanState['inside'])[],
