@@ -213,12 +213,24 @@ test('bands rows by the table style, whose lines yield to the borders of the tab
   ]);
 });
 
-test('leaves out the columns that a table had before a tracked change', () => {
-  const before = '<tblGridChange><tblGrid><gridCol w="3000"/></tblGrid></tblGridChange>';
-  const [table] = blocksOf<DocTable>(
-    `<tbl><tblGrid><gridCol w="1500"/>${before}</tblGrid><tr><tc/></tr></tbl>`,
-  );
-  expect(table!.widths).toEqual([100]);
+test('leaves out the list items, rows and columns that tracked changes removed', () => {
+  const item = (content: string, removal = '') =>
+    `<p><pPr><numId val="1"/><rPr>${removal}</rPr></pPr>${content}</p>`;
+  const numbering = `<abstractNum abstractNumId="0"><lvl ilvl="0"><numFmt val="decimal"/></lvl></abstractNum>
+    <num numId="1"><abstractNumId val="0"/></num>`;
+  const body = [
+    item(run('a')),
+    item('<del><r><delText>b</delText></r></del>', '<del/>'),
+    item(`<moveFrom>${run('c')}</moveFrom>`, '<moveFrom/>'),
+    item(run('d'), '<del/>'),
+    item('', '<ins/>'),
+  ];
+  expect(textOf(body.join(''), { 'word/numbering.xml': numbering })).toBe('1. a\n2. d\n3. ');
+
+  const oldColumns = '<tblGridChange><tblGrid><gridCol w="3000"/></tblGrid></tblGridChange>';
+  const [table] = blocksOf<DocTable>(`<tbl><tblGrid><gridCol w="1500"/>${oldColumns}</tblGrid>
+    <tr><tc/></tr><tr><trPr><del/></trPr><tc/></tr></tbl>`);
+  expect([table!.widths, table!.rows.length]).toEqual([[100], 1]);
 });
 
 test('folds vertical merges and splits runs at tabs', () => {

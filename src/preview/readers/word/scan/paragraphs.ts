@@ -99,6 +99,9 @@ export function endParagraph(state: ScanState): void {
   const paragraph = state.paragraphs.pop();
   state.cachedLook = undefined;
   if (!paragraph || isFull(state)) return;
+  const isEmpty = paragraph.runs.length === 0 && paragraph.pictures.length === 0;
+  // It must not count as a list item either.
+  if (paragraph.isRemoved && isEmpty) return;
   const resolved = resolve(state.doc, paragraph);
   if (resolved.align && resolved.align !== 'justify') {
     for (const picture of paragraph.pictures) picture.align ??= resolved.align;

@@ -20,13 +20,14 @@ import { endParagraph, ownParagraph, PARAGRAPH_CLOSES, PARAGRAPH_OPENS } from '.
 import { REFERENCE_OPENS } from './references';
 import { RUN_CLOSES, RUN_OPENS, resetLook, write } from './runs';
 import { createScanState, type DocumentState, releaseHeldBack, type ScanState } from './state';
-import { endTable, shadeCell, TABLE_CLOSES, TABLE_OPENS } from './tables';
+import { endTable, ownTable, shadeCell, TABLE_CLOSES, TABLE_OPENS } from './tables';
 
-/** Copies for older programs, what tracked changes took away, and properties before a change. */
+/** What tracked changes took away. */
+const REMOVED = ['del', 'moveFrom'];
+/** Also copies for older programs, and properties as they were before a tracked change. */
 const SKIPPED = [
+  ...REMOVED,
   'Fallback',
-  'del',
-  'moveFrom',
   'pPrChange',
   'rPrChange',
   'tblPrChange',
@@ -48,7 +49,7 @@ function flagRules(
 }
 
 const OPEN_RULES = ruleTable<ScanState>(
-  flagRules(['t', 'tabs', 'tcPr', 'instrText', 'positionH'], true),
+  flagRules(['pPr', 't', 'tabs', 'trPr', 'tcPr', 'instrText', 'positionH'], true),
   PARAGRAPH_OPENS,
   RUN_OPENS,
   TABLE_OPENS,
@@ -67,7 +68,7 @@ const OPEN_RULES = ruleTable<ScanState>(
 );
 
 const CLOSE_RULES = ruleTable<ScanState>(
-  flagRules(['t', 'tabs', 'tcPr', 'instrText', 'positionH', 'rPr', 'align'], false),
+  flagRules(['pPr', 't', 'tabs', 'trPr', 'tcPr', 'instrText', 'positionH', 'rPr', 'align'], false),
   PARAGRAPH_CLOSES,
   RUN_CLOSES,
   TABLE_CLOSES,
@@ -91,12 +92,24 @@ export function scanPart(
     close: (name) => closeElement(state, name),
     done: () => doc.isStopped,
   });
-  if (!scanXml(part.xml, handler)) return null;
+  function open(name: string, attributes: Attributes): void {
+    if (REMOVED.includes(name)) noteRemoval(state);
+    handler.open?.(name, attributes);
+  }
+  if (!scanXml(part.xml, { ...handler, open })) return null;
   // The part may have been cut, or a limit reached: what was read so far is still shown.
   while (state.paragraphs.length > 0) endParagraph(state);
   while (state.tables.length > 0) endTable(state);
   releaseHeldBack(state);
   return state.blocks;
+}
+
+/** Among the properties of a paragraph or a table row, the element stands for that itself. */
+function noteRemoval(state: ScanState): void {
+  const paragraph = state.inside.pPr && ownParagraph(state);
+  const row = state.inside.trPr && ownTable(state)?.row;
+  if (paragraph) paragraph.isRemoved = true;
+  if (row) row.isRemoved = true;
 }
 
 function openElement(state: ScanState, name: string, attributes: Attributes): void {

@@ -67,6 +67,8 @@ export interface OpenParagraph extends ParagraphProperties {
   newPage?: boolean;
   /** A page break comes after it. */
   broke?: boolean;
+  /** A tracked change removed the paragraph's end, and so the paragraph if nothing else is left. */
+  isRemoved?: boolean;
 }
 
 export interface OpenRow {
@@ -74,6 +76,8 @@ export interface OpenRow {
   /** The grid columns that the cells cover. */
   columns: number;
   isHeader: boolean;
+  /** By a tracked change. */
+  isRemoved?: boolean;
 }
 
 export interface OpenCell extends DocCell {
@@ -119,7 +123,7 @@ export interface ScanState {
   overflow: { paragraphs: number; tables: number; fields: number };
   /** Whether the scan is inside each of the elements that change what their content means. */
   inside: Record<
-    'r' | 'rPr' | 't' | 'tabs' | 'tcPr' | 'instrText' | 'positionH' | 'align',
+    'r' | 'pPr' | 'rPr' | 't' | 'tabs' | 'trPr' | 'tcPr' | 'instrText' | 'positionH' | 'align',
     boolean
   >;
   directLook: RunLook;
@@ -151,9 +155,11 @@ export function createScanState(
     overflow: { paragraphs: 0, tables: 0, fields: 0 },
     inside: {
       r: false,
+      pPr: false,
       rPr: false,
       t: false,
       tabs: false,
+      trPr: false,
       tcPr: false,
       instrText: false,
       positionH: false,

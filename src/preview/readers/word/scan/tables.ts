@@ -38,11 +38,14 @@ const WHITE = '#ffffff';
 const emptyRow = (): OpenRow => ({ cells: [], columns: 0, isHeader: false });
 const emptyCell = (): OpenCell => ({ lines: [], span: 1, size: 0 });
 
-/** Makes a rule that applies only while the innermost open table is one that is built. */
+/** The table that elements belong to; those of one that is nested too deep are dropped. */
+export const ownTable = ({ tables, overflow }: ScanState) =>
+  overflow.tables > 0 ? undefined : tables.at(-1);
+
 function inTable(rule: (table: OpenTable, attributes: Attributes, state: ScanState) => void) {
   return (state: ScanState, attributes: Attributes) => {
-    const table = state.tables.at(-1);
-    if (table && state.overflow.tables === 0) rule(table, attributes, state);
+    const table = ownTable(state);
+    if (table) rule(table, attributes, state);
   };
 }
 
@@ -136,7 +139,7 @@ export const TABLE_CLOSES: ElementRules<ScanState> = {
     const cells = doc.counts.cells + Math.max(1, table.row.cells.length);
     if (cells > MAX_DOC_CELLS) {
       doc.cut = true;
-    } else {
+    } else if (!table.row.isRemoved) {
       doc.counts.cells = cells;
       table.rows.push(table.row);
     }
