@@ -1,6 +1,7 @@
 /** A line with tab stops, as pieces side by side. The stops are scaled down to fit a phone. */
 import { createElement } from 'react';
 import { StyleSheet, Text, type TextStyle, useWindowDimensions, View } from 'react-native';
+import { sumOf } from '#/base/lists';
 import { type DocRun, splitTabs, type TabLayout } from '#/preview/readers/word/blocks';
 import { useIsTextLarge } from '#/ui/theme/largeText';
 import { useTheme } from '#/ui/theme/theme';
@@ -16,6 +17,8 @@ interface TabbedProps {
 
 const FITTED_WIDTH = 220;
 const MIN_PIECE = 16;
+/** Up to this many characters before the last tab are a label, whose words don't break. */
+const MAX_LABEL = 12;
 const DOTS = '.'.repeat(300);
 
 export function Tabbed({ list, tabs: { at, end, dots }, style, how }: TabbedProps) {
@@ -26,11 +29,13 @@ export function Tabbed({ list, tabs: { at, end, dots }, style, how }: TabbedProp
   const pieces = splitTabs(list);
   const last = pieces.pop()!;
   const scale = Math.min(1, FITTED_WIDTH / Math.max(1, at.at(end ? -2 : -1) ?? 1));
+  const length = sumOf(pieces.flat().map(({ text }) => text.length));
+  const flexShrink = length <= MAX_LABEL ? 0 : 1;
   const leading = pieces.map((runs, index) => {
     const toStop = ((at[index] ?? 0) - (at[index - 1] ?? 0)) * scale;
     const isBeforeEnd = end && index === pieces.length - 1;
     const minWidth = isBeforeEnd ? 0 : Math.max(MIN_PIECE, toStop);
-    return runsText(runs, [style, styles.piece, { minWidth }], how);
+    return runsText(runs, [style, styles.piece, { minWidth, flexShrink }], how);
   });
   const leader = dots && (
     <View
@@ -42,15 +47,21 @@ export function Tabbed({ list, tabs: { at, end, dots }, style, how }: TabbedProp
       </Text>
     </View>
   );
-  const rest = [style, !dots && styles.rest, { textAlign: end ? 'right' : 'left' } as const];
+  const rest = [
+    style,
+    dots ? styles.afterDots : styles.rest,
+    { textAlign: end ? 'right' : 'left' } as const,
+  ];
   return createElement(View, { style: row }, ...leading, leader, runsText(last, rest, how));
 }
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row' },
   wrapping: { flexWrap: 'wrap', columnGap: space.sm },
-  piece: { flexShrink: 1, paddingRight: space.xs, textAlign: 'left' },
+  piece: { paddingRight: space.xs, textAlign: 'left' },
   rest: { flexGrow: 1, flexShrink: 1 },
+  // The dots follow the last line of a long text.
+  afterDots: { alignSelf: 'flex-end', flexShrink: 1 },
   leader: {
     flexGrow: 1,
     minWidth: MIN_PIECE,
