@@ -79,6 +79,7 @@ describe('a document', () => {
     ]);
     const widthsOf = (widths: number[]) => tablePieces({ t: 'table', rows, widths })[2]!.widths;
     expect(widthsOf([1500, 300, 50])).toEqual([240, 240, 44]);
+    expect(widthsOf([300, 60, 300]), 'a word is not broken').toEqual([240, 94, 240]);
     expect(widthsOf([300])).toEqual([56.4, 102, 56.4]);
   });
 

@@ -27,6 +27,10 @@ export interface PieceLine extends DocLine {
 
 const PIECE_ROWS = 25;
 const MEASURED_ROWS = 50;
+const CHAR_WIDTH = 7.6;
+const CELL_MARGINS = 18;
+/** Longer words, such as web addresses, may break. */
+const MAX_WORD = 16;
 const PICTURE_WEIGHT = 20;
 const CHART_WEIGHT = 200;
 
@@ -89,28 +93,43 @@ function cutRow(row: PieceCell[], maxWeight: number): PieceCell[][] {
   return parts;
 }
 
-const lengthOf = ({ mark, runs }: DocLine) =>
-  runs.reduce((sum, { text }) => sum + text.length, mark ? mark.length + 1 : 0);
+const textOf = ({ mark, runs }: DocLine) =>
+  runs.reduce((text, run) => text + run.text, mark ? `${mark} ` : '');
+
+const longestWord = (text: string) =>
+  text.split(/\s+/).reduce((most, { length }) => Math.max(most, length), 0);
+
+/** The largest measure of a line in each column, from the cells that don't span several. */
+function columnMeasures(rows: DocCell[][], count: number, measure: (text: string) => number) {
+  const most = new Array<number>(count).fill(0);
+  for (const row of rows.slice(0, MEASURED_ROWS)) {
+    let column = 0;
+    for (const { span = 1, lines } of row) {
+      if (span === 1) {
+        most[column] = lines.reduce(
+          (longest, line) => Math.max(longest, measure(textOf(line))),
+          most[column]!,
+        );
+      }
+      column += span;
+    }
+  }
+  return most;
+}
 
 /** In px: the saved widths when there is one for every column, otherwise an estimate. */
 function tableWidths({ rows, widths }: DocTable): number[] {
   const spanned = rows.map((row) => row.reduce((sum, { span = 1 }) => sum + span, 0));
   const count = Math.max(0, ...spanned);
   if (widths && widths.length >= count) {
-    return widths.map((width) => clamp(Math.round(width * 0.8), 44, 240));
+    // The text shrinks less than the columns, and an amount that breaks reads as another amount.
+    const words = columnMeasures(rows, count, longestWord);
+    return widths.map((width, column) => {
+      const forWord = CELL_MARGINS + CHAR_WIDTH * Math.min(words[column] ?? 0, MAX_WORD);
+      return Math.max(clamp(Math.round(width * 0.8), 44, 240), Math.ceil(forWord));
+    });
   }
-  const characters = new Array<number>(count).fill(4);
-  for (const row of rows.slice(0, MEASURED_ROWS)) {
-    let column = 0;
-    for (const { span = 1, lines } of row) {
-      if (span === 1) {
-        characters[column] = lines.reduce(
-          (most, line) => Math.max(most, lengthOf(line)),
-          characters[column]!,
-        );
-      }
-      column += span;
-    }
-  }
-  return characters.map((length) => Math.min(220, 26 + 7.6 * length));
+  return columnMeasures(rows, count, ({ length }) => length).map((length) =>
+    Math.min(220, 26 + CHAR_WIDTH * Math.max(4, length)),
+  );
 }
