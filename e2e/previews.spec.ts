@@ -162,15 +162,18 @@ test("a document's link jumps to a far bookmark, and a markdown file draws its b
   const { page, look } = chat;
   const manual = docx(`<p><hyperlink anchor="end">${run('To the index')}</hyperlink></p>
     ${paragraph(`Address\t: ${'a long street name '.repeat(5)}`)}
+    ${paragraph('Rent of the community hall in January\tRp 12.500.000', '<tabs><tab val="right" pos="9000"/></tabs>')}
     ${repeated(400, (n) => paragraph(`Rule ${n}`))}
     <p><bookmarkStart name="end"/>${run('Index of rules')}</p>`);
   await look('manual.docx', manual, async (preview) => {
-    const linesOfLabel = await preview.getByText('Address', { exact: true }).evaluate((label) => {
-      const text = document.createRange();
-      text.selectNodeContents(label);
-      return text.getClientRects().length;
-    });
-    expect(linesOfLabel).toBe(1);
+    for (const words of ['Address', 'Rp 12.500.000']) {
+      const lines = await preview.getByText(words, { exact: true }).evaluate((element) => {
+        const text = document.createRange();
+        text.selectNodeContents(element);
+        return text.getClientRects().length;
+      });
+      expect(lines, words).toBe(1);
+    }
     await preview.getByRole('link', { name: 'To the index' }).click();
     await expect(preview.getByText('Index of rules')).toBeInViewport();
   });

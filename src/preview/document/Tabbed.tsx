@@ -19,7 +19,11 @@ const FITTED_WIDTH = 220;
 const MIN_PIECE = 16;
 /** Up to this many characters before the last tab are a label, whose words don't break. */
 const MAX_LABEL = 12;
+/** Up to this many characters at a right stop are an amount or a date, which doesn't break either. */
+const MAX_AMOUNT = 16;
 const DOTS = '.'.repeat(300);
+
+const lengthOf = (runs: DocRun[]) => sumOf(runs.map(({ text }) => text.length));
 
 export function Tabbed({ list, tabs: { at, end, dots }, style, how }: TabbedProps) {
   const { c } = useTheme();
@@ -29,8 +33,7 @@ export function Tabbed({ list, tabs: { at, end, dots }, style, how }: TabbedProp
   const pieces = splitTabs(list);
   const last = pieces.pop()!;
   const scale = Math.min(1, FITTED_WIDTH / Math.max(1, at.at(end ? -2 : -1) ?? 1));
-  const length = sumOf(pieces.flat().map(({ text }) => text.length));
-  const flexShrink = length <= MAX_LABEL ? 0 : 1;
+  const flexShrink = lengthOf(pieces.flat()) <= MAX_LABEL ? 0 : 1;
   const leading = pieces.map((runs, index) => {
     const toStop = ((at[index] ?? 0) - (at[index - 1] ?? 0)) * scale;
     const isBeforeEnd = end && index === pieces.length - 1;
@@ -50,7 +53,8 @@ export function Tabbed({ list, tabs: { at, end, dots }, style, how }: TabbedProp
   const rest = [
     style,
     dots ? styles.afterDots : styles.rest,
-    { textAlign: end ? 'right' : 'left' } as const,
+    { textAlign: end ? ('right' as const) : ('left' as const) },
+    end && lengthOf(last) <= MAX_AMOUNT && styles.whole,
   ];
   return createElement(View, { style: row }, ...leading, leader, runsText(last, rest, how));
 }
@@ -62,6 +66,7 @@ const styles = StyleSheet.create({
   rest: { flexGrow: 1, flexShrink: 1 },
   // The dots follow the last line of a long text.
   afterDots: { alignSelf: 'flex-end', flexShrink: 1 },
+  whole: { flexShrink: 0 },
   leader: {
     flexGrow: 1,
     minWidth: MIN_PIECE,
