@@ -131,7 +131,18 @@ test('a long table draws only its near rows, and is sorted and searched', async 
     await expect.poll(() => items.count()).toBeLessThan(250);
 
     await button(preview, 'Town').scrollIntoViewIfNeeded();
-    await expect.poll(async () => (await button(preview, 'Name').boundingBox())?.x).toBe(0);
+    const edgesOf = async (column: string) => {
+      const { x, width } = (await button(preview, column).boundingBox())!;
+      return { left: x, right: x + width };
+    };
+    await expect.poll(async () => (await edgesOf('Name')).left).toBe(0);
+    await button(preview, 'Town').press('ArrowLeft');
+    await button(preview, 'Place').press('ArrowLeft');
+    await expect(button(preview, 'Price')).toBeFocused();
+    const { right } = await edgesOf('Name');
+    await expect
+      .poll(async () => (await edgesOf('Price')).left, 'the first column covers no focused cell')
+      .toBeGreaterThanOrEqual(right);
 
     await button(preview, 'Price').click();
     await button(preview, 'Price').click();

@@ -22,13 +22,20 @@ function neighbour(cell: HTMLElement, down: number, across: number): HTMLElement
   return cells[Math.min(cellsOf(row).indexOf(cell) + across, cells.length - 1)];
 }
 
+function moveFocus(cell: HTMLElement, down: number, across: number): void {
+  const next = neighbour(cell, down, across);
+  next?.focus();
+  // At the left edge, the first column would cover the cell.
+  if (across !== 0) next?.scrollIntoView({ block: 'nearest', inline: 'center' });
+}
+
 export const cellKeys = (onEnter: (() => void) | undefined): object => ({
   dataSet: { cell: '' },
   onKeyDown(event: KeyboardEvent<HTMLElement>) {
     if (event.altKey || event.target !== event.currentTarget) return;
     const step = STEPS[event.key];
     const action = step
-      ? () => neighbour(event.currentTarget, ...step)?.focus()
+      ? () => moveFocus(event.currentTarget, ...step)
       : event.key === 'Enter' && onEnter;
     if (!action) return;
     event.preventDefault();
