@@ -97,6 +97,8 @@ test.each([
     '☒☐',
   ],
   [field('PAGE', run('7')), '7'],
+  [field(`IF</instrText></r>${field('MERGEFIELD', run('f'))}<r><instrText>= "f"`, run('Ms')), 'Ms'],
+  [`<r><t>Report</t><ptab alignment="right"/><t>2024</t></r>`, 'Report\t2024'],
   [
     `${run('a')}<r><Choice>${paragraph('box')}</Choice><Fallback>${paragraph('box')}</Fallback></r>${run('b')}`,
     'ab\nbox',

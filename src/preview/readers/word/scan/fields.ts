@@ -38,6 +38,7 @@ function beginField({ fields, overflow }: ScanState, field: FieldFrame): void {
 function beginResult(state: ScanState): void {
   const field = ownField(state);
   if (!field) return;
+  field.isInCode = false;
   replacePageNumber(state, field);
   const link = state.link ? undefined : linkOfInstruction(field.code);
   field.code = '';
@@ -84,7 +85,7 @@ export const FIELD_OPENS: ElementRules<ScanState> = {
   },
   fldChar(state, attributes) {
     const type = attributes.get('fldCharType');
-    if (type === 'begin') beginField(state, { code: '' });
+    if (type === 'begin') beginField(state, { code: '', isInCode: true });
     if (type === 'separate') beginResult(state);
     if (type === 'end') endField(state);
   },

@@ -78,6 +78,9 @@ export const PARAGRAPH_OPENS: ElementRules<ScanState> = {
     if (state.inside.tabs && paragraph) addTabStop(paragraph, attributes);
     else if (state.inside.r) write(state, '\t');
   },
+  ptab(state) {
+    if (state.inside.r) write(state, '\t');
+  },
   bookmarkStart(state, attributes) {
     const paragraph = state.paragraphs.at(-1);
     const name = attributes.get('name');

@@ -11,7 +11,7 @@ import { type OpenParagraph, type ScanState, stopReading } from './state';
 export function write(state: ScanState, written: string, script?: 'sup'): void {
   const { doc } = state;
   const paragraph = state.paragraphs.at(-1);
-  if (!paragraph || !written || doc.isStopped || state.fields.some(({ hide }) => hide)) return;
+  if (!paragraph || !written || doc.isStopped || isFieldHidden(state)) return;
   state.cachedLook ??= effectiveLook(state, paragraph);
   const look = script ? { ...state.cachedLook, v: script } : state.cachedLook;
   if (look.hidden) return;
@@ -29,6 +29,9 @@ export function write(state: ScanState, written: string, script?: 'sup'): void {
     doc.counts.runs++;
   }
 }
+
+const isFieldHidden = ({ fields }: ScanState) =>
+  fields.some(({ hide, isInCode }, at) => hide || (isInCode && at < fields.length - 1));
 
 function effectiveLook(
   { doc: { styles }, runStyle, directLook }: ScanState,

@@ -100,6 +100,8 @@ export interface OpenTable {
 
 export interface FieldFrame {
   code: string;
+  /** The instruction isn't complete yet. Fields inside it only supply its values. */
+  isInCode?: boolean;
   /** The stored result is a page number, for which "#" has been written. */
   hide?: boolean;
   /** The field set the current link. */
