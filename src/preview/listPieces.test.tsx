@@ -83,6 +83,18 @@ describe('a document', () => {
     expect(widthsOf([300])).toEqual([56.4, 102, 56.4]);
   });
 
+  test('fits a table into its room without breaking an amount', () => {
+    const rows = [
+      ['Rent of the community hall', '12.500.000', '25.000.000'].map((text) =>
+        cell({ runs: [{ text }] }),
+      ),
+    ];
+    const [table] = tablePieces({ t: 'table', rows, widths: [300, 120, 120], plain: true });
+    const html = renderToStaticMarkup(<DocGrid table={table!} room={280} how={how} />);
+    const widths = Array.from(html.matchAll(/width:([\d.]+)px;/g), ([, width]) => Number(width));
+    expect(widths.filter((width) => width > 1).map(Math.round)).toEqual([107, 86, 86]);
+  });
+
   test('has its notes cut into pieces under one title', () => {
     const notes = times(500, (at) => ({ mark: `${at}`, text: 'note' }));
     const items = docItems([{ t: 'notes', notes }]);

@@ -9,6 +9,7 @@ import {
   useWindowDimensions,
   View,
 } from 'react-native';
+import { clamp } from '#/base/clamp';
 import { sumOf } from '#/base/lists';
 import { inkOn, readableInk } from '#/model/tables/cellLook';
 import { grownWidth } from '#/preview/columnWidth';
@@ -31,21 +32,24 @@ const TEXT_SIZE = 13;
 const LINE_HEIGHT = 1.4;
 
 export function DocGrid({ table, room, how }: DocGridProps) {
-  const { widths, first, last } = table;
+  const { first, last } = table;
   const { c } = useTheme();
   const { fontScale } = useWindowDimensions();
-  const grown = widths.map((width) => grownWidth(width, fontScale));
-  const scale = room ? Math.min(1, room / Math.max(1, sumOf(grown))) : 1;
+  const grown = table.widths.map((width) => grownWidth(width, fontScale));
+  const isFitted = room && sumOf(grown) > room;
+  const margin = isFitted ? space.xs : space.sm;
+  const words = table.words.map((width) => grownWidth(width, fontScale) + 2 * margin);
+  const widths = isFitted ? fittedWidths(grown, words, room) : grown;
   const line = table.plain ? 0 : 1;
   const rows = table.rows.map((row, index) => {
     let next = 0;
     const cells = row.map((cell) => {
       const column = next;
       next += cell.span ?? 1;
-      const width = sumOf(grown.slice(column, next)) * scale;
+      const width = sumOf(widths.slice(column, next));
       const frame = {
         width,
-        paddingHorizontal: scale < 1 ? space.xs : space.sm,
+        paddingHorizontal: margin,
         backgroundColor: cell.fill,
         borderColor: c['line-strong'],
         borderRightWidth: line,
@@ -68,6 +72,14 @@ export function DocGrid({ table, room, how }: DocGridProps) {
       {createElement(View, null, ...rows)}
     </ScrollView>
   );
+}
+
+/** Shrinks the columns into the room, but none below its longest word; then the table scrolls. */
+function fittedWidths(widths: number[], words: number[], room: number): number[] {
+  const least = widths.map((width, column) => Math.min(width, words[column] ?? 0));
+  const spare = sumOf(widths) - sumOf(least);
+  const share = clamp((room - sumOf(least)) / Math.max(1, spare), 0, 1);
+  return widths.map((width, column) => least[column]! + (width - least[column]!) * share);
 }
 
 function cellLines(cell: PieceCell, room: number, outer: RunSetting, ink: string): ReactNode[] {

@@ -12,6 +12,8 @@ export interface TablePiece extends DocTable {
   rows: PieceCell[][];
   /** The columns of the whole table, in px on the screen. */
   widths: number[];
+  /** The width of the longest word in each column. */
+  words: number[];
   /** Whether these rows begin or end their table. */
   first: boolean;
   last: boolean;
@@ -50,7 +52,7 @@ export function tablePieces(table: DocTable): TablePiece[] {
 }
 
 function cutTable(table: DocTable, maxWeight: number, maxRows?: number): TablePiece[] {
-  const widths = tableWidths(table);
+  const { widths, words } = columnsOf(table);
   const cutNested = ({ table: nested, ...line }: DocLine): PieceLine[] =>
     nested ? cutTable(nested, maxWeight / 2).map((table) => ({ ...line, table })) : [line];
   const rows = table.rows.flatMap((row) =>
@@ -63,6 +65,7 @@ function cutTable(table: DocTable, maxWeight: number, maxRows?: number): TablePi
     ...table,
     rows: rows.slice(from, to),
     widths,
+    words,
     first: from === 0,
     last: to === rows.length,
   }));
@@ -117,19 +120,25 @@ function columnMeasures(rows: DocCell[][], count: number, measure: (text: string
   return most;
 }
 
-/** In px: the saved widths when there is one for every column, otherwise an estimate. */
-function tableWidths({ rows, widths }: DocTable): number[] {
+/** In px. The widths are the saved ones when every column has one, otherwise an estimate. */
+function columnsOf({ rows, widths }: DocTable): Pick<TablePiece, 'widths' | 'words'> {
   const spanned = rows.map((row) => row.reduce((sum, { span = 1 }) => sum + span, 0));
   const count = Math.max(0, ...spanned);
+  const words = columnMeasures(rows, count, longestWord).map(
+    (length) => CHAR_WIDTH * Math.min(length, MAX_WORD),
+  );
   if (widths && widths.length >= count) {
     // The text shrinks less than the columns, and an amount that breaks reads as another amount.
-    const words = columnMeasures(rows, count, longestWord);
-    return widths.map((width, column) => {
-      const forWord = CELL_MARGINS + CHAR_WIDTH * Math.min(words[column] ?? 0, MAX_WORD);
-      return Math.max(clamp(Math.round(width * 0.8), 44, 240), Math.ceil(forWord));
-    });
+    const saved = widths.map((width, column) =>
+      Math.max(
+        clamp(Math.round(width * 0.8), 44, 240),
+        Math.ceil(CELL_MARGINS + (words[column] ?? 0)),
+      ),
+    );
+    return { widths: saved, words };
   }
-  return columnMeasures(rows, count, ({ length }) => length).map((length) =>
+  const estimated = columnMeasures(rows, count, ({ length }) => length).map((length) =>
     Math.min(220, 26 + CHAR_WIDTH * Math.max(4, length)),
   );
+  return { widths: estimated, words };
 }
