@@ -11,7 +11,10 @@ import { setLocale } from './locale';
 
 const evening = new Date(2026, 7, 5, 21, 5);
 
-afterEach(() => vi.unstubAllGlobals());
+afterEach(() => {
+  vi.unstubAllGlobals();
+  vi.unstubAllEnvs();
+});
 
 function inBoth(text: () => string): string[] {
   return ['en', 'id'].map((locale) => {
@@ -49,6 +52,16 @@ test.each<[what: string, text: () => string, en: string, id: string]>([
   ['1.5 GB', () => formatBytes(1.5 * 1_073_741_824), '1.5 GB', '1,5 GB'],
 ])('%s', (_what, text, en, id) => {
   expect(inBoth(text)).toEqual([en, id]);
+});
+
+test('day and clock agree after the device has moved to another time zone', () => {
+  setLocale('en');
+  const time = new Date('2026-08-05T16:30:00Z');
+  const texts = ['Asia/Jakarta', 'Asia/Jayapura', 'Asia/Jakarta'].map((zone) => {
+    vi.stubEnv('TZ', zone);
+    return formatDateTime(time);
+  });
+  expect(texts).toEqual(['Aug 5, 23:30', 'Aug 6, 01:30', 'Aug 5, 23:30']);
 });
 
 test('decimals survive a platform that cannot format numbers', () => {

@@ -16,15 +16,22 @@ const SHORT_DAY_WITH_YEAR: Intl.DateTimeFormatOptions = { ...SHORT_DAY, year: 'n
 /** Making a formatter is slow, and every row of a list shows a date. */
 const dateFormats = new Map<string, Intl.DateTimeFormat>();
 
-function formatDate(date: Date, options: Intl.DateTimeFormatOptions): string {
-  const language = getLocale();
+/**
+ * The date's local day, in the given language. It is formatted as a UTC date, because a formatter
+ * keeps the time zone in which it was made, and would show another day after the user has travelled.
+ */
+export function formatDate(
+  date: Date,
+  options: Intl.DateTimeFormatOptions,
+  language: string = getLocale(),
+): string {
   const key = language + JSON.stringify(options);
   let dateFormat = dateFormats.get(key);
   if (!dateFormat) {
-    dateFormat = new Intl.DateTimeFormat(language, options);
+    dateFormat = new Intl.DateTimeFormat(language, { ...options, timeZone: 'UTC' });
     dateFormats.set(key, dateFormat);
   }
-  return dateFormat.format(date);
+  return dateFormat.format(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate()));
 }
 
 export function formatClock(date: Date): string {

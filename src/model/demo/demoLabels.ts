@@ -2,7 +2,7 @@
  * Puts the demo's labels into the app's language. Its data has Indonesian day names, a bare count in
  * `members`, and a day with a time in `lastSeen`.
  */
-import { getLocale } from '#/i18n/locale';
+import { formatDate } from '#/i18n/formats';
 import { t } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
 
@@ -15,7 +15,7 @@ export function demoDay(label: string): string {
   const weekday = WEEKDAYS.indexOf(label);
   if (weekday < 0) return label;
   // 1 January 2023 was a Sunday.
-  return new Date(2023, 0, 1 + weekday).toLocaleDateString(getLocale(), { weekday: 'short' });
+  return formatDate(new Date(2023, 0, 1 + weekday), { weekday: 'short' });
 }
 
 function lastSeenText(dayAndTime: string): string {

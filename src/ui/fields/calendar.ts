@@ -1,5 +1,6 @@
 /** Calendar arithmetic for the date controls. A day is a "YYYY-MM-DD" text in local time. */
 import { daysAgo } from '#/base/time';
+import { formatDate } from '#/i18n/formats';
 
 const pad = (value: number, digits: number) => String(value).padStart(digits, '0');
 
@@ -30,17 +31,11 @@ export function monthGrid(day: string): (string | null)[][] {
   );
 }
 
-/** Formatters are slow to create, and a calendar labels every day. */
-const formatters = new Map<string, Intl.DateTimeFormat>();
-
 function format(day: string, locale: string, options: Intl.DateTimeFormatOptions) {
   const date = dateOf(day);
   if (dayOf(date) !== day) return undefined;
   try {
-    const key = locale + JSON.stringify(options);
-    const formatter = formatters.get(key) ?? new Intl.DateTimeFormat(locale, options);
-    formatters.set(key, formatter);
-    return formatter.format(date);
+    return formatDate(date, options, locale);
   } catch {
     // The locale code is malformed; callers fall back to the day as it is written.
     return undefined;
