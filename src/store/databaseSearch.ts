@@ -26,8 +26,10 @@ export async function searchRows(db: Db, query: string, limit: number): Promise<
   // Captions of encrypted files are JSON within JSON; most texts look the same in both.
   const patterns = [...new Set([likePattern(text), likePattern(jsonForm(text))])];
   const condition = patterns.map(() => "json LIKE ? ESCAPE '\\'").join(' OR ');
+  // Short queries match the ciphertext of encrypted rows, which would use up the candidates.
   const rows = await db.all<{ chat_id: string; json: string }>(
-    `SELECT chat_id, json FROM messages WHERE ${condition} ORDER BY created_at DESC LIMIT ?`,
+    `SELECT chat_id, json FROM messages WHERE (${condition}) AND instr(json, '"qmSealed":') = 0
+      ORDER BY created_at DESC LIMIT ?`,
     [...patterns, CANDIDATES_PER_HIT * limit],
   );
   const hits: StoreHit[] = [];

@@ -157,6 +157,14 @@ describe('sealed under keys of their own', () => {
     expect([await store.hasMedia('f1'), await store.maxSeq('c1')]).toEqual([true, 7]);
   });
 
+  test('encrypted rows do not hide an older plain one from a search', async () => {
+    const newer = Array.from({ length: 60 }, (_, index) => row(index + 2));
+    await store.put('c1', newer);
+    await setEraseOptions({ keys: false, overwrite: false });
+    await store.put('c1', [row(1, { body: 'a plan' })]);
+    expect(seqs((await store.search('a', 5)).map(({ msg }) => msg))).toEqual([1]);
+  });
+
   test('what was stored in plain is sealed later; two first keys are both listed', async () => {
     await setEraseOptions({ keys: false, overwrite: false });
     const chats = ['c1', 'c2'];
