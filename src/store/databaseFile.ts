@@ -12,6 +12,12 @@ import { secureStore } from '#/platform/secureStore';
 import { sql } from '#/platform/sql';
 import type { Db } from '#/platform/sql.types';
 
+/**
+ * Media that are not encrypted with their chat's key. They have an index, because without one a
+ * query would have to read every attachment.
+ */
+export const IS_PLAIN_MEDIA = `substr(data, 1, 4) <> CAST('QMK1' AS BLOB)`;
+
 const SETTINGS = [
   'PRAGMA secure_delete = ON',
   `CREATE TABLE IF NOT EXISTS messages (
@@ -23,6 +29,7 @@ const SETTINGS = [
     media_id TEXT PRIMARY KEY NOT NULL, chat_id TEXT NOT NULL, seq INTEGER NOT NULL,
     created_at INTEGER NOT NULL, mime TEXT NOT NULL, data BLOB NOT NULL)`,
   'CREATE INDEX IF NOT EXISTS media_by_message ON media (chat_id, seq)',
+  `CREATE INDEX IF NOT EXISTS plain_media ON media (chat_id) WHERE ${IS_PLAIN_MEDIA}`,
 ];
 
 export interface DatabaseFile {

@@ -4,7 +4,7 @@
  */
 import type { KeyChanges, KeyValues } from '#/crypto/types';
 import type { Bind, SqlStep } from '#/platform/sql.types';
-import { type DatabaseFile, databaseFile } from './databaseFile';
+import { type DatabaseFile, databaseFile, IS_PLAIN_MEDIA } from './databaseFile';
 import { searchRows } from './databaseSearch';
 import { isSealedRow, parseRow } from './storedRow';
 import type { DatabaseStore, MetaChanges, RowSelector, SealedHit, StoredRow } from './types';
@@ -169,6 +169,17 @@ export function databaseStore(userId: string, scope: string): DatabaseStore {
       return rows.map(({ at, ...entry }) => ({ ...entry, createdAt: new Date(at).toISOString() }));
     },
 
+    async hasPlain(chatId) {
+      const found = await first(
+        `SELECT 1 AS found FROM media INDEXED BY plain_media WHERE chat_id = ? AND ${IS_PLAIN_MEDIA}
+          UNION ALL SELECT 1 FROM messages
+          WHERE chat_id = ? AND json LIKE '{%' AND instr(json, '"qmSealed":') = 0
+          LIMIT 1`,
+        chatId,
+        chatId,
+      );
+      return found !== undefined;
+    },
     async sealedRows() {
       const rows = await all<{ chat_id: string; json: string }>(
         `SELECT chat_id, json FROM messages WHERE instr(json, '"qmSealed":') > 0

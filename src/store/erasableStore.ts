@@ -45,10 +45,11 @@ export function erasableStore(
     });
 
   async function sealChat(chatId: string) {
+    // This runs at every start, when reading a whole history would delay the first screen.
+    if (!(await store.hasPlain(chatId))) return;
     const rows = await store.list(chatId);
     const plain = rows.filter((row) => !isSealedRow(row)) as KeptMessage[];
     const media = await store.mediaOf(chatId);
-    if (plain.length === 0 && media.length === 0) return;
     const key = await writeKey(chatId);
     await store.put(
       chatId,

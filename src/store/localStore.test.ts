@@ -185,6 +185,31 @@ describe('sealed under keys of their own', () => {
   });
 });
 
+test('history that is already encrypted is not read again at the next start', async () => {
+  await store.put('c1', [row(1)]);
+  await store.putMedia('c1', media('f1', 1));
+  const reads: string[] = [];
+  const watched: typeof written = {
+    ...written,
+    list(chatId) {
+      reads.push(chatId);
+      return written.list(chatId);
+    },
+    getMedia(mediaId) {
+      reads.push(mediaId);
+      return written.getMedia(mediaId);
+    },
+  };
+  const start = () =>
+    erasableStore(watched, keyring, async () => ({ keys: true, overwrite: false })).sealExisting();
+  await start();
+  await start();
+  expect(reads).toEqual(['c1', 'f1']);
+  await store.putMedia('c1', media('f2', 1));
+  await start();
+  expect(reads).toEqual(['c1', 'f1', 'c1', 'f1', 'f2']);
+});
+
 describe('concurrent operations with per-chat keys', () => {
   const keys = async () => ({ keys: true, overwrite: false });
 

@@ -94,6 +94,8 @@ export interface DatabaseStore extends StoreOperations {
   put(chatId: string, rows: readonly StoredRow[]): Promise<void>;
   /** Plain rows only. */
   search(query: string, limit: number): Promise<StoreHit[]>;
+  /** Whether any message or media of the chat is not encrypted with its key. */
+  hasPlain(chatId: string): Promise<boolean>;
 }
 
 export interface LocalStore extends StoreOperations {
