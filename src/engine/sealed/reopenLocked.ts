@@ -58,9 +58,10 @@ async function writeBack(store: LocalStore, chatId: string, rows: KeptMessage[],
   if (messages.length > 0) await store.put(chatId, messages);
   const controls = rows.filter((row) => row.control);
   for (const row of controls) {
+    // The row goes last: if the reaction can't be stored now, the next try needs it.
+    if (row.reaction) await applyReaction(store, chatId, row.reaction, row.senderId, check);
     check();
     await store.removeById(chatId, row.id);
-    if (row.reaction) await applyReaction(store, chatId, row.reaction, row.senderId, check);
   }
   const ids = controls.map(({ id }) => id);
   await addControls(store, chatId, ids);
