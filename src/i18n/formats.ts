@@ -13,6 +13,13 @@ const SHORT_DAY: Intl.DateTimeFormatOptions = {
 };
 const SHORT_DAY_WITH_YEAR: Intl.DateTimeFormatOptions = { ...SHORT_DAY, year: 'numeric' };
 
+/**
+ * Stands for a time that is no valid date. Other people's devices send some of the times shown, and
+ * the platform's formatters throw on an invalid one, which would take the whole screen down.
+ */
+const INVALID = '—';
+const isInvalid = (date: Date) => Number.isNaN(date.getTime());
+
 /** Making a formatter is slow, and every row of a list shows a date. */
 const dateFormats = new Map<string, Intl.DateTimeFormat>();
 
@@ -25,6 +32,7 @@ export function formatDate(
   options: Intl.DateTimeFormatOptions,
   language: string = getLocale(),
 ): string {
+  if (isInvalid(date)) return INVALID;
   const key = language + JSON.stringify(options);
   let dateFormat = dateFormats.get(key);
   if (!dateFormat) {
@@ -35,6 +43,7 @@ export function formatDate(
 }
 
 export function formatClock(date: Date): string {
+  if (isInvalid(date)) return INVALID;
   return `${twoDigits(date.getHours())}:${twoDigits(date.getMinutes())}`;
 }
 
@@ -43,6 +52,7 @@ export function formatDay(date: Date): string {
 }
 
 export function formatDateTime(date: Date, options?: { year?: boolean }): string {
+  if (isInvalid(date)) return INVALID;
   const day = formatDate(date, options?.year ? SHORT_DAY_WITH_YEAR : SHORT_DAY);
   return `${day}, ${formatClock(date)}`;
 }
