@@ -120,6 +120,15 @@ test('only a clear refusal signs out', async () => {
   expect(users).toEqual([null]);
 });
 
+test('a refused renewal does not look like the loss of a chat', async () => {
+  const { client } = await restarted();
+  await service.control('/fault', { path: '/v1/auth/refresh', times: 1, status: 404 });
+  const unavailable = { status: 503, code: 'unavailable' };
+  await expect(client.chat.conversation('c1')).rejects.toMatchObject(unavailable);
+  // The next request waits for the renewal.
+  await expect(client.chat.conversation('c1')).rejects.toMatchObject(unavailable);
+});
+
 test('a failed write of the sign-in does not sign the user out at the next renewal', async () => {
   const { store, client } = await restarted();
   const set = store.set;

@@ -3,6 +3,7 @@
  * every await, so a response for an ended account has no effect. Retrying is left to the callers.
  */
 
+import { ApiError, isFinalRefusal } from '#/base/errors';
 import type { AccountSession } from '#/net/types';
 import type { Fetch } from '#/platform/http.types';
 import { abortedSignal } from './linkedSignal';
@@ -78,6 +79,15 @@ export interface AccountRequests {
 
 const JSON_WAITS = [429, 503];
 
+/**
+ * A refused renewal of the token is no answer to the request that needed it. Callers would take its
+ * 403 or 404 for the end of a chat, and would give up a change that waits to be sent.
+ */
+function tokenFailed(error: unknown): never {
+  if (!isFinalRefusal(error)) throw error;
+  throw new ApiError(503, 'unavailable', error.message, error.retryAfter);
+}
+
 export function createAccountRequests(connection: Connection): AccountRequests {
   const { answerMs, waitsOn = JSON_WAITS } = connection;
   const scope = createRequestScope(connection.session);
@@ -85,7 +95,7 @@ export function createAccountRequests(connection: Connection): AccountRequests {
 
   function operationOf(scoped: ScopedOperation): AccountOperation {
     const token = async () => {
-      const text = await connection.getAccessToken();
+      const text = await connection.getAccessToken().catch(tokenFailed);
       scoped.check();
       if (!text) throw signInRequired();
       return text;
