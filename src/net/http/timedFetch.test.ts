@@ -83,3 +83,14 @@ test('failures keep their kind', async () => {
   const page: Fetch = async () => new Response('<html>');
   await expect((await fetchT(URL, {}, page)).json()).rejects.toBeInstanceOf(BodyParseError);
 });
+
+test('half an answer is a lost connection', async () => {
+  /** Like the phone's client: only `arrayBuffer` notices that the body broke off. */
+  const half: Fetch = async () => {
+    const arrayBuffer = () => Promise.reject(new TypeError('the answer broke off'));
+    return Object.assign(Response.json({}), { text: async () => '{"messages":[', arrayBuffer });
+  };
+  const lost = { name: 'NetworkError', message: 'the answer broke off' };
+  await expect((await fetchT(URL, {}, half)).json()).rejects.toMatchObject(lost);
+  await expect((await fetchT(URL, {}, half)).text()).rejects.toMatchObject(lost);
+});

@@ -9,6 +9,7 @@ import {
   NetworkError,
   timeoutError,
 } from '#/base/errors';
+import { fromUtf8 } from '#/crypto/bytes';
 import { maintenanceRevision, noteResponse } from '#/net/notices/maintenance';
 import { http } from '#/platform/http';
 import type { Fetch } from '#/platform/http.types';
@@ -39,11 +40,18 @@ export interface TimedResponse {
 const ANSWER_MS = 20_000;
 const LEAST_BODY_MS = 60_000;
 
-function parse(text: string): unknown {
+/**
+ * The phone's client returns a truncated text without an error. An answer that is labelled as JSON
+ * and doesn't parse therefore counts as a lost connection; a proxy's error page has another type.
+ */
+function parse(text: string, headers: Headers): unknown {
   try {
     return JSON.parse(text);
   } catch (error) {
-    throw new BodyParseError((error as Error).message);
+    const isCutOff = headers.get('Content-Type')?.includes('json');
+    throw isCutOff
+      ? new NetworkError('the answer broke off')
+      : new BodyParseError((error as Error).message);
   }
 }
 
@@ -124,15 +132,16 @@ export async function fetchT(
   if (response.status === 204 || response.status === 304) limits.finish();
   else limits.arm(Math.max(LEAST_BODY_MS, 3 * timeoutMs));
 
-  const text = () => limits.run(() => response.text(), true);
+  const bytes = async () => new Uint8Array(await limits.run(() => response.arrayBuffer(), true));
   return {
     status: response.status,
     ok: response.ok,
     statusText: response.statusText,
     headers: response.headers,
     body: response.body,
-    text,
-    json: async () => parse(await text()),
-    bytes: async () => new Uint8Array(await limits.run(() => response.arrayBuffer(), true)),
+    json: async () => parse(await limits.run(() => response.text(), true), response.headers),
+    // Read as bytes, because the phone's client reports a truncated body only there.
+    text: async () => fromUtf8(await bytes()),
+    bytes,
   };
 }
