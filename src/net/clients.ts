@@ -14,6 +14,7 @@ import { createAuthClient } from './auth/authClient';
 import { createDeviceId } from './auth/deviceId';
 import { androidDeviceLabel } from './auth/deviceLabel';
 import { readOrFail, rememberPrefOf, sessionStore } from './auth/sessionStore';
+import { within } from './http/within';
 import { createMediaCache } from './media/mediaCache';
 import { mobileMediaCacheStore } from './media/mediaCacheStore';
 import { createNotificationTaps } from './push/notificationTaps';
@@ -47,7 +48,8 @@ export const callsApi = createCallsApi(account);
 
 export const deviceId = createDeviceId({
   get: () => readOrFail(secureStore.get(scoped('qm-device'))),
-  set: (id) => secureStore.set(scoped('qm-device'), id),
+  // Every request waits for the id, which is usable without being saved.
+  set: (id) => within(() => secureStore.set(scoped('qm-device'), id)),
 });
 
 export const chatApi = createChatApi({

@@ -142,6 +142,18 @@ test('a failed write of the sign-in does not sign the user out at the next renew
   expect(store.text).toContain(renewed);
 });
 
+test('a secure store that hangs does not hold up a renewed token', async () => {
+  const { store, client } = await restarted();
+  store.set = () => new Promise(() => {});
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  let token: string | null = null;
+  void client.auth.getAccessToken().then((renewed) => {
+    token = renewed;
+  });
+  for (let second = 0; second < 10; second++) await vi.advanceTimersByTimeAsync(1000);
+  expect(token).toBeTruthy();
+});
+
 test('another sign-in ends the work of the one before, even of the same user', async () => {
   const client = headlessClient(BASE);
   const user = await client.signIn(PHONE);

@@ -6,6 +6,7 @@ import { abortError } from '#/base/errors';
 import { createListeners } from '#/base/listeners';
 import { createSerial } from '#/base/serial';
 import { accountEnded } from '#/net/http/requestScope';
+import { within } from '#/net/http/within';
 import type { AccountSession, AccountUser } from '#/net/types';
 import { parseSession, type RefreshHold, type StoredSession } from './tokens';
 
@@ -46,19 +47,23 @@ export function createSessionState(store: SessionStore) {
     if (owner !== account.signal || owner.aborted) throw accountEnded();
   }
 
-  /** A failed write doesn't fail the caller: the in-memory session is used until the next write. */
+  /**
+   * A write that fails or hangs doesn't hold up the caller, because every request may be waiting for
+   * the token. The in-memory session is used until the next write.
+   */
   async function write(isFresh = false) {
     const owner = account.signal;
     const session = cached;
     writes += 1;
     const mine = writes;
     isUnsaved = true;
-    await inTurn(async () => {
+    const save = async () => {
       check(owner);
       if (session) await store.set(JSON.stringify(session), isFresh);
       else await store.clear();
       if (mine === writes) isUnsaved = false;
-    }).catch(() => {});
+    };
+    await within(() => inTurn(save));
   }
 
   /** The in-memory session stays valid until the store has answered. */

@@ -5,9 +5,11 @@ import { sealFile } from '#/crypto/sealedFile';
 import { createChatApi } from '#/net/api/chatApi';
 import { createRequestScope } from '#/net/http/requestScope';
 import type { Uploader } from '#/platform/http.types';
+import { secureStore } from '#/platform/secureStore';
 import { createService, type Service } from '#server/handler';
 import { headlessClient, serveAt } from '#test/headlessClient';
 import { createMediaCache, type MediaCacheStore } from './mediaCache';
+import { mobileMediaCacheStore } from './mediaCacheStore';
 import { createOpenedImages } from './openedImages';
 
 const BASE = 'http://media.test';
@@ -225,6 +227,15 @@ test('a key that is read while the cache is emptied is not used again', async ()
   await reading;
   await cache.put('b', PNG);
   expect(await createMediaCache(store).get('b')).toEqual(PNG);
+});
+
+test('a secure store that hangs leaves the cache empty, not waiting', async () => {
+  const hanging = vi.spyOn(secureStore, 'get').mockReturnValue(new Promise(() => {}));
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const found = createMediaCache(mobileMediaCacheStore).get('a');
+  await vi.advanceTimersByTimeAsync(4000);
+  expect(await Promise.race([found, 'waiting'])).toBeNull();
+  hanging.mockRestore();
 });
 
 test('opened pictures: the least recently used goes first', () => {

@@ -1,4 +1,5 @@
 /** The files of the sealed media cache, one folder and one key for each server. */
+import { failAfter } from '#/base/failAfter';
 import { scoped } from '#/base/serverList';
 import { fromHex, toHex } from '#/crypto/bytes';
 import { files } from '#/platform/files';
@@ -8,6 +9,9 @@ import type { MediaCacheStore } from './mediaCache';
 const folder = () => `cache/${scoped('media-cache')}`;
 const fileOf = (id: string) => `${folder()}/${id.replace(/[^A-Za-z0-9_-]/g, '_')}`;
 const keyName = () => scoped('qm-media-cache-key');
+
+/** Without the cache, pictures are downloaded; a secure store that hangs must not hold them up. */
+const inTime = <T>(work: Promise<T>) => failAfter(work, 4_000, 'secure store did not answer');
 
 export const mobileMediaCacheStore: MediaCacheStore = {
   read: (id) => files.read(fileOf(id)),
@@ -22,8 +26,9 @@ export const mobileMediaCacheStore: MediaCacheStore = {
       .map(({ name, size, modified }) => ({ id: name, size, stored: modified })),
   clear: () => files.remove(folder()),
   async loadKey() {
-    const text = await secureStore.get(keyName());
+    const text = await inTime(secureStore.get(keyName()));
     return text ? fromHex(text) : null;
   },
-  saveKey: (key) => (key ? secureStore.set(keyName(), toHex(key)) : secureStore.delete(keyName())),
+  saveKey: (key) =>
+    inTime(key ? secureStore.set(keyName(), toHex(key)) : secureStore.delete(keyName())),
 };
