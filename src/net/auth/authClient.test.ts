@@ -58,9 +58,14 @@ test('a refused token is renewed once in 20 seconds, and the request still fails
 });
 
 test.each([
-  ['a lost connection', { lose: true }, 'NetworkError', 60],
-  ['a server in trouble', { status: 503, code: 'unavailable' }, 'ApiError', 1800],
-])('%s is retried with back-off, also across a restart', async (_, fault, name, longest) => {
+  ['a lost connection', { lose: true }, 'NetworkError', [2, 4, 5, 5, 5, 5, 2]],
+  [
+    'a server in trouble',
+    { status: 503, code: 'unavailable' },
+    'ApiError',
+    [2, 4, 8, 16, 32, 1800, 2],
+  ],
+])('%s is retried with back-off, also across a restart', async (_, fault, name, expected) => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const { store, client } = await restarted();
   await service.control('/fault', { path: '/v1/auth/refresh', times: 99, ...fault });
@@ -77,7 +82,7 @@ test.each([
     });
     vi.setSystemTime(retryAt);
   }
-  expect(waits).toEqual([2, 4, 8, 16, 32, longest, 2]);
+  expect(waits).toEqual(expected);
   expect(await askedFor('/v1/auth/refresh')).toHaveLength(7);
 });
 

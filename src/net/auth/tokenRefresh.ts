@@ -11,10 +11,10 @@ import { isFresh, type RefreshHold, type StoredSession, sessionFrom } from './to
 const MAX_FAILURES = 6;
 const LONG_WAIT_MS = 1_800_000;
 /**
- * Caps the back-off while offline: retries don't load the server then, and the user reconnects
- * sooner.
+ * Caps the back-off while no answer comes. Every request waits for the token, so with a longer one
+ * "Try again" would do nothing once the connection is back.
  */
-const UNANSWERED_WAIT_MS = 60_000;
+const UNANSWERED_WAIT_MS = 5_000;
 const NEVER = Number.MAX_SAFE_INTEGER;
 
 function holdAfter(error: unknown, previous?: RefreshHold): RefreshHold {
@@ -27,9 +27,9 @@ function holdAfter(error: unknown, previous?: RefreshHold): RefreshHold {
   const now = Date.now();
   const wasAnswered = error instanceof ApiError || error instanceof BodyParseError;
   const longest = wasAnswered ? LONG_WAIT_MS : UNANSWERED_WAIT_MS;
-  const step = failures === MAX_FAILURES ? longest : 2000 * 2 ** (failures - 1);
+  const step = failures === MAX_FAILURES ? LONG_WAIT_MS : 2000 * 2 ** (failures - 1);
   const serverWait = Math.max(0, serverRetryAt(error, now) - now);
-  const delay = isPassing ? Math.max(serverWait, step) : LONG_WAIT_MS;
+  const delay = isPassing ? Math.max(serverWait, Math.min(step, longest)) : LONG_WAIT_MS;
   return {
     retryAt: Math.min(NEVER, now + delay),
     since: now,
