@@ -26,7 +26,9 @@ export function readersOf(chat: ChatRow, messageSeq: number): ReadersInfo {
     const list = hasSeen(seq, unseen, messageSeq) ? info.read : info.unread;
     list.push({ id, name: PEOPLE.get(id)?.name ?? '' });
   }
-  const byName = (a: Reader, b: Reader) => a.name.localeCompare(b.name);
+  // One for both lists: `localeCompare` makes a new one for each comparison on the phone.
+  const { compare } = new Intl.Collator();
+  const byName = (a: Reader, b: Reader) => compare(a.name, b.name);
   info.read.sort(byName);
   info.unread.sort(byName);
   return info;
