@@ -87,7 +87,7 @@ export interface ConversationsApi {
   mute(chat: string, muted: boolean): Promise<void>;
   clearAll(chat: string): Promise<void>;
   deleteGroup(chat: string): Promise<void>;
-  /** Leaves the chat and resolves to the system message about it. */
+  /** The system message that tells how this user came to leave the group. */
   exit(chat: string, signal?: AbortSignal): Promise<ExitNotice>;
   /** Chats that this user lost. */
   gone(): Promise<GoneChat[]>;
