@@ -86,6 +86,21 @@ test.each([
   expect(await askedFor('/v1/auth/refresh')).toHaveLength(7);
 });
 
+test('a long back-off ends with the maintenance that caused it', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const { store, client } = await restarted();
+  await service.control('/maintenance', { on: true });
+  for (let n = 0; n < 6; n++) {
+    await expect(client.auth.getAccessToken()).rejects.toMatchObject({ status: 503 });
+    const { retryAt } = JSON.parse(store.text ?? '').refreshRetry;
+    if (n < 5) vi.setSystemTime(retryAt);
+  }
+  await expect(client.auth.getAccessToken()).rejects.toMatchObject({ retryAfter: 1800 });
+  await service.control('/maintenance', { on: false });
+  await client.auth.channels();
+  expect(await client.chat.list()).toEqual([]);
+});
+
 test('correcting a clock that was ahead does not block the refresh', async () => {
   const { store, client } = await restarted();
   const today = Date.now();

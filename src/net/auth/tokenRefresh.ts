@@ -4,6 +4,7 @@
  */
 import { ApiError, BodyParseError, isTransient } from '#/base/errors';
 import { serverRetryAt } from '#/base/retry';
+import { getMaintenance } from '#/net/notices/maintenance';
 import type { SendAuth } from './authRequests';
 import type { SessionState } from './sessionState';
 import { isFresh, type RefreshHold, type StoredSession, sessionFrom } from './tokens';
@@ -44,6 +45,9 @@ function waitOf({ retryAt, since = 0 }: RefreshHold): number {
   return retryAt < NEVER && now >= since ? retryAt - now : 0;
 }
 
+/** The user is told that everything works again after maintenance, so the back-off ends with it. */
+const isMaintenanceOver = ({ code }: RefreshHold) => code === 'maintenance' && !getMaintenance().on;
+
 export function createTokenRefresh(state: SessionState, send: SendAuth) {
   /** Also in memory: writing it to the store may fail. */
   let held: { refreshToken: string; hold: RefreshHold } | undefined;
@@ -74,7 +78,7 @@ export function createTokenRefresh(state: SessionState, send: SendAuth) {
 
     const { refreshToken } = stored;
     const hold = holdOf(stored);
-    const waitMs = hold ? waitOf(hold) : 0;
+    const waitMs = hold && !isMaintenanceOver(hold) ? waitOf(hold) : 0;
     if (hold && waitMs > 0) {
       const seconds = Math.ceil(waitMs / 1000);
       throw new ApiError(hold.status, hold.code, 'session refresh is waiting', seconds);

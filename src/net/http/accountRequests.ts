@@ -3,7 +3,7 @@
  * every await, so a response for an ended account has no effect. Retrying is left to the callers.
  */
 
-import { ApiError, isFinalRefusal } from '#/base/errors';
+import { ApiError } from '#/base/errors';
 import type { AccountSession } from '#/net/types';
 import type { Fetch } from '#/platform/http.types';
 import { abortedSignal } from './linkedSignal';
@@ -80,12 +80,12 @@ export interface AccountRequests {
 const JSON_WAITS = [429, 503];
 
 /**
- * A refused renewal of the token is no answer to the request that needed it. Callers would take its
- * 403 or 404 for the end of a chat, and would give up a change that waits to be sent.
+ * A failed renewal of the token is no answer to the request that needed it: callers would take its
+ * 403 or 404 for the end of a chat, and would give up a change that waits to be sent. The sign-in
+ * client keeps the wait itself, because it may end early.
  */
 function tokenFailed(error: unknown): never {
-  if (!isFinalRefusal(error)) throw error;
-  throw new ApiError(503, 'unavailable', error.message, error.retryAfter);
+  throw error instanceof ApiError ? new ApiError(503, 'unavailable', error.message) : error;
 }
 
 export function createAccountRequests(connection: Connection): AccountRequests {
