@@ -133,6 +133,7 @@ test('what is typed in a sheet survives the lock and a call, but not the sheet',
   await ani.press('Decline call');
   expect(await name()).toBe('Kiosk');
   ani.back();
+  await ani.press('Discard');
   await ani.press(/^Daily sales/);
   expect(await name()).toBe(givenName);
 });
