@@ -140,7 +140,8 @@ test('a module is installed, filled, reviewed, arranged and shown to a group', a
   await press(ani, 'Create webhook key');
   await expect(button(ani, 'Try again')).toBeVisible();
   await ani.unroute(moduleReads);
-  await press(ani, 'Try again');
+  // Not "Try again", because the space's next revision may have reloaded the module already.
+  await press(ani, 'Reload');
   await press(ani, 'Cancel');
   await press(ani, 'Member access');
   const send = await sender(ani);
