@@ -26,11 +26,16 @@ export const KeptState = createContext(createKeptValues());
 /** For the overlay itself: open is what its owner asked for, covered that something hides it. */
 export function useKeptValues(isOpen: boolean, isCovered: boolean): KeptValues {
   const [kept] = useState(createKeptValues);
+  const isKeeping = isOpen && isCovered;
   // A layout effect, because it must run before the effects of the content are undone.
   useLayoutEffect(() => {
-    kept.isCovered = isOpen && isCovered;
-    if (!isOpen) kept.values.clear();
-  }, [kept, isOpen, isCovered]);
+    kept.isCovered = isKeeping;
+  }, [kept, isKeeping]);
+  // By now the content is back and has taken its values. What is left belongs to a page that ended
+  // meanwhile, and must not turn up in the next one.
+  useEffect(() => {
+    if (!isKeeping) kept.values.clear();
+  }, [kept, isKeeping]);
   return kept;
 }
 
@@ -45,11 +50,11 @@ export function useKeptState<Value>(
   );
   const latest = useRef(value);
   latest.current = value;
-  useEffect(() => {
-    kept.values.delete(name);
-    return () => {
+  useEffect(
+    () => () => {
       if (kept.isCovered) kept.values.set(name, latest.current);
-    };
-  }, [kept, name]);
+    },
+    [kept, name],
+  );
   return [value, setValue];
 }
