@@ -1,9 +1,8 @@
 /**
  * Writes a spreadsheet's serial dates (days since the end of 1899, the time of day as the fraction)
- * by a format code. A serial is a wall-clock time, so everything is computed in UTC.
+ * by one section of a format code. A serial is a wall-clock time, so everything is computed in UTC.
  */
 import { DAY_MS } from '#/base/time';
-import { MAX_FORMAT_CODE } from './numberFormat';
 
 /** `elapsedMs` counts from serial 0. */
 type DatePiece = string | ((date: Date, elapsedMs: number) => string);
@@ -15,7 +14,7 @@ export interface DateFormat {
 }
 
 /** The serial after 9999-12-31. */
-export const END_SERIAL = 2_958_466;
+const END_SERIAL = 2_958_466;
 
 const EPOCH_MS = Date.UTC(1899, 11, 30);
 const ELAPSED_UNIT_MS = { h: 3_600_000, m: 60_000, s: 1000 };
@@ -59,20 +58,18 @@ export function builtInDateFormat(id: number, locale: string): string | undefine
   return id === 22 ? `${shortDate} h:mm` : BUILT_IN_CODES.get(id);
 }
 
-const firstSection = (code: string) => code.slice(0, MAX_FORMAT_CODE).split(';')[0]!;
-
-/** Tells a date or time code from a number code. */
-export function isDateCode(code: string): boolean {
-  const bare = firstSection(code)
-    .replace(/"[^"]*"|\\.|\[[^\]]*\]/gs, (part) =>
+function isDateSection(section: string): boolean {
+  const bare = section
+    .replace(/"[^"]*"|[\\_*].|\[[^\]]*\]/gs, (part) =>
       part[0] === '[' && ELAPSED.test(part) ? part.slice(1, -1) : '',
     )
     .replace(/s\.0+/i, 's');
   return !/[0#?]/.test(bare) && /[ydhsm]/i.test(bare);
 }
 
-export function parseDateFormat(code: string, locale: string): DateFormat {
-  const section = firstSection(code);
+/** Undefined for a section that shows numbers. */
+export function dateFormatOf(section: string, locale: string): DateFormat | undefined {
+  if (!isDateSection(section)) return undefined;
   const language = /\[\$-[\da-f]*(421|409)\]/i.exec(section)?.[1];
   const names = (language ? language === '421' : locale === 'id') ? INDONESIAN : ENGLISH;
   const written = section.match(PIECE) ?? [];
@@ -86,7 +83,7 @@ export function parseDateFormat(code: string, locale: string): DateFormat {
     const isInTime = /^\[?h/.test(tokens[at - 1] ?? '') || /^s/.test(tokens[at + 1] ?? '');
     return tokenWriter(tokens[at]!, { names, hasAmPm, isInTime });
   });
-  return { pieces, isDuration: ELAPSED.test(code) };
+  return { pieces, isDuration: ELAPSED.test(section) };
 }
 
 function literalOf(piece: string): string {
@@ -124,18 +121,21 @@ function tokenWriter(
   }
 }
 
-/** Moves a stored serial to the one epoch that `formatDate` counts from. */
-export function adjustedSerial(serial: number, format: DateFormat, is1904: boolean): number {
+/** Moves a stored serial to the one epoch that `dateText` counts from. */
+function adjustedSerial(serial: number, format: DateFormat, is1904: boolean): number {
   if (format.isDuration) return serial;
   if (is1904) return serial + 1462;
   // The 1900 system counts a 29 February 1900 that never was.
   return serial >= 1 && serial < 60 ? serial + 1 : serial;
 }
 
-export function formatDate(serial: number, { pieces }: DateFormat): string {
-  const elapsedMs = Math.round(serial * DAY_MS);
+/** Null for a number that is no date. `is1904` says that the workbook's dates count from 1904. */
+export function dateText(format: DateFormat, serial: number, is1904: boolean): string | null {
+  if (serial < 0 || serial >= END_SERIAL) return null;
+  const elapsedMs = Math.round(adjustedSerial(serial, format, is1904) * DAY_MS);
   const date = new Date(EPOCH_MS + elapsedMs);
   let text = '';
-  for (const piece of pieces) text += typeof piece === 'string' ? piece : piece(date, elapsedMs);
+  for (const piece of format.pieces)
+    text += typeof piece === 'string' ? piece : piece(date, elapsedMs);
   return text;
 }

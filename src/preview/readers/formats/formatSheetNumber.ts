@@ -1,8 +1,16 @@
-/** Writes a number as its format asks, rounding in decimal as a spreadsheet does. */
+/** Writes a number or date as its format asks, rounding in decimal as a spreadsheet does. */
+import { dateText } from './dateFormat';
 import { fractionText } from './fractions';
 import { formatSection, type NumberFormat } from './numberFormat';
 import { type FilledForm, isDigit, type PlainForm } from './numberForms';
 import type { Separators } from './separators';
+
+/** How the workbook and the app's language have numbers written. */
+export interface NumberSetting {
+  separators: Separators;
+  /** Dates count from 1904, not from 1900. */
+  is1904: boolean;
+}
 
 /** From here on, numbers are written with an exponent. */
 const MAX_PLAIN = 1e21;
@@ -14,15 +22,16 @@ const MAX_PLAIN = 1e21;
 export function formatSheetNumber(
   value: number,
   format: NumberFormat,
-  separators: Separators,
+  { separators, is1904 }: NumberSetting,
   digits?: string,
 ): string | null {
   const choice = formatSection(format, value);
   if (!choice) return null;
   const {
-    section: { fraction, form },
+    section: { date, fraction, form },
     sign,
   } = choice;
+  if (date) return dateText(date, value, is1904);
   const asFraction = fraction && fractionText(fraction, Math.abs(value));
   if (asFraction) return sign + asFraction;
   if (!form) return null;

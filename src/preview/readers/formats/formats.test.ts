@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest';
-import { adjustedSerial, formatDate, isDateCode, parseDateFormat } from './dateFormat';
 import { formatSheetNumber } from './formatSheetNumber';
 import { formatColor, parseNumberFormat } from './numberFormat';
 import { separatorsOf } from './separators';
 
 const shown = (code: string, value: number, locale = 'en') =>
-  formatSheetNumber(value, parseNumberFormat(code), separatorsOf(locale));
+  formatSheetNumber(value, parseNumberFormat(code, locale), {
+    separators: separatorsOf(locale),
+    is1904: false,
+  });
 
 const PHONE = '[<=9999999]###-####;(###) ###-####';
 const ACCOUNTING = '_("$"* #,##0.00_);_("$"* \\(#,##0.00\\);_("$"* "-"??_);_(@_)';
@@ -39,13 +41,21 @@ test.each([
   ['#\\ ?/?', 3.5, '3 1/2'],
   ['# ?/?', 2.99, '3'],
   ['[Red]# ?/?', 0.5, null],
+  ['0.0;@', -5, '-5.0'],
+  ['"days"', 3, 'days'],
+  ['[=0]"";dd/mm/yyyy', 0, ''],
+  ['[=0]"";dd/mm/yyyy', 45292, '01/01/2024'],
+  ['dd/mm/yyyy;;', 0, ''],
+  ['0.0;[Red]"due" d/m;@', 0, '0.0'],
+  ['dd/mm/yyyy;@', 0, '30/12/1899'],
+  ['dd/mm/yyyy', -1, null],
 ])('%s shows %d as %s', (code, value, expected) => {
   expect(shown(code, value)).toBe(expected);
 });
 
 test('uses Indonesian separators and the colour of the chosen section', () => {
   expect(shown('#,##0.0', 1234567.89, 'id')).toBe('1.234.567,9');
-  const format = parseNumberFormat('[Blue]0;[RED]-0;[Black]0');
+  const format = parseNumberFormat('[Blue]0;[RED]-0;[Black]0', 'en');
   expect([5, -5, 0].map((value) => formatColor(format, value))).toEqual([
     '#2563eb',
     '#e11d48',
@@ -81,11 +91,5 @@ test.each([
   ['yyyy-mm-dd', 59, 'en', '1900-02-28'],
   ['yyyy-mm-dd', 61, 'en', '1900-03-01'],
 ])('the date code %s shows %d in %s as %s', (code, serial, locale, expected) => {
-  const format = parseDateFormat(code, locale);
-  expect(isDateCode(code)).toBe(true);
-  expect(formatDate(adjustedSerial(serial, format, false), format)).toBe(expected);
-});
-
-test('letters in quotes and colours make no date', () => {
-  expect(['0.00', '"days"', '0 \\m', '[Magenta]General', '@'].filter(isDateCode)).toEqual([]);
+  expect(shown(code, serial, locale)).toBe(expected);
 });

@@ -1,7 +1,9 @@
 /**
  * Parses a spreadsheet's number format code, such as `#,##0.00;[Red](#,##0.00)`, once for all the
- * cells that use it, and chooses the section that applies to a number.
+ * cells that use it, and chooses the section that applies to a number. Each section is a date or a
+ * number by itself: `[=0]"";dd/mm/yyyy` shows nothing for 0 and a date otherwise.
  */
+import { type DateFormat, dateFormatOf } from './dateFormat';
 import { type FractionForm, fractionFormOf } from './fractions';
 import { type NumberForm, numberFormOf } from './numberForms';
 
@@ -13,12 +15,13 @@ interface Condition {
 export interface FormatSection {
   condition?: Condition;
   color?: string;
+  /** At most one of the three is used, in this order; none means the general format. */
+  date?: DateFormat;
   fraction?: FractionForm;
-  /** Undefined when the section asks for the general format or for text. */
   form?: NumberForm;
 }
 
-/** One to three sections; a fourth applies only to text. */
+/** One to three sections, without the one for texts. */
 export type NumberFormat = readonly FormatSection[];
 
 export interface SectionChoice {
@@ -38,6 +41,8 @@ export const BUILT_IN_FORMATS: ReadonlyMap<number, string> = new Map([
   [9, '0%'],
   [10, '0.00%'],
   [11, '0.00E+00'],
+  [12, '# ?/?'],
+  [13, '# ??/??'],
   [37, '#,##0 ;(#,##0)'],
   [38, '#,##0 ;(#,##0)'],
   [39, '#,##0.00;(#,##0.00)'],
@@ -64,7 +69,7 @@ const COLORS = new Map(
 const PIECE = /"[^"]*"|\[[^\]]*\]|\\.|./gs;
 const CONDITION = /\[(<=|>=|<>|=|<|>)\s*(-?\d+(?:\.\d+)?)\]/;
 
-export function parseNumberFormat(code: string): NumberFormat {
+export function parseNumberFormat(code: string, locale: string): NumberFormat {
   const sections: string[][] = [[]];
   for (const piece of code.slice(0, MAX_FORMAT_CODE).match(PIECE) ?? []) {
     // A lone quote or bracket was never closed; the rest of the code is dropped.
@@ -72,10 +77,13 @@ export function parseNumberFormat(code: string): NumberFormat {
     if (piece === ';') sections.push([]);
     else sections.at(-1)!.push(piece);
   }
-  return sections.slice(0, 3).map(parseSection);
+  return sections
+    .slice(0, 3)
+    .filter((pieces, at) => at === 0 || !pieces.includes('@'))
+    .map((pieces) => parseSection(pieces, locale));
 }
 
-function parseSection(pieces: string[]): FormatSection {
+function parseSection(pieces: string[], locale: string): FormatSection {
   const text = pieces.join('');
   const brackets = pieces.filter((piece) => piece.startsWith('['));
   const condition = CONDITION.exec(brackets.join(''));
@@ -83,8 +91,11 @@ function parseSection(pieces: string[]): FormatSection {
   return {
     condition: condition ? { operator: condition[1]!, limit: Number(condition[2]) } : undefined,
     color: brackets.map((part) => COLORS.get(part.toLowerCase())).find(Boolean),
-    fraction: fractionFormOf(text),
-    form: /general|@/i.test(bare) ? undefined : numberFormOf(text),
+    ...(!/general|@/i.test(bare) && {
+      date: dateFormatOf(text, locale),
+      fraction: fractionFormOf(text),
+      form: numberFormOf(text),
+    }),
   };
 }
 

@@ -1,18 +1,14 @@
 /** The text that a cell shows, from its stored value and its number format. */
 import { DAY_MS } from '#/base/time';
-import { adjustedSerial, END_SERIAL, formatDate } from '#/preview/readers/formats/dateFormat';
-import { formatSheetNumber } from '#/preview/readers/formats/formatSheetNumber';
-import type { Separators } from '#/preview/readers/formats/separators';
+import { formatSheetNumber, type NumberSetting } from '#/preview/readers/formats/formatSheetNumber';
+import type { NumberFormat } from '#/preview/readers/formats/numberFormat';
 import type { SharedStrings } from './sharedStrings';
-import type { NumberShape, WorkbookStyles } from './styles/readStyles';
+import type { WorkbookStyles } from './styles/readStyles';
 
 /** What all sheets of a workbook share. */
-export interface WorkbookContext {
+export interface WorkbookContext extends NumberSetting {
   styles: WorkbookStyles;
   strings: SharedStrings;
-  separators: Separators;
-  /** Dates count from 1904, not from 1900. */
-  is1904: boolean;
 }
 
 export interface StoredCell {
@@ -68,15 +64,12 @@ export function isoSerial(value: string, { is1904 }: WorkbookContext): number | 
 export function numberText(
   number: number,
   stored: string,
-  shape: NumberShape | undefined,
+  format: NumberFormat | undefined,
   book: WorkbookContext,
 ): string {
-  if (shape?.date && number >= 0 && number < END_SERIAL) {
-    return formatDate(adjustedSerial(number, shape.date, book.is1904), shape.date);
-  }
-  if (shape?.code) {
+  if (format) {
     const digits = stored.length > SIGNIFICANT_DIGITS ? LONG_INTEGER.exec(stored)?.[1] : undefined;
-    const text = formatSheetNumber(number, shape.code, book.separators, digits);
+    const text = formatSheetNumber(number, format, book, digits);
     if (text !== null) return text;
   }
   if (INTEGER.test(stored)) return stored;

@@ -23,13 +23,13 @@ export function endCell(state: SheetState): void {
   state.cell = openCell(cell.column);
   if (state.row.isHidden || cell.column < 0 || state.hiddenColumns.has(cell.column)) return;
   const format = book.styles.cells[cell.style];
-  const isIsoDate = cell.type === 'd' && format?.shape.date;
+  const isIsoDate = cell.type === 'd' && format?.numbers?.some(({ date }) => date);
   const serial = isIsoDate ? isoSerial(cell.value, book) : undefined;
   const number = cell.type === 'n' ? numberOf(cell.value) : serial;
   const whole =
     number === undefined
       ? storedText(cell, book)
-      : numberText(number, cell.value, format?.shape, book);
+      : numberText(number, cell.value, format?.numbers, book);
   const column = shownColumns(state).get(cell.column);
   if (column === undefined && whole) state.cut = true;
   if (column === undefined || (!whole && !format?.look?.fill)) return;
@@ -41,8 +41,7 @@ export function endCell(state: SheetState): void {
   state.textLength += text.length;
 
   if (number !== undefined) sideEntry(sortValues, row)[column] = number;
-  const color =
-    number !== undefined && format?.shape.code && formatColor(format.shape.code, number);
+  const color = number !== undefined && format?.numbers && formatColor(format.numbers, number);
   const look = color ? { ...format.look, color } : format?.look;
   if (look) sideEntry(cellStyles, row)[column] = look;
   const runs = cell.type === 's' && cell.value && book.strings.runs.get(Number(cell.value));

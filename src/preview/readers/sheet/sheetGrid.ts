@@ -36,13 +36,13 @@ export function sheetGrid(state: SheetState): SheetGrid {
         if (row >= r1 && row <= r2) for (const column of inside) visit(row, column);
       }
     },
-    paint(sheetRow, sheetColumn, { shape, ...look }, isUnder = false) {
+    paint(sheetRow, sheetColumn, { numbers, ...look }, isUnder = false) {
       const row = rows.get(sheetRow);
       const column = columns.get(sheetColumn);
       if (!row || column === undefined) return;
-      const number = shape && sortValues.get(row)?.[column];
+      const number = numbers && sortValues.get(row)?.[column];
       if (typeof number === 'number')
-        row[column] = numberText(number, String(number), shape, state.book);
+        row[column] = numberText(number, String(number), numbers, state.book);
       const styles = sideEntry(cellStyles, row);
       styles[column] = isUnder ? laidUnder(look, styles[column]) : { ...styles[column], ...look };
     },

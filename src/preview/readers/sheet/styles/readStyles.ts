@@ -1,11 +1,6 @@
 /** Reads a workbook's cell formats, each joined from its font, fill, border and number format. */
 import type { CellStyle } from '#/model/tables/tableCells';
-import {
-  builtInDateFormat,
-  type DateFormat,
-  isDateCode,
-  parseDateFormat,
-} from '#/preview/readers/formats/dateFormat';
+import { builtInDateFormat } from '#/preview/readers/formats/dateFormat';
 import {
   BUILT_IN_FORMATS,
   MAX_FORMAT_CODE,
@@ -26,20 +21,15 @@ import {
 import { type ColorResolver, colorResolver } from './colors';
 import { type FontLook, takeFontElement } from './fonts';
 
-/** How a cell's number is written; with neither field, in the general format. */
-export interface NumberShape {
-  date?: DateFormat;
-  code?: NumberFormat;
-}
-
 export interface CellFormat {
-  shape: NumberShape;
+  /** How the cell's number is written; without it, in the general format. */
+  numbers?: NumberFormat;
   look?: CellStyle;
 }
 
 /** What a conditional rule applies: a look, and perhaps another way to write the number. */
 export interface RuleLook extends CellStyle {
-  shape?: NumberShape;
+  numbers?: NumberFormat;
 }
 
 export interface WorkbookStyles {
@@ -55,7 +45,7 @@ export interface WorkbookStyles {
 interface StylesState extends WorkbookStyles {
   locale: string;
   codes: Map<number, string>;
-  shapes: Map<number, NumberShape>;
+  formats: Map<number, NumberFormat>;
   fonts: { look: FontLook; points?: number }[];
   fills: { isSolid?: boolean; color?: string }[];
   borders: { edges: string }[];
@@ -92,7 +82,7 @@ export function readStyles(office: OfficePackage, locale: string): WorkbookStyle
     ...styles,
     locale,
     codes: new Map(),
-    shapes: new Map(),
+    formats: new Map(),
     fonts: [],
     fills: [],
     borders: [],
@@ -151,12 +141,12 @@ function takeDifferential(state: StylesState, name: string, attributes: Attribut
   const fill = (name === 'fgColor' || name === 'bgColor') && state.colorOf(attributes);
   if (fill) look.fill = fill;
   const code = name === 'numFmt' && attributes.get('formatCode');
-  if (code) look.shape = parseShape(code.slice(0, MAX_FORMAT_CODE), state.locale);
+  if (code) look.numbers = parseNumberFormat(code, state.locale);
 }
 
 function takeCellFormat(state: StylesState, name: string, attributes: Attributes): void {
   if (name === 'xf')
-    state.cells.push({ shape: shapeOf(state, integerOf(attributes.get('numFmtId'))) });
+    state.cells.push({ numbers: numberFormatOf(state, integerOf(attributes.get('numFmtId'))) });
   if (name !== 'xf' && name !== 'alignment') return;
   const format = state.cells.at(-1)!;
   const added = definedFields(name === 'xf' ? lookOf(state, attributes) : alignmentOf(attributes));
@@ -185,12 +175,12 @@ function alignmentOf(attributes: Attributes): CellStyle {
   };
 }
 
-function shapeOf({ codes, shapes, locale }: StylesState, id: number): NumberShape {
+function numberFormatOf(
+  { codes, formats, locale }: StylesState,
+  id: number,
+): NumberFormat | undefined {
   const code = codes.get(id) ?? builtInDateFormat(id, locale) ?? BUILT_IN_FORMATS.get(id);
-  if (!code) return {};
-  if (!shapes.has(id)) shapes.set(id, parseShape(code, locale));
-  return shapes.get(id)!;
+  if (!code) return undefined;
+  if (!formats.has(id)) formats.set(id, parseNumberFormat(code, locale));
+  return formats.get(id);
 }
-
-const parseShape = (code: string, locale: string): NumberShape =>
-  isDateCode(code) ? { date: parseDateFormat(code, locale) } : { code: parseNumberFormat(code) };
