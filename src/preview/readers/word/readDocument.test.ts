@@ -176,7 +176,7 @@ test('shows a repeated header once, with "#" for its page number', () => {
   ]);
 });
 
-test('cuts a long paragraph into pieces, but not through an emoji', () => {
+test('cuts a long paragraph into pieces, also in a table, but not through an emoji', () => {
   const text = `${'a'.repeat(7999)}😀${'b'.repeat(999)}`;
   const pieces = blocksOf(paragraph(text, '<spacing before="15" after="30"/>'));
   expect(pieces.map(({ runs, before, after }) => [runs[0]!.text.length, before, after])).toEqual([
@@ -184,6 +184,10 @@ test('cuts a long paragraph into pieces, but not through an emoji', () => {
     [3999, undefined, undefined],
     [1001, undefined, 2],
   ]);
+  const [table] = blocksOf<DocTable>(tableXml([[paragraph(text) + paragraph('end')]]));
+  const lines = table!.rows[0]![0]!.lines.map(({ runs }) => runs[0]!.text);
+  expect(lines.map(({ length }) => length)).toEqual([4000, 3999, 1001, 3]);
+  expect(lines.join('')).toBe(`${text}end`);
 });
 
 test('builds tables three deep, and holds one in a text box back', () => {
@@ -266,9 +270,6 @@ test('keeps what fits the limits and says that it is cut', () => {
     cut: true,
     blocks: [{ rows: { length: Math.floor(MAX_DOC_CELLS / 60) } }],
   });
-  expect(textOf(tableXml([[paragraph('x'.repeat(2500)) + paragraph('y')]]))).toBe(
-    `${'x'.repeat(2000)}…`,
-  );
 });
 
 test('text below forty open paragraphs flows into the fortieth', () => {

@@ -151,7 +151,10 @@ function addToCell(
 ): void {
   const mark = item?.mark || undefined;
   if (runs.length > 0 || mark || pictures.length === 0) {
-    addCellLine(state, table, definedFields({ runs, mark, align, tabs: tabsOf(runs, stops, 0) }));
+    piecesOf(runs).forEach((piece, index) => {
+      const onFirstPiece = index === 0 && { mark, tabs: tabsOf(runs, stops, 0) };
+      addCellLine(state, table, definedFields({ runs: piece, align, ...onFirstPiece }));
+    });
   }
   for (const picture of pictures) addCellLine(state, table, { runs: [], picture });
 }

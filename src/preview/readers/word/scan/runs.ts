@@ -1,7 +1,6 @@
 /** Writes text into the open paragraph, merging neighbours of equal look into one run. */
-import { MAX_CELL_TEXT } from '#/preview/readers/office/limits';
 import type { ElementRules } from '#/preview/readers/office/scanXml';
-import { clip, definedFields, isTrue } from '#/preview/readers/office/values';
+import { definedFields, isTrue } from '#/preview/readers/office/values';
 import { type DocRun, MAX_DOC_RUNS, MAX_DOC_TEXT } from '#/preview/readers/word/blocks';
 import { isOn, type RunLook, valOf } from '#/preview/readers/word/styles/properties';
 import { symbolChar } from '#/preview/readers/word/text/symbolChar';
@@ -45,15 +44,9 @@ function effectiveLook(
   };
 }
 
-/** Cuts a text to what its cell and the document still hold, and counts it. */
-function withinLimits({ doc, tables }: ScanState, written: string): string {
+/** Cuts a text to what the document still holds, and counts it. */
+function withinLimits({ doc }: ScanState, written: string): string {
   let text = written;
-  const cell = tables.at(-1)?.cell;
-  if (cell) {
-    if (cell.size > MAX_CELL_TEXT) return '';
-    text = clip(text, MAX_CELL_TEXT - cell.size);
-    cell.size += text.length;
-  }
   if (doc.counts.text + text.length > MAX_DOC_TEXT) {
     text = text.slice(0, Math.max(0, MAX_DOC_TEXT - doc.counts.text));
     stopReading(doc);

@@ -82,8 +82,6 @@ export interface OpenRow {
 
 export interface OpenCell extends DocCell {
   span: number;
-  /** The characters written into the cell. */
-  size: number;
 }
 
 export interface OpenTable {

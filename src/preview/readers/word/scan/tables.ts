@@ -36,7 +36,7 @@ const MAX_COLUMN_WIDTH = 4000;
 const WHITE = '#ffffff';
 
 const emptyRow = (): OpenRow => ({ cells: [], columns: 0, isHeader: false });
-const emptyCell = (): OpenCell => ({ lines: [], span: 1, size: 0 });
+const emptyCell = (): OpenCell => ({ lines: [], span: 1 });
 
 /** The table that elements belong to; those of one that is nested too deep are dropped. */
 export const ownTable = ({ tables, overflow }: ScanState) =>
