@@ -44,11 +44,14 @@ export const repeated = (count: number, xmlOf: (index: number) => string) =>
 
 const escaped = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
 
-/** A relationship part from `{id: target}`; a target with a scheme is external. */
+/**
+ * A relationship part from `{id: target}`; a target with a scheme is external. The id also names
+ * the kind of relationship, such as "styles".
+ */
 export function relationsXml(targets: Record<string, string>): string {
   const rows = Object.entries(targets).map(([id, target]) => {
     const mode = /^\w+:/.test(target) ? ' TargetMode="External"' : '';
-    return `<Relationship Id="${id}" Target="${escaped(target)}"${mode}/>`;
+    return `<Relationship Id="${id}" Type="relationships/${id}" Target="${escaped(target)}"${mode}/>`;
   });
   return `<Relationships>${rows.join('')}</Relationships>`;
 }

@@ -10,6 +10,7 @@ import { scanXml, type XmlHandler } from './scanXml';
 export interface OfficePackage {
   /** The text of a part, or null when it is missing or unreadable. Letter case doesn't matter. */
   (path: string): { xml: string; cut: boolean } | null;
+  has(path: string): boolean;
   /** Null also when the part holds more than `cap` bytes. */
   bytes(path: string, cap: number): Uint8Array | null;
   /** The text of a part's first `cap` bytes. */
@@ -26,7 +27,9 @@ const MAX_DEFLATE_RATIO = 1032;
 export function open(bytes: Uint8Array): OfficePackage | null {
   const listing = bytes.length > MAX_OFFICE_BYTES ? null : zipList(bytes);
   if (!listing) return null;
-  const entries = new Map(listing.entries.map((entry) => [entry.name.toLowerCase(), entry]));
+  // Some programs for Windows write its separator.
+  const pathOf = ({ name }: ZipEntry) => name.replaceAll('\\', '/').toLowerCase();
+  const entries = new Map(listing.entries.map((entry) => [pathOf(entry), entry]));
   return createPackage(bytes, entries);
 }
 
@@ -53,6 +56,7 @@ function createPackage(file: Uint8Array, entries: ReadonlyMap<string, ZipEntry>)
   }
 
   return Object.assign((path: string) => text(path, MAX_OFFICE_PART), {
+    has: (path: string) => entries.has(path.toLowerCase()),
     bytes(path: string, cap: number) {
       const data = take(path, cap);
       return data && !data.cut ? data.bytes : null;

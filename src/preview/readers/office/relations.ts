@@ -1,6 +1,7 @@
 /** Resolves the relationship ids by which a part refers to other parts and to web addresses. */
 import { type ParsedLink, parseLink } from '#/model/text/links';
 import { type OfficePackage, read } from './officePackage';
+import type { Attributes } from './scanXml';
 
 export type RelationMap = ReadonlyMap<string, string>;
 export type LinkMap = ReadonlyMap<string, ParsedLink>;
@@ -13,14 +14,23 @@ export function linkOf(text: string): ParsedLink | undefined {
   return text.length <= MAX_LINK_LENGTH && /^https?:\/\//i.test(text) ? parseLink(text) : undefined;
 }
 
+const idOf = (attributes: Attributes) => attributes.get('Id') ?? '';
+
+/** The strict form of the format has other addresses, but the same last words. */
+const kindOf = (attributes: Attributes) => attributes.get('Type')?.split('/').pop() ?? '';
+
+const folderOf = (path: string) => path.slice(0, path.lastIndexOf('/') + 1);
+
 /** The paths of the parts that a part refers to. */
-export function relations(office: OfficePackage, path: string): RelationMap {
-  const folder = path.slice(0, path.lastIndexOf('/'));
-  return readTargets(office, path, false, (target) => pathIn(folder, target));
-}
+export const relations = (office: OfficePackage, path: string): RelationMap =>
+  readTargets(office, path, false, idOf, (target) => pathIn(folderOf(path), target));
+
+/** The same by the kind of relationship, such as "styles". The empty path is the file itself. */
+export const partsByKind = (office: OfficePackage, path: string): RelationMap =>
+  readTargets(office, path, false, kindOf, (target) => pathIn(folderOf(path), target));
 
 export const externalLinks = (office: OfficePackage, path: string): LinkMap =>
-  readTargets(office, path, true, linkOf);
+  readTargets(office, path, true, idOf, linkOf);
 
 /** The distinct targets in lower case, for finding parts by their names. */
 export const relatedParts = (targets: RelationMap): string[] => [
@@ -31,20 +41,20 @@ function readTargets<Target>(
   office: OfficePackage,
   path: string,
   isExternal: boolean,
+  keyOf: (attributes: Attributes) => string,
   resolve: (target: string) => Target | undefined,
 ): Map<string, Target> {
   const targets = new Map<string, Target>();
-  const slash = path.lastIndexOf('/');
-  if (slash < 0) return targets;
   // Replaced ids count too, or one id could be resolved a hundred thousand times.
   let taken = 0;
-  read(office, `${path.slice(0, slash)}/_rels/${path.slice(slash + 1)}.rels`, {
+  const folder = folderOf(path);
+  read(office, `${folder}_rels/${path.slice(folder.length)}.rels`, {
     open(name, attributes) {
       if (name !== 'Relationship') return;
       if ((attributes.get('TargetMode') === 'External') !== isExternal) return;
       const target = resolve(attributes.get('Target') ?? '');
       if (target === undefined) return;
-      targets.set(attributes.get('Id') ?? '', target);
+      targets.set(keyOf(attributes), target);
       taken++;
     },
     done: () => taken >= MAX_RELATIONS,
@@ -54,7 +64,8 @@ function readTargets<Target>(
 
 function pathIn(folder: string, target: string): string {
   const segments: string[] = [];
-  for (const segment of (target.startsWith('/') ? target : `${folder}/${target}`).split('/')) {
+  const written = target.replaceAll('\\', '/');
+  for (const segment of (written.startsWith('/') ? written : folder + written).split('/')) {
     if (segment === '..') segments.pop();
     else if (segment !== '' && segment !== '.') segments.push(segment);
   }

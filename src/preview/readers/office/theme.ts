@@ -21,7 +21,7 @@ const DEFAULTS = new Map(
   }),
 );
 
-export function themeColors(office: OfficePackage, path = 'xl/theme/theme1.xml'): string[] {
+export function themeColors(office: OfficePackage, path: string): string[] {
   const found = new Map<string, string | undefined>();
   let slot: string | undefined;
   read(office, path, {

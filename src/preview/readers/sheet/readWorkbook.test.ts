@@ -90,6 +90,24 @@ test.each([
   expect(sheetOf(`<row>${xml}<c><v>1</v></c></row>`, FORMATS).rows[0]![0]).toBe(expected);
 });
 
+test('finds the parts of a workbook by their relationships, also behind backslashes', () => {
+  const book = readWorkbook(
+    packZip({
+      '_rels\\.rels': relationsXml({ officeDocument: 'book\\main.xml' }),
+      'book\\main.xml': '<workbook><sheets><sheet name="A" id="first"/></sheets></workbook>',
+      'book\\_rels\\main.xml.rels': relationsXml({
+        first: 'sheets\\a.xml',
+        styles: '/looks.xml',
+        sharedStrings: 'texts.xml',
+      }),
+      'book\\sheets\\a.xml': `<worksheet><row><c t="s"><v>0</v></c>${cell('B1', 7)}</row></worksheet>`,
+      'book\\texts.xml': '<sst><si><t>Fruit</t></si></sst>',
+      'looks.xml': '<numFmt numFmtId="9" formatCode="0.0"/><cellXfs><xf numFmtId="9"/></cellXfs>',
+    }),
+  );
+  expect(book?.sheet(0)?.rows).toEqual([['Fruit', '7.0']]);
+});
+
 test('counts dates from 1904 when the workbook says so', () => {
   const main = { 'xl/workbook.xml': '<workbookPr date1904="true"/><sheet id="sheet1"/>' };
   expect(sheetOf(rowsXml([[0]], 2), { ...FORMATS, ...main }).rows).toEqual([['1/1/1904']]);

@@ -19,7 +19,11 @@ const MAX_STRINGS = 200_000;
 const MAX_RICH_STRINGS = 5000;
 const MAX_RUNS = 40;
 
-export function readSharedStrings(office: OfficePackage, colorOf: ColorResolver): SharedStrings {
+export function readSharedStrings(
+  office: OfficePackage,
+  path: string,
+  colorOf: ColorResolver,
+): SharedStrings {
   const texts: string[] = [];
   const rich = new Map<number, CellRun[]>();
   // Black is the default text colour; kept as a colour, it would vanish in the dark theme.
@@ -63,7 +67,7 @@ export function readSharedStrings(office: OfficePackage, colorOf: ColorResolver)
     },
     done: () => texts.length >= MAX_STRINGS,
   });
-  return { texts, runs: rich, cut: read(office, 'xl/sharedStrings.xml', handler) };
+  return { texts, runs: rich, cut: read(office, path, handler) };
 }
 
 const isWorthKeeping = (runs: CellRun[], text: string) =>

@@ -1,5 +1,5 @@
 /** Reads the footnotes, endnotes and comments that the body refers to, as plain text. */
-import { type OfficePackage, read } from '#/preview/readers/office/officePackage';
+import { read } from '#/preview/readers/office/officePackage';
 import { skipping } from '#/preview/readers/office/scanXml';
 import { appendClipped } from '#/preview/readers/office/values';
 import { type DocNote, type DocNotes, MAX_DOC_TEXT } from './blocks';
@@ -10,9 +10,9 @@ import { symbolChar } from './text/symbolChar';
 
 export function noteBlocks(doc: DocumentState): DocNotes[] {
   const texts = {
-    footnote: readNotes(doc.office, 'footnote', doc.noteRefs),
-    endnote: readNotes(doc.office, 'endnote', doc.noteRefs),
-    comment: readNotes(doc.office, 'comment', doc.noteRefs),
+    footnote: readNotes(doc, 'footnote'),
+    endnote: readNotes(doc, 'endnote'),
+    comment: readNotes(doc, 'comment'),
   };
 
   function noteOf({ kind, id, mark }: NoteRef): DocNote | [] {
@@ -37,11 +37,10 @@ export function noteBlocks(doc: DocumentState): DocNotes[] {
 
 /** The texts of the referenced notes of one kind, by id. */
 function readNotes(
-  office: OfficePackage,
+  { office, parts, noteRefs }: DocumentState,
   kind: NoteRef['kind'],
-  refs: NoteRef[],
 ): Map<string, string> {
-  const texts = new Map(refs.filter((ref) => ref.kind === kind).map(({ id }) => [id, '']));
+  const texts = new Map(noteRefs.filter((ref) => ref.kind === kind).map(({ id }) => [id, '']));
   if (texts.size === 0) return texts;
   let note: { id: string; text: string } | undefined;
   let script: ReturnType<typeof scriptOf> = 'base';
@@ -70,6 +69,6 @@ function readNotes(
       note = undefined;
     },
   });
-  read(office, `word/${kind}s.xml`, handler);
+  read(office, parts.of(`${kind}s`), handler);
   return texts;
 }

@@ -73,10 +73,23 @@ test('reads a document with every kind of block', () => {
   });
 });
 
+/** A file whose main part is not where most programs put it. */
+const moved = (main: string) =>
+  packZip({
+    '_rels/.rels': relationsXml({ officeDocument: 'main.xml' }),
+    'main.xml': main,
+    '_rels/main.xml.rels': relationsXml({ styles: 'looks.xml' }),
+    'looks.xml': '<styles><style styleId="A"><b/></style></styles>',
+  });
+
 test('gives null for what is no document', () => {
-  expect(
-    [new Uint8Array(50), packZip({ a: '' }), docx('<!ENTITY a "b">')].map(readDocument),
-  ).toEqual([null, null, null]);
+  const files = [new Uint8Array(50), packZip({ a: '' }), docx('<!ENTITY a "b">')];
+  expect([...files, moved('<workbook/>')].map(readDocument)).toEqual([null, null, null, null]);
+});
+
+test('finds the main part and the styles by their relationships', () => {
+  const main = `<?xml version="1.0"?><w:document>${paragraph('a', '<pStyle val="A"/>')}</w:document>`;
+  expect(readDocument(moved(main))?.blocks).toEqual([{ t: 'p', runs: [{ text: 'a', b: true }] }]);
 });
 
 const math = (xml: string) => `<oMath>${xml}</oMath>`;

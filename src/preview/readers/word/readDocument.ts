@@ -3,6 +3,7 @@
  * document with `cut` set, never unbounded work.
  */
 import { type OfficePackage, open } from '#/preview/readers/office/officePackage';
+import { type PartPaths, partPaths } from '#/preview/readers/office/partPaths';
 import { accentPalette, themeColors } from '#/preview/readers/office/theme';
 import { pictures } from '#/preview/readers/pictures/pictures';
 import type { DocBlock, DocZone, WordDocument } from './blocks';
@@ -16,15 +17,20 @@ import { readNumbering } from './styles/readNumbering';
 import { readStyles } from './styles/readStyles';
 import { readTableStyles } from './styles/tableStyles';
 
-const MAIN_PART = 'word/document.xml';
+const USUAL_MAIN_PART = 'word/document.xml';
+/** The name of the first element, without its prefix. */
+const ROOT = /<(?:[\w.-]+:)?([\w.-]+)/;
 
 /** Null when the bytes are not a readable document. */
 export function readDocument(bytes: Uint8Array): WordDocument | null {
   const office = open(bytes);
-  const main = office?.(MAIN_PART);
-  if (!office || !main) return null;
-  const doc = createDocumentState(office);
-  const body = scanPart(doc, { path: MAIN_PART, xml: main.xml, isZone: false });
+  if (!office) return null;
+  const parts = partPaths(office, USUAL_MAIN_PART);
+  const main = office(parts.main);
+  // The main part of a workbook or a presentation has another root.
+  if (!main || ROOT.exec(main.xml)?.[1] !== 'document') return null;
+  const doc = createDocumentState(office, parts);
+  const body = scanPart(doc, { path: parts.main, xml: main.xml, isZone: false });
   if (!body) return null;
   if (!doc.isStopped) for (const block of noteBlocks(doc)) addTopLevel(doc, body, block);
   const { header, footer } = readZones(doc);
@@ -33,16 +39,21 @@ export function readDocument(bytes: Uint8Array): WordDocument | null {
   return { blocks, cut: main.cut || doc.cut || office.isExhausted() };
 }
 
-function createDocumentState(office: OfficePackage): DocumentState {
-  const styles = readStyles(office);
-  const { lists, nums } = readNumbering(office, (styleId) => styles.resolve(styleId).num);
+function createDocumentState(office: OfficePackage, parts: PartPaths): DocumentState {
+  const styles = readStyles(office, parts.of('styles'));
+  const { lists, nums } = readNumbering(
+    office,
+    parts.of('numbering'),
+    (styleId) => styles.resolve(styleId).num,
+  );
   return {
     office,
+    parts,
     styles,
-    tableStyles: readTableStyles(office),
+    tableStyles: readTableStyles(office, parts.of('styles')),
     marks: listMarks(lists, nums),
     picture: pictures(office),
-    palette: accentPalette(themeColors(office, 'word/theme/theme1.xml')),
+    palette: accentPalette(themeColors(office, parts.of('theme'))),
     cut: false,
     isStopped: false,
     counts: {

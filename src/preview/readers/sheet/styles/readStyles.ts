@@ -8,6 +8,7 @@ import {
   parseNumberFormat,
 } from '#/preview/readers/formats/numberFormat';
 import { type OfficePackage, read } from '#/preview/readers/office/officePackage';
+import type { PartPaths } from '#/preview/readers/office/partPaths';
 import { type Attributes, skipping } from '#/preview/readers/office/scanXml';
 import { themeColors } from '#/preview/readers/office/theme';
 import {
@@ -75,8 +76,12 @@ const SECTIONS = new Map<string, Section>([
   ['dxfs', { record: 'dxf', max: MAX_RECORDS, take: takeDifferential }],
 ]);
 
-export function readStyles(office: OfficePackage, locale: string): WorkbookStyles {
-  const theme = themeColors(office);
+export function readStyles(
+  office: OfficePackage,
+  parts: PartPaths,
+  locale: string,
+): WorkbookStyles {
+  const theme = themeColors(office, parts.of('theme'));
   const styles: WorkbookStyles = { cells: [], dxfs: [], colorOf: colorResolver(theme), theme };
   const state: StylesState = {
     ...styles,
@@ -106,7 +111,7 @@ export function readStyles(office: OfficePackage, locale: string): WorkbookStyle
       if (SECTIONS.has(name)) section = undefined;
     },
   });
-  read(office, 'xl/styles.xml', handler);
+  read(office, parts.of('styles'), handler);
   return styles;
 }
 

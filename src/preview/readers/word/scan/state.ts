@@ -4,6 +4,7 @@
  */
 import type { ParsedLink } from '#/model/text/links';
 import type { OfficePackage } from '#/preview/readers/office/officePackage';
+import type { PartPaths } from '#/preview/readers/office/partPaths';
 import type { LinkMap, RelationMap } from '#/preview/readers/office/relations';
 import type { DrawingSize } from '#/preview/readers/office/values';
 import type { PictureLookup } from '#/preview/readers/pictures/pictures';
@@ -39,6 +40,7 @@ export interface ZoneRef {
 /** What the body, the notes, the headers and the footers share. */
 export interface DocumentState {
   office: OfficePackage;
+  parts: PartPaths;
   styles: WordStyles;
   tableStyles: TableStyles;
   marks: ListMarks;

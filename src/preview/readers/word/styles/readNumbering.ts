@@ -94,7 +94,11 @@ const LEVEL_RULES = ruleTable<ListLevel>({
 
 type NumOfStyle = (styleId: string) => string | undefined;
 
-export function readNumbering(office: OfficePackage, numOfStyle: NumOfStyle): WordNumbering {
+export function readNumbering(
+  office: OfficePackage,
+  path: string,
+  numOfStyle: NumOfStyle,
+): WordNumbering {
   const state: NumberingState = { lists: new Map(), nums: new Map(), overriddenLevel: 0 };
   const handler = skipping(['sectPrChange', 'Fallback', 'pPrChange'], {
     open(name, attributes) {
@@ -107,7 +111,7 @@ export function readNumbering(office: OfficePackage, numOfStyle: NumOfStyle): Wo
       if (name === 'lvl') state.level = undefined;
     },
   });
-  read(office, 'word/numbering.xml', handler);
+  read(office, path, handler);
   followStyleLinks(state, numOfStyle);
   return { lists: state.lists, nums: state.nums };
 }

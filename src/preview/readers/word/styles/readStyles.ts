@@ -26,7 +26,6 @@ export interface WordStyles {
   resolve(styleId: string): StyleRecord;
 }
 
-export const STYLES_PART = 'word/styles.xml';
 const MAX_STYLES = 4000;
 const MAX_CHAIN = 12;
 const NO_STYLE: StyleRecord = { look: {} };
@@ -47,7 +46,7 @@ const STYLE_RULES = ruleTable<StyleRecord>({
   tab: addTabStop,
 });
 
-export function readStyles(office: OfficePackage): WordStyles {
+export function readStyles(office: OfficePackage, path: string): WordStyles {
   const records = new Map<string, StyleRecord>();
   const base: StyleRecord = { look: {} };
   let fallback = '';
@@ -72,7 +71,7 @@ export function readStyles(office: OfficePackage): WordStyles {
     if (name === 'style' || name === 'docDefaults') record = undefined;
   }
 
-  read(office, STYLES_PART, skipping(['tblStylePr', 'pPrChange', 'rPrChange'], { open, close }));
+  read(office, path, skipping(['tblStylePr', 'pPrChange', 'rPrChange'], { open, close }));
   return { base, fallback, resolve: resolver(records) };
 }
 

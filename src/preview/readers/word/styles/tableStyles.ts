@@ -3,7 +3,6 @@ import { type OfficePackage, read } from '#/preview/readers/office/officePackage
 import { type Attributes, NO_ATTRIBUTES } from '#/preview/readers/office/scanXml';
 import { hexColor, isFalse, isTrue } from '#/preview/readers/office/values';
 import { valOf } from './properties';
-import { STYLES_PART } from './readStyles';
 import { styleChain } from './styleChain';
 
 export interface CellTone {
@@ -65,12 +64,13 @@ export function tableLookOf(attributes: Attributes = NO_ATTRIBUTES): TableLook {
   };
 }
 
-export function readTableStyles(office: OfficePackage): TableStyles {
+/** `path` is the part of all styles. */
+export function readTableStyles(office: OfficePackage, path: string): TableStyles {
   // Most documents have no styled table, and the styles are often their largest part.
   let records: Map<string, TableStyleRecord> | undefined;
   function chainOf(id: string): TableStyleRecord[] {
     if (!id) return [];
-    records ??= readRecords(office);
+    records ??= readRecords(office, path);
     return styleChain(records, id, MAX_CHAIN);
   }
   return {
@@ -109,13 +109,13 @@ function toneOf(name: string, attributes: Attributes): CellTone | undefined {
   return color && color !== '#000000' ? { color } : undefined;
 }
 
-function readRecords(office: OfficePackage): Map<string, TableStyleRecord> {
+function readRecords(office: OfficePackage, path: string): Map<string, TableStyleRecord> {
   const records = new Map<string, TableStyleRecord>();
   const isBorders = (name: string) => name === 'tblBorders' || name === 'tcBorders';
   let record: TableStyleRecord | undefined;
   let part = 'whole';
   let isInBorders = false;
-  read(office, STYLES_PART, {
+  read(office, path, {
     open(name, attributes) {
       if (name === 'style') {
         const isKept = attributes.get('type') === 'table' && records.size < MAX_STYLES;
