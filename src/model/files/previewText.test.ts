@@ -53,7 +53,30 @@ test.each<[string, Uint8Array, number | undefined, unknown]>([
     3,
     { text: 'a', truncated: true },
   ],
-  ['a broken last byte', bytes(97, 0xe2), undefined, { text: 'a\ufffd', truncated: false }],
+  [
+    'a broken last byte',
+    bytes(0xe2, 0x82, 0xac, 0xe2),
+    undefined,
+    { text: '\u20ac\ufffd', truncated: false },
+  ],
+  [
+    'Windows-1252',
+    Buffer.from('Jos\xe9;12 \x80;\x93caf\xe9\x94', 'latin1'),
+    undefined,
+    { text: 'José;12 €;“café”', truncated: false },
+  ],
+  [
+    'UTF-8 that was damaged before',
+    new TextEncoder().encode('Jos\ufffd caf\ufffd'),
+    undefined,
+    { text: 'Jos\ufffd caf\ufffd', truncated: false },
+  ],
+  [
+    'broken UTF-8 with a byte-order mark',
+    bytes(0xef, 0xbb, 0xbf, 97, 0xe9),
+    undefined,
+    { text: 'a\ufffd', truncated: false },
+  ],
   ['an early zero', withZeroAt(8191), undefined, undefined],
 ])('%s is decoded', (_, input, cap, expected) => {
   expect(previewText(input, cap)).toEqual(expected);

@@ -2,6 +2,7 @@
  * From the bytes of a file to text that a read-only preview can show: what kind of preview a name
  * gets, whether the bytes are text at all, and the text formatted or as it came.
  */
+import { decodeText } from './decodeText';
 import { LANGUAGE_KEYS, nameKey } from './fileKeys';
 import { formatJson } from './formatJson';
 import { countLines, type FormatMode, type FormatResult } from './formattingBuffer';
@@ -16,8 +17,6 @@ export interface PreviewText {
 }
 
 export const MAX_PREVIEW_BYTES = 2 * 1024 * 1024;
-/** A zero byte within this many leading bytes marks a file as binary. */
-const ZERO_WINDOW = 8192;
 
 const TEXT_NAMES = words('license licence readme changelog notice authors copying procfile');
 const KINDS = new Map<string, PreviewKind>([
@@ -51,36 +50,8 @@ export function previewKind(fileName = ''): PreviewKind | undefined {
 export function previewText(bytes: Uint8Array, cap = MAX_PREVIEW_BYTES): PreviewText | undefined {
   const truncated = bytes.length > cap;
   const used = truncated ? bytes.subarray(0, cap) : bytes;
-  const text = isUtf16(used) ? decodeUtf16(used) : decodeUtf8(used, truncated);
+  const text = decodeText(used, truncated);
   return text === undefined ? undefined : { text: text.replace(/\r\n?/g, '\n'), truncated };
-}
-
-const isUtf16 = ([first, second]: Uint8Array) =>
-  (first === 0xff && second === 0xfe) || (first === 0xfe && second === 0xff);
-
-/** Decoded by hand, because the phone's `TextDecoder` supports only UTF-8. */
-function decodeUtf16(bytes: Uint8Array): string {
-  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
-  const isLittle = bytes[0] === 0xff;
-  const parts: string[] = [];
-  for (let at = 2; at + 1 < bytes.length; ) {
-    const units: number[] = [];
-    for (; units.length < 4096 && at + 1 < bytes.length; at += 2) {
-      units.push(view.getUint16(at, isLittle));
-    }
-    parts.push(String.fromCharCode(...units));
-  }
-  return parts.join('');
-}
-
-function decodeUtf8(bytes: Uint8Array, truncated: boolean): string | undefined {
-  if (bytes.subarray(0, ZERO_WINDOW).includes(0)) return undefined;
-  const text = new TextDecoder().decode(bytes);
-  if (!truncated) return text;
-  // The cap may have cut a character in two.
-  let end = text.length;
-  while (text[end - 1] === '\ufffd') end--;
-  return text.slice(0, end);
 }
 
 export function formatPreview(
