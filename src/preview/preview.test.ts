@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { cellStyles } from '#/model/tables/tableCells';
 import { chatApi } from '#/net/clients';
 import { cacheFiles } from '#/platform/cacheFiles';
 import { pdfNative } from '#/platform/documents/pdfNative';
@@ -60,18 +61,36 @@ test('a merged range spans its columns, and dissolves when the rows are rearrang
   const table = { rows, cut: false, merges: [{ row: 1, col: 0, rows: 2, cols: 2 }] };
   const room = { windowWidth: 320, fontScale: 1 };
   const merged = { column: 0, width: 112, isSticky: false };
-  expect(tableGrid(table, false, room).placesOf(1)).toMatchObject([
-    { ...merged, isOpenBelow: true },
-    { column: 2 },
-  ]);
-  expect(tableGrid(table, false, room).placesOf(2)[0]).toEqual({ ...merged, isOpenBelow: false });
-  expect(tableGrid(table, true, room).placesOf(1)).toHaveLength(3);
+  const placesOf = (index: number, isRearranged = false) =>
+    tableGrid(table, isRearranged, room).placesOf(rows[index]!, index);
+  expect(placesOf(1)).toMatchObject([{ ...merged, isOpenBelow: true }, { column: 2 }]);
+  expect(placesOf(2)[0]).toEqual({ ...merged, isOpenBelow: false });
+  expect(placesOf(1, true)).toHaveLength(3);
+});
+
+test('a text of a sheet takes in empty cells as far as it needs, but not in the header row', () => {
+  const rows = [
+    ['SIMPLE MONTHLY BUDGET', '', '', '', '', ''],
+    ['Item', '', 'Sum', '', 'Notes', ''],
+    ['Household and garden', '', '5', 'Paid in two parts', '', ''],
+  ];
+  const table = { sheet: true as const, rows, cut: false, top: 1, widths: Array(6).fill(4) };
+  const startsOf = (index: number, windowWidth = 400) =>
+    tableGrid(table, false, { windowWidth, fontScale: 1 })
+      .placesOf(rows[index]!, index)
+      .map(({ column }) => column);
+  expect(startsOf(0)).toEqual([0, 3, 4, 5]);
+  expect(startsOf(1)).toEqual([0, 1, 2, 3, 4, 5]);
+  expect(startsOf(2)).toEqual([0, 2, 3, 5]);
+  expect(startsOf(0, 200), 'a narrow window wraps it').toEqual([0, 1, 2, 3, 4, 5]);
+  cellStyles.set(rows[0]!, [{ size: 2.5 }]);
+  expect(startsOf(0, 200), 'but not within a word').toEqual([0, 3, 4, 5]);
 });
 
 test('columns grow with the text, and a first column that fills the window scrolls away', () => {
   const table = { rows: [['A rather long description', 'Sum']], cut: false };
   const firstAt = (fontScale: number) =>
-    tableGrid(table, false, { windowWidth: 320, fontScale }).placesOf(0)[0];
+    tableGrid(table, false, { windowWidth: 320, fontScale }).placesOf(table.rows[0]!, 0)[0];
   expect(firstAt(1)).toMatchObject({ width: 208, isSticky: true });
   expect(firstAt(2)).toMatchObject({ width: 280, isSticky: false });
 });

@@ -44,10 +44,10 @@ function frameOf(place: CellPlace, look: CellLook, c: Palette, ground: string): 
   };
 }
 
-function cellsOf({ index, setting }: RowProps, draw: (place: CellPlace) => ReactNode) {
+function cellsOf({ row, index, setting }: RowProps, draw: (place: CellPlace) => ReactNode) {
   return (
     <View {...cellRow} style={styles.row}>
-      {setting.grid.placesOf(index).map((place) =>
+      {setting.grid.placesOf(row, index).map((place) =>
         place.isSticky ? (
           <Animated.View key={place.column} style={[styles.sticky, setting.inView]}>
             {draw(place)}

@@ -1,8 +1,9 @@
-/** Where the cells of a table stand: column widths and merged ranges. */
-import type { DelimitedTable } from '#/model/tables/tableCells';
+/** Where the cells of a table stand: column widths, merged ranges and long texts. */
+import type { DelimitedTable, Row } from '#/model/tables/tableCells';
 import { columnWidths, mergeMap } from '#/model/tables/tableView';
 import { grownWidth } from '#/preview/columnWidth';
 import type { SheetTable } from '#/preview/readers/sheet/workbook';
+import { textSpan } from './textSpan';
 
 /** A table of any origin: delimited text, a sheet or records. */
 export type ShownTable = DelimitedTable & Partial<SheetTable> & { records?: true };
@@ -18,8 +19,11 @@ export interface CellPlace {
 
 export interface TableGrid {
   width: number;
-  /** The cells to draw in a row; those that a merged range covers from the left are missing. */
-  placesOf(row: number): CellPlace[];
+  /**
+   * The cells to draw in a row, without those that a merged range or a long text covers from the
+   * left. `index` is the row's place in the table.
+   */
+  placesOf(row: Row, index: number): CellPlace[];
 }
 
 /** What the widths depend on besides the table. */
@@ -42,22 +46,30 @@ export function tableGrid(table: ShownTable, isRearranged: boolean, room: GridRo
     widths.slice(from, from + count).reduce((sum, width) => sum + width, 0);
   const used = isRearranged ? merges.filter(({ row }) => row <= top) : merges;
   const { starts, covered } = mergeMap(used, top);
+  const limit = MAX_STICKY_SHARE * room.windowWidth;
+  const textRoom = { widths, limit, fontScale: room.fontScale };
   return {
     width: widthOf(0, widths.length),
-    placesOf: (row) =>
-      widths.flatMap((width, column) => {
-        const key = `${row},${column}`;
-        const merge = starts.get(key) ?? covered.get(key);
-        if (merge && merge.col !== column) return [];
+    placesOf(row, index) {
+      const merged = widths.map((_, column) => {
+        const key = `${index},${column}`;
+        return starts.get(key) ?? covered.get(key);
+      });
+      const canSpread = table.sheet && index !== top;
+      let next = 0;
+      return widths.flatMap((_, column) => {
+        const merge = merged[column];
+        if (column < next || (merge && merge.col !== column)) return [];
+        const span = canSpread && !merge ? textSpan(row, column, merged, textRoom) : 1;
+        next = column + span;
+        const width = widthOf(column, merge?.cols ?? span);
         return {
           column,
-          width: merge ? widthOf(column, merge.cols) : width,
-          isSticky:
-            column === 0 &&
-            (merge?.cols ?? 1) === 1 &&
-            width <= MAX_STICKY_SHARE * room.windowWidth,
-          isOpenBelow: merge !== undefined && row < merge.row + merge.rows - 1,
+          width,
+          isSticky: column === 0 && (merge?.cols ?? 1) === 1 && width <= limit,
+          isOpenBelow: merge !== undefined && index < merge.row + merge.rows - 1,
         };
-      }),
+      });
+    },
   };
 }
