@@ -5,6 +5,7 @@ import { MessageText } from '#/ui/richText/MessageText';
 import { DocGrid } from './document/DocGrid';
 import { DocView } from './document/DocView';
 import { docItems } from './document/docItems';
+import { placeColumns } from './document/tableColumns';
 import { type TablePiece, tablePieces } from './document/tablePieces';
 import { textRanges } from './listPieces';
 import type { DocCell, DocLine, DocTable } from './readers/word/blocks';
@@ -47,7 +48,7 @@ describe('a document', () => {
   ])('with %s is rendered in small pieces that hold all of its text', (_, make) => {
     const whole = make();
     const pieces = tablePieces(whole).map((piece) =>
-      renderToStaticMarkup(<DocGrid table={piece} how={how} />),
+      renderToStaticMarkup(<DocGrid table={piece} room={328} how={how} />),
     );
     expect(Math.max(...pieces.map(elementsIn))).toBeLessThan(MOST_ELEMENTS);
     expect(pieces.flatMap(wordsIn).sort()).toEqual(whole.rows.flat().flatMap(textsOf).sort());
@@ -77,10 +78,15 @@ describe('a document', () => {
       [25, false, false],
       [10, false, true],
     ]);
-    const widthsOf = (widths: number[]) => tablePieces({ t: 'table', rows, widths })[2]!.widths;
+    const widthsOf = (widths: number[], width = 200) => {
+      const { columns } = tablePieces({ t: 'table', rows, widths })[2]!;
+      return placeColumns(columns, { width, isFitted: false, fontScale: 1 }).widths;
+    };
     expect(widthsOf([1500, 300, 50])).toEqual([240, 240, 44]);
     expect(widthsOf([300, 60, 300]), 'a word is not broken').toEqual([240, 94, 240]);
     expect(widthsOf([300])).toEqual([56.4, 102, 56.4]);
+    expect(widthsOf([400, 300, 50], 637), 'free room is shared out').toEqual([320, 270, 47]);
+    expect(widthsOf([400, 300, 50], 900), 'up to the saved widths').toEqual([400, 300, 50]);
   });
 
   test('fits a table into its room without breaking an amount', () => {

@@ -9,37 +9,33 @@ import {
   useWindowDimensions,
   View,
 } from 'react-native';
-import { clamp } from '#/base/clamp';
 import { sumOf } from '#/base/lists';
 import { inkOn, readableInk } from '#/model/tables/cellLook';
-import { grownWidth } from '#/preview/columnWidth';
 import { Figure } from '#/preview/figures/Figure';
 import { PLACEMENT } from '#/preview/textStyles';
 import { useTheme } from '#/ui/theme/theme';
 import { alpha, space } from '#/ui/theme/tokens';
 import { type RunSetting, runsText } from './runs';
 import { Tabbed } from './Tabbed';
+import { placeColumns } from './tableColumns';
 import type { PieceCell, PieceLine, TablePiece } from './tablePieces';
 
 interface DocGridProps {
   table: TablePiece;
-  /** The width to fit the table into. Without it the columns keep their widths. */
-  room?: number | false;
+  room: number;
+  /** Also a table with lines shrinks into the room, as one without lines always does. */
+  isFitted?: boolean;
   how: RunSetting;
 }
 
 const TEXT_SIZE = 13;
 const LINE_HEIGHT = 1.4;
 
-export function DocGrid({ table, room, how }: DocGridProps) {
+export function DocGrid({ table, room, isFitted = table.plain ?? false, how }: DocGridProps) {
   const { first, last } = table;
   const { c } = useTheme();
   const { fontScale } = useWindowDimensions();
-  const grown = table.widths.map((width) => grownWidth(width, fontScale));
-  const isFitted = room && sumOf(grown) > room;
-  const margin = isFitted ? space.xs : space.sm;
-  const words = table.words.map((width) => grownWidth(width, fontScale) + 2 * margin);
-  const widths = isFitted ? fittedWidths(grown, words, room) : grown;
+  const { widths, margin } = placeColumns(table.columns, { width: room, isFitted, fontScale });
   const line = table.plain ? 0 : 1;
   const rows = table.rows.map((row, index) => {
     let next = 0;
@@ -58,7 +54,7 @@ export function DocGrid({ table, room, how }: DocGridProps) {
         borderBottomWidth: last && index === table.rows.length - 1 ? line : 0,
       };
       const style = [styles.cell, frame, PLACEMENT[cell.valign ?? 'top']];
-      const lines = cellLines(cell, Math.max(1, width - 2 * space.sm), how, c.fg);
+      const lines = cellLines(cell, Math.max(1, width - 2 * (margin + line)), how, c.fg);
       return createElement(View, { style }, ...lines);
     });
     return createElement(View, { style: styles.row }, ...cells);
@@ -66,20 +62,12 @@ export function DocGrid({ table, room, how }: DocGridProps) {
   return (
     <ScrollView
       horizontal
-      tabIndex={room ? undefined : 0}
+      tabIndex={isFitted ? undefined : 0}
       style={[styles.scroller, first && styles.first, last && styles.last]}
     >
       {createElement(View, null, ...rows)}
     </ScrollView>
   );
-}
-
-/** Shrinks the columns into the room, but none below its longest word; then the table scrolls. */
-function fittedWidths(widths: number[], words: number[], room: number): number[] {
-  const least = widths.map((width, column) => Math.min(width, words[column] ?? 0));
-  const spare = sumOf(widths) - sumOf(least);
-  const share = clamp((room - sumOf(least)) / Math.max(1, spare), 0, 1);
-  return widths.map((width, column) => least[column]! + (width - least[column]!) * share);
 }
 
 function cellLines(cell: PieceCell, room: number, outer: RunSetting, ink: string): ReactNode[] {
@@ -88,7 +76,7 @@ function cellLines(cell: PieceCell, room: number, outer: RunSetting, ink: string
   const color = cell.color ? readableInk(cell.color, how.ground) : plainInk;
 
   function drawLine({ runs, mark, align, tabs, picture, table }: PieceLine): ReactNode {
-    if (table) return <DocGrid table={table} room={room} how={how} />;
+    if (table) return <DocGrid table={table} room={room} isFitted how={how} />;
     if (picture) return <Figure figure={picture} room={room} />;
     const largest = runs.reduce((most, { size = 1 }) => Math.max(most, size), 1);
     const style: TextStyle = {

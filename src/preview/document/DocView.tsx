@@ -103,7 +103,7 @@ function Block({ item: { block, isContinued }, how, room }: ItemProps) {
     case 'p':
       return <Paragraph block={block} how={how} />;
     case 'table':
-      return <DocGrid table={block} room={block.plain && room} how={how} />;
+      return <DocGrid table={block} room={room} how={how} />;
     case 'picture':
       return <Figure figure={block} room={room} />;
     case 'break':
