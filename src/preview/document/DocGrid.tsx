@@ -1,6 +1,6 @@
 /** A table of a document, or a piece of a long one. It scrolls sideways when it is too wide. */
 
-import { createElement, type ReactNode } from 'react';
+import { createElement, type ReactNode, useRef } from 'react';
 import {
   ScrollView,
   StyleSheet,
@@ -32,7 +32,9 @@ const TEXT_SIZE = 13;
 const LINE_HEIGHT = 1.4;
 
 export function DocGrid({ table, room, isFitted = table.plain ?? false, how }: DocGridProps) {
-  const { first, last } = table;
+  const { first, last, rtl } = table;
+  const scroller = useRef<ScrollView>(null);
+  const showRightEnd = () => scroller.current?.scrollToEnd({ animated: false });
   const { c } = useTheme();
   const { fontScale } = useWindowDimensions();
   const { widths, margin } = placeColumns(table.columns, { width: room, isFitted, fontScale });
@@ -48,8 +50,8 @@ export function DocGrid({ table, room, isFitted = table.plain ?? false, how }: D
         paddingHorizontal: margin,
         backgroundColor: cell.fill,
         borderColor: c['line-strong'],
-        borderRightWidth: line,
-        borderLeftWidth: column === 0 ? line : 0,
+        borderRightWidth: column === 0 || !rtl ? line : 0,
+        borderLeftWidth: column === 0 || rtl ? line : 0,
         borderTopWidth: cell.merge === 'cont' ? 0 : line,
         borderBottomWidth: last && index === table.rows.length - 1 ? line : 0,
       };
@@ -57,11 +59,14 @@ export function DocGrid({ table, room, isFitted = table.plain ?? false, how }: D
       const lines = cellLines(cell, Math.max(1, width - 2 * (margin + line)), how, c.fg);
       return createElement(View, { style }, ...lines);
     });
-    return createElement(View, { style: styles.row }, ...cells);
+    return createElement(View, { style: [styles.row, rtl && styles.reversed] }, ...cells);
   });
   return (
     <ScrollView
+      ref={scroller}
       horizontal
+      onContentSizeChange={rtl ? showRightEnd : undefined}
+      contentContainerStyle={rtl && styles.fromRight}
       tabIndex={isFitted ? undefined : 0}
       style={[styles.scroller, first && styles.first, last && styles.last]}
     >
@@ -98,6 +103,8 @@ const styles = StyleSheet.create({
   scroller: { flexGrow: 0 },
   first: { marginTop: space.sm },
   last: { marginBottom: space.sm },
+  fromRight: { flexGrow: 1, justifyContent: 'flex-end' },
   row: { flexDirection: 'row' },
+  reversed: { flexDirection: 'row-reverse' },
   cell: { minHeight: space.xl, paddingVertical: space.xs },
 });

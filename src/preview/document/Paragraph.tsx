@@ -24,7 +24,7 @@ const listIndentOf = (px: number) => indentOf(px) + clamp((px - MAX_INDENT) / 4,
 
 export function Paragraph({ block, how }: { block: DocParagraph; how: RunSetting }) {
   const { c } = useTheme();
-  const { runs, heading = 0, list, tabs, first = 0, indent } = block;
+  const { runs, heading = 0, list, tabs, first = 0, indent, rtl } = block;
   const fontSize = SIZES[heading] ?? BODY_SIZE;
   const largest = runs.reduce((most, { size = 0 }) => Math.max(most, BODY_SIZE * size), fontSize);
   const style: TextStyle = {
@@ -34,23 +34,31 @@ export function Paragraph({ block, how }: { block: DocParagraph; how: RunSetting
     color: c.fg,
     textAlign: block.align ?? 'left',
   };
-  const margins = (left: number) => ({
-    marginTop: block.before ?? (heading ? space.md : space.xxs),
-    marginBottom: block.after ?? (heading ? space.xs : space.xxs),
-    marginLeft: left,
-    marginRight: indentOf(block.right ?? 0),
-  });
+  function margins(begin: number) {
+    const end = indentOf(block.right ?? 0);
+    return {
+      marginTop: block.before ?? (heading ? space.md : space.xxs),
+      marginBottom: block.after ?? (heading ? space.xs : space.xxs),
+      marginLeft: rtl ? end : begin,
+      marginRight: rtl ? begin : end,
+    };
+  }
   const role = heading ? { role: 'heading' as const, 'aria-level': 2 } : {};
   const tabbed = tabs && <Tabbed list={runs} tabs={tabs} style={style} how={how} />;
 
   if (list) {
     const markWidth = first < 0 ? Math.min(-first, MAX_MARK_WIDTH) : LIST_STEP;
-    const left = Math.max(0, listIndentOf(indent ?? (list.level + 1) * LIST_STEP) - markWidth);
+    const begin = Math.max(0, listIndentOf(indent ?? (list.level + 1) * LIST_STEP) - markWidth);
     return (
-      <View style={[styles.item, margins(left)]}>
+      <View style={[styles.item, rtl && styles.reversed, margins(begin)]}>
         <Text
           selectable={!how.locked}
-          style={[style, styles.mark, { minWidth: markWidth, color: c['fg-3'] }]}
+          style={[
+            style,
+            styles.mark,
+            rtl && styles.markAtRight,
+            { minWidth: markWidth, color: c['fg-3'] },
+          ]}
         >
           {list.mark}
         </Text>
@@ -60,12 +68,14 @@ export function Paragraph({ block, how }: { block: DocParagraph; how: RunSetting
   }
   if (tabbed) return <View style={margins(indentOf(indent ?? 0))}>{tabbed}</View>;
   const lead = '\u2003'.repeat(clamp(Math.round(first / fontSize), 0, MAX_EM_SPACES));
-  const left = indentOf((indent ?? 0) + Math.min(0, first));
-  return runsText(runs, [style, margins(left)], how, { lead, ...role });
+  const begin = indentOf((indent ?? 0) + Math.min(0, first));
+  return runsText(runs, [style, margins(begin)], how, { lead, ...role });
 }
 
 const styles = StyleSheet.create({
   item: { flexDirection: 'row' },
+  reversed: { flexDirection: 'row-reverse' },
   mark: { textAlign: 'left', paddingRight: space.sm, maxWidth: '50%' },
+  markAtRight: { textAlign: 'right', paddingRight: 0, paddingLeft: space.sm },
   fill: { flex: 1 },
 });

@@ -17,6 +17,7 @@ interface TabbedProps {
 
 const FITTED_WIDTH = 220;
 const MIN_PIECE = 16;
+const GAP = space.xs;
 /** Up to this many characters before the last tab are a label, whose words don't break. */
 const MAX_LABEL = 12;
 /** Up to this many characters at a right stop are an amount or a date, which doesn't break either. */
@@ -25,11 +26,13 @@ const DOTS = '.'.repeat(300);
 
 const lengthOf = (runs: DocRun[]) => sumOf(runs.map(({ text }) => text.length));
 
-export function Tabbed({ list, tabs: { at, end, dots }, style, how }: TabbedProps) {
+export function Tabbed({ list, tabs: { at, end, dots, rtl }, style, how }: TabbedProps) {
   const { c } = useTheme();
   const { fontScale } = useWindowDimensions();
   // With large text the pieces move to further lines, where shrinking would break their words.
-  const row = [styles.row, useIsTextLarge() && styles.wrapping];
+  const row = [styles.row, rtl && styles.reversed, useIsTextLarge() && styles.wrapping];
+  const [near, far] = rtl ? (['right', 'left'] as const) : (['left', 'right'] as const);
+  const gap = rtl ? styles.gapAtLeft : styles.gapAtRight;
   const pieces = splitTabs(list);
   const last = pieces.pop()!;
   const scale = Math.min(1, FITTED_WIDTH / Math.max(1, at.at(end ? -2 : -1) ?? 1));
@@ -37,13 +40,13 @@ export function Tabbed({ list, tabs: { at, end, dots }, style, how }: TabbedProp
   const leading = pieces.map((runs, index) => {
     const toStop = ((at[index] ?? 0) - (at[index - 1] ?? 0)) * scale;
     const isBeforeEnd = end && index === pieces.length - 1;
-    const minWidth = isBeforeEnd ? 0 : Math.max(MIN_PIECE, toStop);
-    return runsText(runs, [style, styles.piece, { minWidth, flexShrink }], how);
+    const minWidth = isBeforeEnd ? 0 : Math.max(MIN_PIECE, toStop) - GAP;
+    return runsText(runs, [style, gap, { minWidth, flexShrink, textAlign: near }], how);
   });
   const leader = dots && (
     <View
       aria-hidden
-      style={[styles.leader, { height: style.lineHeight && style.lineHeight * fontScale }]}
+      style={[styles.leader, gap, { height: style.lineHeight && style.lineHeight * fontScale }]}
     >
       <Text selectable={false} style={[style, styles.dots, { color: c['fg-3'] }]}>
         {DOTS}
@@ -53,7 +56,7 @@ export function Tabbed({ list, tabs: { at, end, dots }, style, how }: TabbedProp
   const rest = [
     style,
     dots ? styles.afterDots : styles.rest,
-    { textAlign: end ? ('right' as const) : ('left' as const) },
+    { textAlign: end ? far : near },
     end && lengthOf(last) <= MAX_AMOUNT && styles.whole,
   ];
   return createElement(View, { style: row }, ...leading, leader, runsText(last, rest, how));
@@ -61,8 +64,10 @@ export function Tabbed({ list, tabs: { at, end, dots }, style, how }: TabbedProp
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row' },
+  reversed: { flexDirection: 'row-reverse' },
+  gapAtLeft: { marginLeft: GAP },
+  gapAtRight: { marginRight: GAP },
   wrapping: { flexWrap: 'wrap', columnGap: space.sm },
-  piece: { paddingRight: space.xs, textAlign: 'left' },
   rest: { flexGrow: 1, flexShrink: 1 },
   // The dots follow the last line of a long text.
   afterDots: { alignSelf: 'flex-end', flexShrink: 1 },
@@ -71,7 +76,6 @@ const styles = StyleSheet.create({
     flexGrow: 1,
     minWidth: MIN_PIECE,
     alignSelf: 'flex-end',
-    marginRight: space.xs,
     overflow: 'hidden',
   },
   dots: { position: 'absolute', width: 3000, textAlign: 'left', fontWeight: '400' },

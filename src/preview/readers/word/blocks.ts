@@ -40,12 +40,14 @@ export interface DocRun {
 export type DocAlign = 'center' | 'right' | 'justify';
 
 export interface TabLayout {
-  /** One stop for each tab character, measured from the left indent. */
+  /** One stop for each tab character, measured from the indent. */
   at: number[];
   /** The text after the last tab ends at its stop instead of beginning there. */
   end?: boolean;
   /** Dots lead to the last stop. */
   dots?: boolean;
+  /** The line and its stops begin at the right. */
+  rtl?: boolean;
 }
 
 /** A paragraph, or one piece of a very long one. */
@@ -55,7 +57,11 @@ export interface DocParagraph {
   /** From 1 to 4. */
   heading?: number;
   align?: DocAlign;
+  /** Lines run from right to left. */
+  rtl?: boolean;
+  /** On the side where the lines begin. */
   indent?: number;
+  /** The indent on the other side. */
   right?: number;
   /** The first line's offset from `indent`; negative for a hanging indent. */
   first?: number;
@@ -74,6 +80,8 @@ export interface DocTable {
   rows: DocCell[][];
   /** The table draws no lines. */
   plain?: boolean;
+  /** The first column stands at the right. */
+  rtl?: boolean;
   widths?: number[];
 }
 

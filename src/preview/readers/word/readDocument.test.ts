@@ -148,6 +148,26 @@ test('merges styles through a cycle, and lets direct formatting switch them off'
   ]);
 });
 
+test('begins right-to-left paragraphs and tables at the right', () => {
+  const section = '<sectPr><bidi/></sectPr>';
+  const aligned = ['', '<jc val="left"/>', '<jc val="right"/>', '<jc val="center"/>'];
+  const body = [
+    paragraph('a', section),
+    ...aligned.map((jc) => paragraph('a', `<bidi/>${jc}`)),
+    `<p><pPr><pStyle val="Arabic"/></pPr><r><t>a</t><tab/><t>b</t></r></p>`,
+    tableXml([['']], '<bidiVisual/>'),
+  ];
+  const blocks = blocksOf<DocParagraph | DocTable>(body.join(''), {
+    'word/styles.xml': '<style styleId="Arabic"><bidi/></style>',
+  });
+  expect(blocks.map(({ rtl }) => rtl)).toEqual([undefined, ...Array(6).fill(true)]);
+  expect(blocks.map((block) => block.t === 'p' && block.align)).toEqual([
+    ...[undefined, 'right', 'right', undefined, 'center', 'right'],
+    false,
+  ]);
+  expect(blocks[5]).toMatchObject({ tabs: { rtl: true } });
+});
+
 test('counts list items by level, across instances and from overridden starts', () => {
   const numbering = `<abstractNum abstractNumId="0"><lvl ilvl="0"><numFmt val="upperRoman"/></lvl>
     <lvl ilvl="1"><numFmt val="decimal"/><isLgl/><lvlText val="%1.%2"/></lvl>

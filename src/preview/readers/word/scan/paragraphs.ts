@@ -37,6 +37,7 @@ const PIECE_LENGTH = 4000;
 interface Resolved {
   styleId: string;
   style: StyleRecord;
+  rtl?: true;
   align?: DocAlign;
   stops: TabStop[];
   item?: ListItem;
@@ -117,14 +118,21 @@ export function endParagraph(state: ScanState): void {
 function resolve(doc: DocumentState, paragraph: OpenParagraph): Resolved {
   const styleId = paragraph.style || doc.styles.fallback;
   const style = doc.styles.resolve(styleId);
-  const align = paragraph.align ?? style.align;
+  const rtl = (paragraph.bidi ?? style.bidi ?? doc.styles.base.bidi) || undefined;
   return {
     styleId,
     style,
-    align: align === 'left' ? undefined : align,
+    rtl,
+    align: shownAlign(paragraph.align ?? style.align, rtl),
     stops: (style.stops ?? []).concat(paragraph.stops ?? []),
     item: nextListItem(doc, paragraph, style),
   };
+}
+
+/** Undefined stands for the left side. */
+function shownAlign(align: DocAlign | 'left' = 'left', rtl = false): DocAlign | undefined {
+  if (align === 'left') return rtl ? 'right' : undefined;
+  return align === 'right' && rtl ? undefined : align;
 }
 
 function nextListItem(
@@ -147,12 +155,12 @@ function addToCell(
   state: ScanState,
   table: OpenTable,
   { runs, pictures }: OpenParagraph,
-  { align, stops, item }: Resolved,
+  { rtl, align, stops, item }: Resolved,
 ): void {
   const mark = item?.mark || undefined;
   if (runs.length > 0 || mark || pictures.length === 0) {
     piecesOf(runs).forEach((piece, index) => {
-      const onFirstPiece = index === 0 && { mark, tabs: tabsOf(runs, stops, 0) };
+      const onFirstPiece = index === 0 && { mark, tabs: tabsOf(runs, stops, 0, rtl) };
       addCellLine(state, table, definedFields({ runs: piece, align, ...onFirstPiece }));
     });
   }
@@ -199,7 +207,7 @@ function textBlocks(
   const onFirstPiece = {
     first: first || undefined,
     list: item?.mark ? { level: item.level, mark: item.mark } : undefined,
-    tabs: tabsOf(paragraph.runs, resolved.stops, left),
+    tabs: tabsOf(paragraph.runs, resolved.stops, left, resolved.rtl),
     before: space.before,
     anchors: paragraph.anchors,
   };
@@ -209,6 +217,7 @@ function textBlocks(
       runs,
       heading: heading && Math.min(heading, MAX_HEADING),
       align: resolved.align,
+      rtl: resolved.rtl,
       indent: left > 0 ? left : undefined,
       right: right > 0 ? right : undefined,
       line: space.line === 1 ? undefined : space.line,

@@ -49,7 +49,7 @@ function flagRules(
 }
 
 const OPEN_RULES = ruleTable<ScanState>(
-  flagRules(['pPr', 't', 'tabs', 'trPr', 'tcPr', 'instrText', 'positionH'], true),
+  flagRules(['sectPr', 'pPr', 't', 'tabs', 'trPr', 'tcPr', 'instrText', 'positionH'], true),
   PARAGRAPH_OPENS,
   RUN_OPENS,
   TABLE_OPENS,
@@ -68,7 +68,10 @@ const OPEN_RULES = ruleTable<ScanState>(
 );
 
 const CLOSE_RULES = ruleTable<ScanState>(
-  flagRules(['pPr', 't', 'tabs', 'trPr', 'tcPr', 'instrText', 'positionH', 'rPr', 'align'], false),
+  flagRules(
+    ['sectPr', 'pPr', 't', 'tabs', 'trPr', 'tcPr', 'instrText', 'positionH', 'rPr', 'align'],
+    false,
+  ),
   PARAGRAPH_CLOSES,
   RUN_CLOSES,
   TABLE_CLOSES,
@@ -122,7 +125,7 @@ function openElement(state: ScanState, name: string, attributes: Attributes): vo
   if (state.inside.rPr) {
     LOOK_RULES.get(name)?.(state.directLook, attributes);
     state.cachedLook = undefined;
-  } else if (!state.inside.r) {
+  } else if (!state.inside.r && !state.inside.sectPr) {
     const paragraph = ownParagraph(state);
     if (paragraph) PARAGRAPH_RULES.get(name)?.(paragraph, attributes);
   }

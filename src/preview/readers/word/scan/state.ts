@@ -93,6 +93,7 @@ export interface OpenTable {
   style: string;
   look: TableLook;
   widths: number[];
+  rtl?: boolean;
   /** Whether the table's own borders draw a line; undefined when it has none. */
   lines?: boolean;
   cellLines?: boolean;
@@ -125,7 +126,17 @@ export interface ScanState {
   overflow: { paragraphs: number; tables: number; fields: number };
   /** Whether the scan is inside each of the elements that change what their content means. */
   inside: Record<
-    'r' | 'pPr' | 'rPr' | 't' | 'tabs' | 'trPr' | 'tcPr' | 'instrText' | 'positionH' | 'align',
+    | 'r'
+    | 'sectPr'
+    | 'pPr'
+    | 'rPr'
+    | 't'
+    | 'tabs'
+    | 'trPr'
+    | 'tcPr'
+    | 'instrText'
+    | 'positionH'
+    | 'align',
     boolean
   >;
   directLook: RunLook;
@@ -157,6 +168,7 @@ export function createScanState(
     overflow: { paragraphs: 0, tables: 0, fields: 0 },
     inside: {
       r: false,
+      sectPr: false,
       pPr: false,
       rPr: false,
       t: false,

@@ -1,4 +1,5 @@
 /** Places the tabs of a one-line paragraph at its tab stops, estimating the text between them. */
+import { definedFields } from '#/preview/readers/office/values';
 import type { DocRun, TabLayout } from '#/preview/readers/word/blocks';
 import type { TabStop } from '#/preview/readers/word/styles/properties';
 
@@ -13,6 +14,7 @@ export function tabsOf(
   runs: readonly DocRun[],
   stops: readonly TabStop[],
   indent: number,
+  rtl?: boolean,
 ): TabLayout | undefined {
   const text = runs.map((run) => run.text).join('');
   const segments = text.split('\t', MAX_SEGMENTS + 1);
@@ -30,6 +32,11 @@ export function tabsOf(
     position = stop ? stop.at - indent : (Math.floor(x / DEFAULT_STEP) + 1) * DEFAULT_STEP;
     at.push(Math.min(position, MAX_POSITION));
   }
-  if (!stop || !END_KINDS.includes(stop.kind)) return { at };
-  return stop.dots ? { at, end: true, dots: true } : { at, end: true };
+  const isEnd = stop !== undefined && END_KINDS.includes(stop.kind);
+  return definedFields({
+    at,
+    end: isEnd || undefined,
+    dots: (isEnd && stop?.dots) || undefined,
+    rtl,
+  });
 }

@@ -90,6 +90,9 @@ export const TABLE_OPENS: ElementRules<ScanState> = {
   tblLook: inTable((table, attributes) => {
     table.look = tableLookOf(attributes);
   }),
+  bidiVisual: inTable((table, attributes) => {
+    table.rtl = isOn(attributes);
+  }),
   gridCol: inTable(({ widths }, attributes) => {
     const width = Math.min(twipsToPx(numberOf(attributes.get('w')) ?? 0), MAX_COLUMN_WIDTH);
     if (width > 0 && widths.length < MAX_TABLE_COLUMNS) widths.push(width);
@@ -153,6 +156,7 @@ export function endTable(state: ScanState): void {
   const { tableStyles } = state.doc;
   const table: DocTable = { t: 'table', rows: tonedRows(open, tableStyles) };
   if (!(open.lines ?? tableStyles.lines(open.style)) && !open.cellLines) table.plain = true;
+  if (open.rtl) table.rtl = true;
   if (open.widths.length > 0) table.widths = open.widths;
   const outer = state.tables.at(-1);
   if (outer) addCellLine(state, outer, { runs: [], table });

@@ -53,6 +53,8 @@ export interface ParagraphProperties {
   num?: string;
   level?: number;
   align?: DocAlign | 'left';
+  /** Lines run from right to left. "Left" then stands for the side where they begin. */
+  bidi?: boolean;
   indent?: Indent;
   space?: Spacing;
   stops?: TabStop[];
@@ -194,6 +196,9 @@ export const PARAGRAPH_RULES = ruleTable<ParagraphProperties>({
   },
   jc(properties, attributes) {
     properties.align = ALIGNMENTS.get(valOf(attributes)) ?? 'left';
+  },
+  bidi(properties, attributes) {
+    properties.bidi = isOn(attributes);
   },
   ind(properties, attributes) {
     properties.indent = indentOf(attributes);
