@@ -234,6 +234,11 @@ test.describe('in the dark theme', () => {
       await checkScreen(page, 'preview-unreadable');
     });
 
+    await look('shapes.docx', docx('<p><r><pict><shape/></pict></r></p>'), async (preview) => {
+      await expect(preview).toContainText('no text or pictures that can be shown here');
+      await expect(button(preview, 'Open with another app')).toBeVisible();
+    });
+
     await look('paper.pdf', pdfFile('One', 'Two', 'Three'), async (preview) => {
       const first = preview.getByRole('img', { name: '1', exact: true }).locator('canvas');
       const middle = () =>

@@ -243,6 +243,7 @@ export const enShared: Record<string, string> = {
   'shared.preview.closeSearch': 'Close search',
   'shared.preview.noPicture': 'Picture not shown',
   'shared.preview.emptySheet': 'This sheet is empty.',
+  'shared.preview.nothingShown': 'This document has no text or pictures that can be shown here.',
   'shared.preview.footnotes': 'Footnotes',
   'shared.preview.header': 'Header',
   'shared.preview.footer': 'Footer',

@@ -243,6 +243,7 @@ export const idShared: Record<string, string> = {
   'shared.preview.closeSearch': 'Tutup pencarian',
   'shared.preview.noPicture': 'Gambar tidak ditampilkan',
   'shared.preview.emptySheet': 'Lembar ini kosong.',
+  'shared.preview.nothingShown': 'Dokumen ini tidak berisi teks atau gambar yang bisa ditampilkan di sini.',
   'shared.preview.footnotes': 'Catatan kaki',
   'shared.preview.header': 'Header',
   'shared.preview.footer': 'Footer',

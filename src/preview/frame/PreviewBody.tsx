@@ -5,6 +5,7 @@ import type { PreviewSource } from '#/model/messages/messageBlocks';
 import { DocView } from '#/preview/document/DocView';
 import { LineGrid } from '#/preview/lines/LineGrid';
 import { type Choose, isDrawingView } from '#/preview/previewState';
+import { hasVisibleBlock } from '#/preview/readers/word/hasVisibleBlock';
 import { TableView } from '#/preview/table/TableView';
 import type { PreviewContent } from '#/preview/usePreviewContent';
 import { DrawingView } from '#/preview/views/DrawingView';
@@ -77,6 +78,9 @@ function ReadyBody({ content, choose, locked, width, bottom, onOpen }: PreviewBo
   }
   if (isDrawingView(view)) return <DrawingView key={view} kind={view} text={file.text} />;
   if (view !== 'formatted') return <LineGrid key={view} content={content} {...frame} />;
-  if (file.doc) return <DocView blocks={file.doc.blocks} {...frame} />;
+  if (file.doc) {
+    if (hasVisibleBlock(file.doc.blocks)) return <DocView blocks={file.doc.blocks} {...frame} />;
+    return <NotShown reasonKey="shared.preview.nothingShown" onOpen={onOpen} />;
+  }
   return <MarkdownView text={file.text} locked={locked} bottom={bottom} onNested={onNested} />;
 }
