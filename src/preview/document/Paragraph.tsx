@@ -15,6 +15,8 @@ const LINE_HEIGHT = 1.45;
 const LIST_STEP = 22;
 const MAX_MARK_WIDTH = 80;
 const MAX_EM_SPACES = 6;
+/** Without it, the dot of "1." would stand on the wrong side. */
+const RIGHT_TO_LEFT = '\u200f';
 
 /** Indents are made for a sheet of paper, and would leave a phone no room for the text. */
 const MAX_INDENT = 110;
@@ -60,7 +62,7 @@ export function Paragraph({ block, how }: { block: DocParagraph; how: RunSetting
             { minWidth: markWidth, color: c['fg-3'] },
           ]}
         >
-          {list.mark}
+          {rtl ? RIGHT_TO_LEFT + list.mark : list.mark}
         </Text>
         <View style={styles.fill}>{tabbed ?? runsText(runs, style, how, role)}</View>
       </View>
