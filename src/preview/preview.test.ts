@@ -82,9 +82,9 @@ test('a text of a sheet takes in empty cells as far as it needs, but not in the 
   expect(startsOf(0)).toEqual([0, 3, 4, 5]);
   expect(startsOf(1)).toEqual([0, 1, 2, 3, 4, 5]);
   expect(startsOf(2)).toEqual([0, 2, 3, 5]);
-  expect(startsOf(0, 200), 'a narrow window wraps it').toEqual([0, 1, 2, 3, 4, 5]);
+  expect(startsOf(0, 150), 'a narrow window wraps it').toEqual([0, 1, 2, 3, 4, 5]);
   cellStyles.set(rows[0]!, [{ size: 2.5 }]);
-  expect(startsOf(0, 200), 'but not within a word').toEqual([0, 3, 4, 5]);
+  expect(startsOf(0, 150), 'but not within a word').toEqual([0, 2, 3, 4, 5]);
 });
 
 test('columns grow with the text, and a first column that fills the window scrolls away', () => {

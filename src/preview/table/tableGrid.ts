@@ -47,7 +47,6 @@ export function tableGrid(table: ShownTable, isRearranged: boolean, room: GridRo
   const used = isRearranged ? merges.filter(({ row }) => row <= top) : merges;
   const { starts, covered } = mergeMap(used, top);
   const limit = MAX_STICKY_SHARE * room.windowWidth;
-  const textRoom = { widths, limit, fontScale: room.fontScale };
   return {
     width: widthOf(0, widths.length),
     placesOf(row, index) {
@@ -56,6 +55,12 @@ export function tableGrid(table: ShownTable, isRearranged: boolean, room: GridRo
         return starts.get(key) ?? covered.get(key);
       });
       const canSpread = table.sheet && index !== top;
+      // A title may fill the window; the first cell of a body row should stay in place.
+      const textRoom = {
+        widths,
+        limit: index < top ? room.windowWidth : limit,
+        fontScale: room.fontScale,
+      };
       let next = 0;
       return widths.flatMap((_, column) => {
         const merge = merged[column];

@@ -14,7 +14,7 @@ interface SpanRoom {
 
 const CHAR_WIDTH = 7.6;
 /** How much wider capital letters are. */
-const CAPITAL_EXTRA = 2.4;
+const CAPITAL_EXTRA = 1.2;
 const CELL_MARGINS = 20;
 /** Longer words, such as web addresses, may break. */
 const MAX_WORD = 20;
