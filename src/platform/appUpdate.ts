@@ -1,6 +1,6 @@
 /**
- * Updates on the phone. No library offers the system's download service, the build number inside a
- * package or the state of the install permission, so those are left out.
+ * Updates on the phone. No library offers the system's download service or the state of the install
+ * permission, so those are left out.
  */
 import { applicationId, nativeBuildVersion } from 'expo-application';
 import { File, FileMode } from 'expo-file-system';
@@ -31,6 +31,7 @@ async function sha256(fileName: string): Promise<string> {
 }
 
 const phoneUpdate: AppUpdate = {
+  packageName: applicationId ?? '',
   installedBuild: Number(nativeBuildVersion),
   async download(url, fileName, { signal, onProgress }) {
     await files.makeFolder(FOLDER);
@@ -43,6 +44,15 @@ const phoneUpdate: AppUpdate = {
   size(fileName) {
     const file = packageFile(fileName);
     return file.exists ? file.size : null;
+  },
+  async read(fileName, from, length) {
+    const handle = packageFile(fileName).open(FileMode.ReadOnly);
+    try {
+      handle.offset = from;
+      return handle.readBytes(length);
+    } finally {
+      handle.close();
+    }
   },
   sha256,
   clear: () => files.remove(FOLDER),

@@ -29,11 +29,15 @@ export interface DownloadOptions {
 }
 
 export interface AppUpdate {
+  /** The name by which the phone knows this app. */
+  packageName: string;
   installedBuild: number;
   /** Replaces the package. */
   download(url: string, fileName: string, options: DownloadOptions): Promise<void>;
   /** In bytes; null when there is no such package. */
   size(fileName: string): number | null;
+  /** Fewer than `length` bytes at the end of the file. */
+  read(fileName: string, from: number, length: number): Promise<Uint8Array>;
   /** In lower-case hexadecimal. */
   sha256(fileName: string): Promise<string>;
   /** Deletes every package and every finished system download. */
@@ -44,8 +48,6 @@ export interface AppUpdate {
   install(fileName: string): Promise<void>;
   openInstallSettings(): Promise<void>;
 
-  /** The build number inside a package. Without it, the digest alone identifies the build. */
-  apkBuild?(fileName: string): Promise<number>;
   /** Without it, the app downloads by itself. */
   system?: SystemDownloads;
 }

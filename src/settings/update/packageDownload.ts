@@ -58,7 +58,11 @@ export function createPackageDownload(phone: AppUpdate, base: string, storage: U
     const name = apkFile(latest);
     if (phone.size(name) !== latest.size) return false;
     if ((await phone.sha256(name)) !== latest.sha256) return false;
-    return !phone.apkBuild || (await phone.apkBuild(name)) === latest.build;
+    // The manifest isn't signed, so its digest could belong to another app.
+    const { packageIdentity } = await import('./packageIdentity');
+    const read = (from: number, length: number) => phone.read(name, from, length);
+    const found = await packageIdentity({ size: latest.size, read });
+    return found?.name === phone.packageName && found.build === latest.build;
   }
 
   /** False when the service can't be used. */

@@ -1,12 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { sleep } from '#/base/retry';
 import type { AppUpdate, DownloadStatus, SystemDownloads } from '#/platform/appUpdate.types';
+import { androidPackage } from '#test/packageFiles';
 import { percentOf } from './followDownload';
 import { parsePublishedBuild } from './publishedBuild';
 import { AUTO_CHECK_EVERY_MS, createUpdateStore } from './updateStore';
 
 const HOUR = 3600_000;
-const MANIFEST = { version: '1.2.0', build: 12, sha256: 'ab'.repeat(32), size: 100 };
+const MANIFEST = { version: '1.2.0', build: 12, sha256: 'ab'.repeat(32), size: 1000 };
+const PACKAGE = { ...MANIFEST, name: 'app.test' };
 const DOWNLOAD_MS = 1000;
 
 beforeEach(() => void vi.useFakeTimers());
@@ -17,8 +19,8 @@ function createPhone(statuses?: Partial<DownloadStatus>[]) {
   const world = {
     manifest: MANIFEST as unknown,
     answerMs: 0,
-    served: MANIFEST,
-    file: undefined as typeof MANIFEST | undefined,
+    served: PACKAGE,
+    file: undefined as typeof PACKAGE | undefined,
     failures: 0,
     isInFront: true,
     started: 0,
@@ -36,16 +38,22 @@ function createPhone(statuses?: Partial<DownloadStatus>[]) {
     },
   };
   const phone: AppUpdate = {
+    packageName: 'app.test',
     installedBuild: 11,
     async download(_url, _name, { signal, onProgress }) {
-      onProgress(29);
+      onProgress(290);
       await sleep(DOWNLOAD_MS, signal);
       if (world.failures-- > 0) throw new Error('connection lost');
       world.file = world.served;
     },
     size: () => world.file?.size ?? null,
     sha256: async () => world.file!.sha256,
-    apkBuild: async () => world.file!.build,
+    async read(_name, from, length) {
+      const { name, build, size } = world.file!;
+      const bytes = Buffer.alloc(size);
+      androidPackage(name, build).copy(bytes);
+      return bytes.subarray(from, from + length);
+    },
     async clear() {
       world.file = undefined;
     },
@@ -75,6 +83,7 @@ function createPhone(statuses?: Partial<DownloadStatus>[]) {
     await store.checkForUpdate(true);
     void store.downloadUpdate();
     await vi.advanceTimersByTimeAsync(waitMs);
+    await vi.dynamicImportSettled();
     return store.state.get().download;
   }
   return { world, phone, fetch, store, startApp, download, now: store.state.get };
@@ -137,12 +146,12 @@ test.each([
   },
 );
 
-test.each([{ size: 99 }, { sha256: 'cd'.repeat(32) }, { build: 11 }])(
+test.each([{ size: 999 }, { sha256: 'cd'.repeat(32) }, { build: 11 }, { name: 'app.other' }])(
   'a package with the wrong %o is deleted and never reaches the installer',
   async (fault) => {
     for (const statuses of [undefined, [{ status: 'done' as const }]]) {
       const { world, phone, store, download } = createPhone(statuses);
-      world.served = { ...MANIFEST, ...fault };
+      world.served = { ...PACKAGE, ...fault };
       expect(await download()).toEqual({ step: 'failed', why: 'mismatch' });
       await store.installUpdate();
       expect(phone.install).not.toHaveBeenCalled();
@@ -203,7 +212,7 @@ test.each([
 );
 
 test('a system download is followed again after a restart, without installing by itself', async () => {
-  const statuses: Partial<DownloadStatus>[] = [{ status: 'paused', bytes: 37 }];
+  const statuses: Partial<DownloadStatus>[] = [{ status: 'paused', bytes: 370 }];
   const { world, phone, startApp, download } = createPhone(statuses);
   expect(await download(0)).toEqual({
     step: 'downloading',

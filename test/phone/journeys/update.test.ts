@@ -2,22 +2,32 @@ import { createHash, randomBytes } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import app from '../../../app.json';
+import { packZip } from '../../officeFiles';
+import { binaryManifest } from '../../packageFiles';
 import { createWorld, type World } from '../world';
 
 /** Longer than one piece of the hash. */
-const PACKAGE = new Uint8Array(randomBytes(1_500_000));
+const packageOf = (name: string) =>
+  new Uint8Array(
+    packZip({
+      'classes.dex': randomBytes(1_500_000),
+      'AndroidManifest.xml': binaryManifest(name, 2),
+    }),
+  );
+const PACKAGE = packageOf(app.expo.android.package);
 const INSTALLER = 'ExpoIntentLauncher.startActivity';
 
 /** Adds the download location to the local server. `served` is what a download brings. */
-function publish({ service }: World) {
-  const location = { served: PACKAGE };
-  const sha256 = createHash('sha256').update(PACKAGE).digest('hex');
+function publish({ service }: World, announced = PACKAGE) {
+  const location = { served: announced };
+  const sha256 = createHash('sha256').update(announced).digest('hex');
   const { handle } = service;
   service.handle = async (request) => {
     const { pathname } = new URL(request.url);
     if (pathname === '/downloads/quelmor-android-2.apk') return new Response(location.served);
     if (pathname !== '/downloads/android.json') return handle(request);
-    return Response.json({ version: '0.2.0', build: 2, sha256, size: PACKAGE.length });
+    return Response.json({ version: '0.2.0', build: 2, sha256, size: announced.length });
   };
   return location;
 }
@@ -42,6 +52,15 @@ test('an update is offered before sign-in, and only the announced file is instal
     data: expect.stringMatching(/^content:.*quelmor-2\.apk$/),
     type: 'application/vnd.android.package-archive',
   });
+});
+
+test('another app is not installed as an update, although its digest is right', async () => {
+  const world = createWorld();
+  publish(world, packageOf('app.other'));
+  const phone = await world.startPhone();
+  await phone.press('Download and install');
+  await phone.see(/^The downloaded file does not match/);
+  expect(phone.calls(INSTALLER)).toEqual([]);
 });
 
 test('a check from the about page opens the sheet, and the menu remembers the offer', async () => {

@@ -11,6 +11,8 @@ export interface CappedBytes {
 
 const LOCAL_SIGNATURE = 0x04034b50;
 const LOCAL_SIZE = 30;
+/** With the name and the extra field that follow it. */
+export const MAX_LOCAL_HEADER = LOCAL_SIZE + 2 * 0xffff;
 const STORED = 0;
 const DEFLATED = 8;
 /** A negative window size tells zlib that the stream has no wrapper. */
