@@ -12,6 +12,7 @@ import { space } from '#/ui/theme/tokens';
 export interface ColumnNeeds {
   /** The longest word. */
   words: number[];
+  /** On a phone. */
   usual: number[];
   /** In a wide window: the saved width, or else room for the whole text. */
   most: number[];

@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { packZip } from '../../officeFiles';
+import { docx, packZip, paragraph, tableXml } from '../../officeFiles';
 import { SAMPLE_DOCUMENT, SAMPLE_WORKBOOK } from '../../officeSamples';
 import { pdfFile } from '../../pdfFile';
 import { clipboard } from '../native/clipboard';
@@ -55,8 +55,15 @@ test('records, an archive, a document and a workbook open', async () => {
   await open('bundle.zip', packZip({ 'docs/plan.txt': 'x' }));
   await ani.see('docs/plan.txt');
   await ani.press('Close');
+  await open('windows.csv', Buffer.from('Kind;Price\nCaf\xe9;\x80 2', 'latin1'));
+  await ani.see('Café');
+  await ani.see('€ 2');
+  await ani.press('Close');
   await open('report.docx', packZip(SAMPLE_DOCUMENT));
   await ani.see('Harvest report');
+  await ani.press('Close');
+  await open('arabic.docx', docx(tableXml([[paragraph('تفاح', '<bidi/>')]], '<bidiVisual/>')));
+  await ani.see('تفاح');
   await ani.press('Close');
   await open('sales.xlsx', packZip(SAMPLE_WORKBOOK));
   await ani.see('Pictures and charts');
