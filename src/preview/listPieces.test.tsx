@@ -98,7 +98,7 @@ describe('a document', () => {
     const [table] = tablePieces({ t: 'table', rows, widths: [300, 120, 120], plain: true });
     const html = renderToStaticMarkup(<DocGrid table={table!} room={280} how={how} />);
     const widths = Array.from(html.matchAll(/width:([\d.]+)px;/g), ([, width]) => Number(width));
-    expect(widths.filter((width) => width > 1).map(Math.round)).toEqual([107, 86, 86]);
+    expect(widths.filter((width) => width > 1).map(Math.round)).toEqual([102, 89, 89]);
   });
 
   test('has its notes cut into pieces under one title', () => {

@@ -31,6 +31,8 @@ const CELL_MARGINS = 18;
 const MAX_ESTIMATE = 220;
 /** Longer words, such as web addresses, may break. */
 const MAX_WORD = 16;
+/** How much wider a word may be than its number of letters suggests. */
+const WIDE_LETTERS = 4;
 /** A table within a column wants as much room as a text of this length. */
 const NESTED_LENGTH = 80;
 
@@ -96,7 +98,7 @@ export function placeColumns(needs: ColumnNeeds, { width: room, isFitted, fontSc
   if (!isFitted) return { widths: usual, margin: space.sm };
   const margin = space.xs;
   // No column becomes narrower than its longest word; then the table scrolls after all.
-  const words = grown(needs.words);
+  const words = grown(needs.words.map((width) => width + WIDE_LETTERS));
   const least = usual.map((width, column) => Math.min(width, (words[column] ?? 0) + 2 * margin));
   return { widths: between(least, usual, room), margin };
 }
