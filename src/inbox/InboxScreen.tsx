@@ -98,7 +98,10 @@ interface ResultsProps extends InboxScreenProps {
 function Results(props: ResultsProps) {
   const { chats, filter, search, openId, findMore, onOpen } = props;
   const rowCallbacks = useRowCallbacks(props);
-  const listed = useMemo(() => listedChats(chats, filter, search), [chats, filter, search]);
+  const listed = useMemo(
+    () => listedChats(chats, filter, search, openId),
+    [chats, filter, search, openId],
+  );
   const { hits, isPending } = useMessageSearch(findMore, search, !props.sync, chats);
   const found = useMemo(() => hitsIn(chats, hits), [chats, hits]);
   if (listed.length + found.length === 0) return <InboxEmpty {...props} isSearching={isPending} />;

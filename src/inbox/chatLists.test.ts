@@ -30,6 +30,11 @@ test('finds names by any part, whatever their case, within the filter', () => {
   expect(ids(listedChats(CHATS, 'unread', 'a'))).toEqual(['Kabar']);
 });
 
+test('the open chat stays under "Unread" after it was read', () => {
+  const read = CHATS.map((chat) => ({ ...chat, unread: 0 }));
+  expect(ids(listedChats(read, 'unread', '', 'Budi'))).toEqual(['Budi']);
+});
+
 test('the unread number counts archived chats too', () => {
   expect(unreadCount(CHATS)).toBe(3);
 });

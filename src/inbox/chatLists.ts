@@ -66,16 +66,22 @@ export function offeredFilters(
 
 export const unreadCount = (chats: readonly ChatRow[]) => chats.filter(hasUnread).length;
 
-/** Archived chats show under their own filter only. */
+/**
+ * Archived chats show under their own filter only. Opening an unread chat reads it; it stays under
+ * "Unread" while it is open, or the next chat would move under the pointer.
+ */
 export function listedChats(
   chats: readonly ChatRow[],
   filter: Filter,
   typed: string,
+  openId?: string,
 ): readonly ChatRow[] {
   const { lists } = FILTERS.find(({ id }) => id === filter)!;
   const wantsArchived = filter === 'archived';
+  const isKept = ({ id, type }: ChatRow) =>
+    filter === 'unread' && id === openId && type !== 'space';
   return chats
-    .filter((chat) => Boolean(chat.archived) === wantsArchived && lists(chat))
+    .filter((chat) => Boolean(chat.archived) === wantsArchived && (lists(chat) || isKept(chat)))
     .filter(nameHas(typed))
     .sort(pinnedThenNewest);
 }

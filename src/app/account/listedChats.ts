@@ -15,5 +15,6 @@ export const inboxChats = (rows: readonly ChatRow[], openId?: string) =>
 export const contactChats = (rows: readonly ChatRow[]) =>
   rows.filter((row) => !isSpace(row) && !row.removed);
 
+/** For the tab's badge. A chat that is kept off the list would leave a badge that nothing clears. */
 export const unreadChats = (rows: readonly ChatRow[]) =>
-  rows.filter((row) => !isSpace(row) && row.unread > 0 && !row.muted).length;
+  rows.filter((row) => !isSpace(row) && row.unread > 0 && !row.muted && !isOffList(row)).length;

@@ -9,9 +9,11 @@ import { chatApi } from '#/net/clients';
 import { createContactDiscovery } from '#/people/discovery/contactDiscovery';
 import { createKnownContacts } from '#/people/discovery/knownContacts';
 import { peopleOf, withMatched } from '#/people/picker/pickablePeople';
+import { OwnAccountError } from '#/people/search/personSearch';
 import { addressBook } from '#/platform/addressBook';
 
-export const accountPeople = accountState(({ local, chats, engine, events, signal, onEnd }) => {
+export const accountPeople = accountState((account) => {
+  const { userId, local, chats, engine, events, signal, onEnd } = account;
   const { lookup, createDirect } = engine.snapshot();
   const { rememberKnown, knownFor } = createKnownContacts(local);
   const pendingChats = new Map<string, Promise<string>>();
@@ -29,6 +31,7 @@ export const accountPeople = accountState(({ local, chats, engine, events, signa
     /** Looks a person up, and remembers the number or address for `knownFor`. */
     async lookupKnown(value: string) {
       const user = await lookup(value);
+      if (user.id === userId) throw new OwnAccountError();
       void rememberKnown(user.id, value);
       return user;
     },

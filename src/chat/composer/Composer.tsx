@@ -85,11 +85,21 @@ function SendButton() {
   const isTooLong = useChatState((now) => bodyTooLong(now.text));
   const isEmpty = useChatState(({ text, editing }) => !editing && !text.trim());
   if (isEmpty && onVoice) {
-    return <MainButton icon="mic" label={t('mob.voice.record')} onPress={voice.start} />;
+    return (
+      <MainButton meaning="record" icon="mic" label={t('mob.voice.record')} onPress={voice.start} />
+    );
   }
   const send = t('mob.chat.send');
   const label = isTooLong ? `${send}, ${t('shared.message.tooLong', { max: MAX_BODY })}` : send;
-  return <MainButton icon="arrowUp" label={label} disabled={!isReady} onPress={composing.send} />;
+  return (
+    <MainButton
+      meaning="send"
+      icon="arrowUp"
+      label={label}
+      disabled={!isReady}
+      onPress={composing.send}
+    />
+  );
 }
 
 const styles = StyleSheet.create({

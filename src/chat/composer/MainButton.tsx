@@ -2,18 +2,22 @@
 import { StyleSheet } from 'react-native';
 import { Icon, type IconName } from '#/ui/controls/Icon';
 import { keepFocus } from '#/ui/controls/keepFocus';
+import { isMistakenPress } from '#/ui/controls/mistakenPress';
 import { Tap } from '#/ui/controls/Tap';
 import { useTheme } from '#/ui/theme/theme';
 import { radius, space } from '#/ui/theme/tokens';
 
 export interface MainButtonProps {
+  /** What a press does. Buttons with different meanings take each other's place. */
+  meaning: 'send' | 'record' | 'sendVoice';
   icon: IconName;
   label: string;
   onPress(): void;
   disabled?: boolean;
 }
 
-export function MainButton({ icon, label, onPress, disabled = false }: MainButtonProps) {
+export function MainButton(props: MainButtonProps) {
+  const { meaning, icon, label, onPress, disabled = false } = props;
   const { c } = useTheme();
   return (
     <Tap
@@ -23,7 +27,7 @@ export function MainButton({ icon, label, onPress, disabled = false }: MainButto
       aria-label={label}
       aria-disabled={disabled}
       disabled={disabled}
-      onPress={onPress}
+      onPress={() => isMistakenPress(meaning) || onPress()}
       hitSlop={4}
       style={[styles.button, { backgroundColor: disabled ? c.control : c.accent }]}
     >

@@ -29,6 +29,7 @@ export function createComposerTargets(
 
   function stopEditing() {
     const text = drafts.get(props().chat.id);
+    props().onStopTyping?.();
     patch(state, { editing: undefined, text, cursor: text.length });
   }
 

@@ -39,7 +39,12 @@ export function VoiceBar() {
       <AppText role="timer" size="lead" tone={isEnding ? 'danger' : 'fg'} style={styles.time}>
         {note ? `${clock(seconds)} · ${note}` : clock(seconds)}
       </AppText>
-      <MainButton icon="arrowUp" label={t('mob.voice.send')} onPress={voice.send} />
+      <MainButton
+        meaning="sendVoice"
+        icon="arrowUp"
+        label={t('mob.voice.send')}
+        onPress={voice.send}
+      />
     </View>
   );
 }

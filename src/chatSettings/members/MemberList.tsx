@@ -2,7 +2,9 @@
 import { FlatList, StyleSheet, View } from 'react-native';
 import type { SettingsView } from '#/chatSettings/sheet/settingsState';
 import type { MemberHandlers } from '#/chatSettings/types';
-import { useT } from '#/i18n/t';
+import { t, useT } from '#/i18n/t';
+import { groupE2eeError, refusalOf } from '#/model/chats/refusals';
+import { saveFailedText } from '#/model/chats/saveFailedText';
 import { nameOf, PEOPLE } from '#/model/people/people';
 import { PeoplePicker } from '#/people/picker/PeoplePicker';
 import { Button } from '#/ui/controls/Button';
@@ -10,6 +12,7 @@ import { Icon } from '#/ui/controls/Icon';
 import { IconButton } from '#/ui/controls/IconButton';
 import { Heading } from '#/ui/controls/texts';
 import { Divider } from '#/ui/layout/stacks';
+import { Alert } from '#/ui/overlays/dialogs';
 import { Avatar } from '#/ui/pictures/Avatar';
 import { useTheme } from '#/ui/theme/theme';
 import { GUTTER, space } from '#/ui/theme/tokens';
@@ -89,6 +92,12 @@ function OtherMember({ view, members, id }: Props & { id: string }) {
   );
 }
 
+function alertNotAdded(error: unknown) {
+  const lacksKeys = refusalOf(error).code === 'members_without_keys';
+  const reason = lacksKeys ? groupE2eeError(error) : saveFailedText(error);
+  Alert.alert(t('mob.sheet.failedSave'), reason);
+}
+
 export function AddMember({ view: { chat, run, update }, members }: Props) {
   const t = useT();
   const back = () => update({ page: 'members' });
@@ -100,7 +109,7 @@ export function AddMember({ view: { chat, run, update }, members }: Props) {
         lookup={members.lookup}
         onPick={({ id }) => {
           back();
-          void run(() => members.add(id));
+          void run(() => members.add(id), alertNotAdded);
         }}
       />
       <Button

@@ -11,6 +11,7 @@ import type { PickedAsset } from '#/platform/pickers.types';
 import { AppText } from '#/ui/controls/AppText';
 import type { IconName } from '#/ui/controls/Icon';
 import { IconButton } from '#/ui/controls/IconButton';
+import { isMistakenPress } from '#/ui/controls/mistakenPress';
 import { Spinner } from '#/ui/controls/Spinner';
 import { confirmAsk } from '#/ui/overlays/dialogs';
 import { toast } from '#/ui/overlays/toast';
@@ -57,6 +58,8 @@ export function MediaPreview({ assets, onSend, onClose }: MediaPreviewProps) {
   function send() {
     const sent = review.send();
     if (sent.length === 0) return;
+    // The composer's microphone appears under the finger.
+    isMistakenPress('review');
     onSend(sent);
     onClose();
   }

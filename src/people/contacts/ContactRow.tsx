@@ -1,7 +1,7 @@
 /** The rows of the contacts tab. Pressing a row opens the chat, and its picture the profile. */
 
 import { memo, type ReactNode } from 'react';
-import { View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { hueOf } from '#/model/people/hue';
 import { PEOPLE, personName } from '#/model/people/people';
@@ -106,7 +106,7 @@ function Row({ person, line, label, disabled, onPress, onProfile, children }: Ro
         picture
       )}
       <View style={rowStyles.texts}>
-        <AppText size="lead" weight="600">
+        <AppText size="lead" weight="600" style={styles.name}>
           {name}
         </AppText>
         {!!line && <AppText tone={online ? 'success' : 'fg-2'}>{line}</AppText>}
@@ -115,3 +115,8 @@ function Row({ person, line, label, disabled, onPress, onProfile, children }: Ro
     </Tap>
   );
 }
+
+const styles = StyleSheet.create({
+  // A right-to-left name lines up with the others.
+  name: { textAlign: 'left' },
+});

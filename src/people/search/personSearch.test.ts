@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { ApiError } from '#/base/errors';
 import type { FoundUser } from '#/net/records';
-import { createPersonSearch } from './personSearch';
+import { createPersonSearch, OwnAccountError } from './personSearch';
 
 const ani = { id: 'ani', name: 'Ani' };
 
@@ -50,6 +50,7 @@ test.each([
   [new ApiError(429, 'rate_limited', ''), 'Too many searches. Try again later.'],
   [new ApiError(403, 'forbidden', ''), 'Failed. Check your connection.'],
   [new TypeError('offline'), 'Failed. Check your connection.'],
+  [new OwnAccountError(), 'That person is already there.'],
 ])('says why it failed: %s', async (error, text) => {
   const search = createPersonSearch();
   search.edit('@ayu_lestari');

@@ -33,8 +33,16 @@ const ERRORS: Record<DirectErrorKind, string> = {
   failed: 'mob.contacts.errFailed',
 };
 
-const failureText = (error: unknown) =>
-  isAbortError(error) ? undefined : t(ERRORS[directErrorKind(error)]);
+/** Thrown by a look-up that finds the user, with whom nobody can start a chat or a group. */
+export class OwnAccountError extends Error {
+  override name = 'OwnAccountError';
+}
+
+function failureText(error: unknown) {
+  if (isAbortError(error)) return undefined;
+  if (error instanceof OwnAccountError) return t('mob.people.already');
+  return t(ERRORS[directErrorKind(error)]);
+}
 
 export function createPersonSearch() {
   const state = createStore<PersonSearchState>({ text: '', busy: false });
