@@ -185,10 +185,10 @@ export interface ChatOperations {
   /** `mine`: the user's reaction with this emoji is shown now. */
   react(chatId: string, messageId: string, emoji: string, seq?: number, mine?: boolean): void;
   /**
-   * Shows the new text at once. On failure the engine restores the old text, shows a notice and
+   * Shows the new body at once. On failure the engine restores the old one, shows a notice and
    * calls `onFailed`: never synchronously, and not if a newer edit has replaced this one.
    */
-  edit(chatId: string, messageId: string, text: string, onFailed?: () => void): void;
+  edit(chatId: string, messageId: string, body: string, onFailed?: () => void): void;
   /** Deletes for everyone. */
   remove(
     chatId: string,

@@ -3,6 +3,7 @@ import type { Account } from '#/app/account/account';
 import { createAccountEvents } from '#/app/account/events';
 import { createStore } from '#/base/store';
 import type { E2eeNotices } from '#/crypto/types';
+import { withPreview } from '#/model/bodies/linkPreview';
 import { initialChats } from '#/model/demo/demoChats';
 import type { ChatRow, MessageRow } from '#/model/records';
 import { createConversation } from './conversation';
@@ -18,7 +19,12 @@ const row = (part: Partial<ChatRow>): ChatRow => ({
 
 function open(part: Partial<ChatRow>) {
   const chats = createStore([row(part)]);
-  const live = { remove: vi.fn(), removeLocal: vi.fn(async () => {}), react: vi.fn() };
+  const live = {
+    remove: vi.fn(),
+    removeLocal: vi.fn(async () => {}),
+    react: vi.fn(),
+    edit: vi.fn(),
+  };
   const notices = createStore<E2eeNotices>(new Map());
   const account = {
     events: createAccountEvents(),
@@ -75,4 +81,12 @@ test('a reaction is taken back by the same press, in the demo too', () => {
   expect(reactions()).toEqual({ '👍': ['me'] });
   demo.can.onReact('m1', '👍');
   expect(reactions()).toEqual({ '👍': [] });
+});
+
+test('correcting a typo keeps the card of a link, and removing the link removes it', () => {
+  const linkPreview = { href: 'https://a.id/', host: 'a.id', title: 'A page' };
+  const { can, edit } = open({ messages: [{ ...message, linkPreview }] });
+  for (const text of ['Look: https://a.id/', 'Look']) can.onEdit!('m1', text, () => {});
+  const bodies = edit.mock.calls.map(([, , body]) => body);
+  expect(bodies).toEqual([withPreview('Look: https://a.id/', linkPreview), 'Look']);
 });

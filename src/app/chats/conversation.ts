@@ -11,6 +11,7 @@ import type { ChatScreenProps } from '#/chat/types';
 import { dismissE2eeNotice, e2eeNoticeShown } from '#/crypto/notices';
 import type { E2eeNotices } from '#/crypto/types';
 import { t } from '#/i18n/t';
+import { keepPreview } from '#/model/bodies/linkPreview';
 import { deletesOnDevice } from '#/model/chats/chatRules';
 import type { ChatRow } from '#/model/records';
 import { chatApi } from '#/net/clients';
@@ -95,7 +96,7 @@ export function createConversation(account: Account, chatId: string) {
     onReveal: (id) => reveal(chats, live.loadOlder, chatId, id),
   };
   const onEdit = (id: string, text: string, onFailed: () => void) =>
-    live.edit(chatId, id, text, onFailed);
+    live.edit(chatId, id, keepPreview(text, message(id)?.linkPreview), onFailed);
   const onPin = (id: string) => live.pin(chatId, id, row()?.pinnedMessageId, alertNotPinned);
   const groupMenu = {
     onLeave() {

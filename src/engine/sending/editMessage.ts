@@ -9,12 +9,14 @@ import type { ChatOperations } from '#/engine/liveChats.types';
 import type { SendOwner } from '#/engine/queues.types';
 import type { Engine } from '#/engine/types';
 import { t } from '#/i18n/t';
+import { splitPreview } from '#/model/bodies/linkPreview';
 import type { MessageRow } from '#/model/records';
 
 interface Edit {
   chatId: string;
   id: string;
-  text: string;
+  /** The text, with its link preview. */
+  body: string;
   onFailed?(): void;
 }
 
@@ -22,7 +24,7 @@ interface Edit {
 interface PendingEdits {
   newest: Edit;
   /** What the server is known to have; undefined when no row shows the message. */
-  confirmed?: Pick<MessageRow, 'text' | 'edited'>;
+  confirmed?: Pick<MessageRow, 'text' | 'linkPreview' | 'edited'>;
 }
 
 const editFailedText = (error?: unknown) =>
@@ -32,24 +34,31 @@ const editFailedText = (error?: unknown) =>
       : 'shared.message.editFailed',
   );
 
-function showEdit(engine: Engine, { chatId, id, text }: Edit, pending: PendingEdits) {
-  engine.changeMessage(chatId, id, (row) => {
-    pending.confirmed ??= { text: row.text, edited: row.edited };
-    return { ...row, text, edited: true };
+function shownEdit({ body }: Edit) {
+  const { text, preview: linkPreview } = splitPreview(body);
+  return { text, linkPreview, edited: true as const };
+}
+
+function showEdit(engine: Engine, edit: Edit, pending: PendingEdits) {
+  engine.changeMessage(edit.chatId, edit.id, (row) => {
+    const { text, linkPreview, edited } = row;
+    pending.confirmed ??= { text, linkPreview, edited };
+    return { ...row, ...shownEdit(edit) };
   });
 }
 
-function confirmEdit(engine: Engine, { chatId, id, text }: Edit, pending: PendingEdits) {
-  pending.confirmed = { text, edited: true };
-  const edited = { body: text, edited: true };
-  changeLoaded(engine.state.historyPages, chatId, id, (old) => ({ ...old, ...edited }));
+function confirmEdit(engine: Engine, edit: Edit, pending: PendingEdits) {
+  const { chatId, id, body } = edit;
+  pending.confirmed = shownEdit(edit);
+  changeLoaded(engine.state.historyPages, chatId, id, (old) => ({ ...old, body, edited: true }));
   engine.countEdit();
   engine.kickPass();
 }
 
 /** Leaves the row alone if something else, such as a deletion or a reload, has changed it since. */
-function revertEdit(engine: Engine, { chatId, id, text }: Edit, { confirmed }: PendingEdits) {
-  engine.changeMessage(chatId, id, (row) =>
+function revertEdit(engine: Engine, edit: Edit, { confirmed }: PendingEdits) {
+  const { text } = shownEdit(edit);
+  engine.changeMessage(edit.chatId, edit.id, (row) =>
     confirmed && !row.deleted && row.text === text ? { ...row, ...confirmed } : row,
   );
 }
@@ -60,7 +69,7 @@ export function createEditMessage(engine: Engine): ChatOperations['edit'] {
   const pendingById = new Map<string, PendingEdits>();
 
   async function send(edit: Edit, owner: SendOwner) {
-    const { chatId, id, text } = edit;
+    const { chatId, id, body } = edit;
     const { api } = engine.input;
     const pending = pendingById.get(id) ?? { newest: edit };
     pending.newest = edit;
@@ -69,7 +78,7 @@ export function createEditMessage(engine: Engine): ChatOperations['edit'] {
     try {
       await inTurn(id, () => {
         owner.check();
-        return api.edit(chatId, id, text);
+        return api.edit(chatId, id, body);
       });
       if (owner.valid()) confirmEdit(engine, edit, pending);
     } catch (error) {
@@ -84,12 +93,12 @@ export function createEditMessage(engine: Engine): ChatOperations['edit'] {
     }
   }
 
-  return (chatId, id, text, onFailed) => {
+  return (chatId, id, body, onFailed) => {
     const owner = engine.sendOwner();
     if (!owner.valid()) return;
     const chat = engine.state.knownChats.get(chatId);
     if (chat && !chat.e2ee) {
-      void send({ chatId, id, text, onFailed }, owner);
+      void send({ chatId, id, body, onFailed }, owner);
       return;
     }
     engine.notice(chat ? editFailedText() : t('shared.chat.stillSyncing'));

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { withPreview } from '#/model/bodies/linkPreview';
 import type { Device } from '#test/soak/device';
 import { RELIABLE } from '#test/soak/network';
 import { createPeople, type People } from '#test/soak/people';
@@ -26,14 +27,16 @@ async function sentMessage(isDeviceKept = false) {
 test('an edit shows at once, and a refused one is replaced by the text on the server', async () => {
   const { world } = people;
   const { ani, budi, chatId, message } = await sentMessage();
-  ani.chats.edit(chatId, message.id, 'Hello there');
-  expect(messages(ani, chatId)).toMatchObject([{ text: 'Hello there', edited: true }]);
+  const link = { href: 'https://a.id/', title: 'A page' };
+  const edited = { text: 'Hello https://a.id/', linkPreview: link, edited: true };
+  ani.chats.edit(chatId, message.id, withPreview(edited.text, link));
+  expect(messages(ani, chatId)).toMatchObject([edited]);
   await world.pass(4000);
-  expect(messages(budi, chatId)).toMatchObject([{ text: 'Hello there', edited: true }]);
+  expect(messages(budi, chatId)).toMatchObject([edited]);
   await world.service.control('/fault', { method: 'PATCH', path: '*', status: 403 });
   ani.chats.edit(chatId, message.id, 'Refused');
   await world.pass(4000);
-  expect([messages(ani, chatId)[0]!.text, ani.notices.length]).toEqual(['Hello there', 1]);
+  expect([messages(ani, chatId)[0]!.text, ani.notices.length]).toEqual(['Hello https://a.id/', 1]);
 });
 
 test('the last of two quick edits wins, however slow the first one was', async () => {

@@ -47,13 +47,17 @@ function readPreview(text: string, json: string): LinkPreview | undefined {
   return { ...link, title, ...(description && { description }) };
 }
 
+/** An edited text keeps the preview that the message had, as long as its link stands in the text. */
+export function keepPreview(text: string, preview?: FetchedPreview, max = MAX_BODY): string {
+  const candidate = withPreview(text, preview, max);
+  return splitPreview(candidate).preview ? candidate : text;
+}
+
 /** The new body of an edited message, or undefined when the text is unchanged. */
 export function editedBody(oldBody: string, newText: string, max = MAX_BODY): string | undefined {
   const old = splitPreview(oldBody);
   const text = newText.trim();
-  if (text === old.text.trim()) return undefined;
-  const candidate = withPreview(text, old.preview, max);
-  return splitPreview(candidate).preview ? candidate : text;
+  return text === old.text.trim() ? undefined : keepPreview(text, old.preview, max);
 }
 
 /** The first link to a public host. Previews of local network pages would leak private details. */

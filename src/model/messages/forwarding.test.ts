@@ -1,9 +1,12 @@
 import { expect, test } from 'vitest';
+import { withPreview } from '#/model/bodies/linkPreview';
 import type { ChatRow, MessageRow } from '#/model/records';
 import { forwardPlan, forwardTargets, forwardType } from './forwarding';
 
 const message = (more: Partial<MessageRow>) =>
   ({ kind: 'text', text: 'hi', ...more }) as MessageRow;
+
+const LINK = { href: 'https://a.id/', host: 'a.id', title: 'A page' };
 
 test.each<[Partial<MessageRow>, unknown]>([
   [{}, { kind: 'text', text: 'hi' }],
@@ -14,6 +17,10 @@ test.each<[Partial<MessageRow>, unknown]>([
   [
     { kind: 'image', mediaId: 'f', text: ' ' },
     { kind: 'media', mediaId: 'f', name: '', caption: '' },
+  ],
+  [
+    { text: LINK.href, linkPreview: LINK },
+    { kind: 'text', text: withPreview(LINK.href, LINK) },
   ],
   [{ kind: 'audio' }, undefined],
   [{ text: ' \n' }, undefined],

@@ -1,4 +1,5 @@
 /** What a message forwards as, and who may receive it. */
+import { withPreview } from '#/model/bodies/linkPreview';
 import type { ChatRow, MessageRow } from '#/model/records';
 
 export type ForwardPlan =
@@ -40,7 +41,7 @@ export function forwardPlan(message: MessageRow): ForwardPlan | undefined {
     case 'audio':
       return mediaId ? { kind: 'media', mediaId, name, caption: text } : undefined;
     default:
-      return text ? { kind: 'text', text } : undefined;
+      return text ? { kind: 'text', text: withPreview(text, message.linkPreview) } : undefined;
   }
 }
 
