@@ -11,7 +11,7 @@ import { wallpaperColor } from '#/model/chats/chatLooks';
 import { drafts } from '#/model/chats/drafts';
 import { isProtected } from '#/model/chats/protection';
 import { NoticeBar } from '#/ui/feedback/NoticeBar';
-import { chatBack, useBackHolder } from '#/ui/frame/backHolder';
+import { chatBack, chatLeaving, useHolder } from '#/ui/frame/backHolder';
 import { KeyboardSafe } from '#/ui/frame/KeyboardSafe';
 import { CappedScroll } from '#/ui/layout/CappedScroll';
 import { useWallpaperPref } from '#/ui/prefs/wallpaperPref';
@@ -72,7 +72,8 @@ function useViewLifecycle(inputs: ChatScreenProps): ChatView {
   const [view] = useState(() => createChatView(inputs));
   view.update(inputs);
   useEffect(() => view.close, [view]);
-  useBackHolder(chatBack, view.stepBack);
+  useHolder(chatBack, view.stepBack);
+  useHolder(chatLeaving, view.leave);
   useJumpOnOpen(view, inputs);
   const { messages } = inputs.chat;
   useEffect(() => view.composing.followMessages(messages), [view, messages]);

@@ -40,6 +40,8 @@ export interface ChatView {
   reveal(messageId: string): Promise<void>;
   /** Handles the back button. True when it closed something inside the conversation. */
   stepBack(): boolean;
+  /** Calls `next`, after a question if an edit or a recording would be lost. */
+  leave(next: () => void): void;
   /** Called on unmount: publishes the draft and remembers how far the chat was shown. */
   close(): void;
 }
@@ -85,7 +87,11 @@ export function createChatView(first: ChatScreenProps): ChatView {
     closeSheet(kind) {
       if (state.get().sheet?.kind === kind) patch(state, { sheet: undefined });
     },
-    stepBack: () => stepBack(state, composing) || voice.askBeforeLeaving(),
+    stepBack: () => stepBack(state, composing) || voice.askBeforeLeaving(latest.onBack),
+    leave: (next) =>
+      composing.leaveEdit(() => {
+        if (!voice.askBeforeLeaving(next)) next();
+      }),
     close() {
       position.stop();
       composing.stop();

@@ -3,7 +3,7 @@ import { useEffect, useRef } from 'react';
 import { Keyboard, type TextInput, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { SearchField } from '#/ui/fields/SearchField';
-import { type BackHolder, inboxBack, useBackHolder } from '#/ui/frame/backHolder';
+import { type BackHolder, inboxBack, useHolder } from '#/ui/frame/backHolder';
 import { aboveList } from '#/ui/frame/listLayout';
 import { usePaneShown } from '#/ui/frame/TabPane';
 
@@ -23,7 +23,7 @@ export function InboxSearch({ value, onChange, spacesOnly }: InboxSearchProps) {
   useEffect(() => {
     if (!isShown) field.current?.blur();
   }, [isShown]);
-  useBackHolder(spacesOnly ? spacesBack : inboxBack, () => {
+  useHolder(spacesOnly ? spacesBack : inboxBack, () => {
     if (!value || !isShown) return false;
     onChange('');
     Keyboard.dismiss();

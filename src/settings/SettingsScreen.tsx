@@ -2,7 +2,7 @@
 import { useState } from 'react';
 import { useT } from '#/i18n/t';
 import { auth } from '#/net/clients';
-import { settingsBack, useBackHolder } from '#/ui/frame/backHolder';
+import { settingsBack, useHolder } from '#/ui/frame/backHolder';
 import { RevealBody, useReveal } from '#/ui/frame/reveal';
 import { Screen } from '#/ui/frame/Screen';
 import { createProfileEditor } from './account/profileEditor';
@@ -33,7 +33,7 @@ export function SettingsScreen(props: SettingsScreenProps) {
     else setPage(undefined);
     return page !== undefined;
   }
-  useBackHolder(settingsBack, goBack);
+  useHolder(settingsBack, goBack);
 
   const Page = page && PAGES[page].Page;
   return (

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from '#/base/store';
 import { initialChats } from '#/model/demo/demoChats';
 import type { ChatRow, MessageRow } from '#/model/records';
-import { chatBack, inboxBack, settingsBack } from '#/ui/frame/backHolder';
+import { chatBack, chatLeaving, inboxBack, settingsBack } from '#/ui/frame/backHolder';
 import type { Account } from './account';
 import { goBack } from './backOrder';
 import { createNavigation, type NavigationState } from './navigation';
@@ -176,4 +176,17 @@ test.each<{
     openId: left.openId,
     tab: left.tab,
   });
+});
+
+test('another chat or list opens only once the open chat lets the user leave', () => {
+  navigation.open('a');
+  const leaving = vi.fn<(leave: () => void) => void>();
+  chatLeaving.current = leaving;
+  navigation.open('a', 'm1');
+  expect(leaving).not.toHaveBeenCalled();
+  navigation.openSettings('b');
+  expect(state()).toMatchObject({ openId: 'a', settingsOnOpen: undefined });
+  leaving.mock.lastCall![0]();
+  expect(state()).toMatchObject({ openId: 'b', settingsOnOpen: true });
+  chatLeaving.current = null;
 });

@@ -9,6 +9,7 @@ import { withRow } from '#/engine/rows';
 import { watchOpenChat } from '#/engine/sync/openChatWatch';
 import type { ProfileTarget } from '#/model/people/person';
 import type { ChatRow } from '#/model/records';
+import { chatLeaving } from '#/ui/frame/backHolder';
 import type { TabId } from '#/ui/frame/TabBar';
 import type { ZoomTarget } from '#/ui/pictures/PhotoZoom';
 import { getSpaceNavPref } from '#/ui/prefs/spaceNavPref';
@@ -91,7 +92,20 @@ export function createNavigation({ chats, operations, isSignedIn, isLocked }: Na
     if (state.get().openId === chatId) close();
   }
 
-  function open(chatId: string, messageId?: string) {
+  /** Calls `next` before the open chat makes way, or after a question if that would lose something. */
+  function leaveChat(next: () => void) {
+    if (chatLeaving.current) chatLeaving.current(next);
+    else next();
+  }
+
+  function open(chatId: string, messageId?: string, settingsOnOpen?: true | 'members') {
+    const isOpen = state.get().openId === chatId;
+    const go = () => show(chatId, messageId, settingsOnOpen);
+    if (isOpen) go();
+    else leaveChat(go);
+  }
+
+  function show(chatId: string, messageId?: string, settingsOnOpen?: true | 'members') {
     const row = rowOf(chatId);
     // A chat that was just created may not be listed yet.
     if (!row && !isSignedIn()) return;
@@ -102,7 +116,8 @@ export function createNavigation({ chats, operations, isSignedIn, isLocked }: Na
     const tab = listTabOf(row, getSpaceNavPref());
     // A tapped notification can open a chat from anywhere, and these would cover it.
     const uncovered = { profiles: [], zoom: undefined, focusFind: false };
-    patch(state, { ...NO_CHAT, ...uncovered, openId: chatId, unreadAtOpen, tab });
+    const chat = { openId: chatId, unreadAtOpen, settingsOnOpen };
+    patch(state, { ...NO_CHAT, ...uncovered, ...chat, tab });
     if (messageId && row?.type !== 'space') void jump(chatId, messageId);
   }
 
@@ -110,7 +125,8 @@ export function createNavigation({ chats, operations, isSignedIn, isLocked }: Na
   function toTab(tab: TabId) {
     const isList = tab === 'chats' || tab === 'spaces';
     const closes = isList && listTabOf(rowOf(state.get().openId), getSpaceNavPref()) !== tab;
-    patch(state, { ...(closes && NO_CHAT), tab, focusFind: false });
+    if (closes) leaveChat(() => patch(state, { ...NO_CHAT, tab, focusFind: false }));
+    else patch(state, { tab, focusFind: false });
   }
 
   return {
@@ -119,11 +135,8 @@ export function createNavigation({ chats, operations, isSignedIn, isLocked }: Na
     rememberTab() {
       lastTab = state.get().tab;
     },
-    open,
-    openSettings(chatId: string, page: true | 'members' = true) {
-      open(chatId);
-      if (state.get().openId === chatId) patch(state, { settingsOnOpen: page });
-    },
+    open: (chatId: string, messageId?: string) => open(chatId, messageId),
+    openSettings: (chatId: string, page: true | 'members' = true) => open(chatId, undefined, page),
     settingsOpened: () => patch(state, { settingsOnOpen: undefined }),
     close,
     closeIfOpen,

@@ -126,7 +126,7 @@ test('a text of more than 4000 characters can only be sent as a file', async () 
   expect(view.state.get().text).toBe('');
 });
 
-test('starting a reply or another edit asks before discarding a changed edit', async () => {
+test('a reply, another edit and another chat ask before they discard a changed edit', async () => {
   const stop = dialogs.watch(() => {});
   const { view } = open();
   const other = { ...message, id: 'm2', text: 'Other' };
@@ -146,6 +146,16 @@ test('starting a reply or another edit asks before discarding a changed edit', a
   view.act.reply(other);
   await answer(1);
   expect(view.state.get()).toMatchObject({ editing: undefined, replyTo: other, text: '' });
+
+  const openAnother = vi.fn();
+  view.composing.edit(message);
+  view.composing.type('Hello, everybody');
+  view.leave(openAnother);
+  await answer(0);
+  expect([view.state.get().text, openAnother.mock.calls]).toEqual(['Hello, everybody', []]);
+  view.leave(openAnother);
+  await answer(1);
+  expect(openAnother).toHaveBeenCalledTimes(1);
   stop();
 });
 

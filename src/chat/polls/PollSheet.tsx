@@ -44,7 +44,7 @@ function PollSheet({ privacy, onShare, onClose }: PollSheetProps) {
   }
   return (
     <Sheet
-      sticky
+      dirty={[poll.question, ...poll.options].some((text) => text.trim())}
       title={t('shared.poll.new')}
       onClose={onClose}
       footer={

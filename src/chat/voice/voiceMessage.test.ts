@@ -30,7 +30,7 @@ afterEach(async () => {
 });
 
 function open() {
-  const props = { inCall: false, onVoice: vi.fn(), onBack: vi.fn() };
+  const props = { inCall: false, onVoice: vi.fn() };
   const voice = createVoiceMessage(() => props, { toBottom() {} });
   return { props, voice, phase: () => voice.state.get().phase };
 }
@@ -93,15 +93,16 @@ test('a call holds the clip without touching the audio mode, and refuses a new r
 
 test('leaving right after Send asks, and a clip that arrives after leaving is deleted', async () => {
   const { voice, props } = open();
+  const onLeave = vi.fn();
   await voice.start();
-  expect(voice.askBeforeLeaving()).toBe(false);
+  expect(voice.askBeforeLeaving(onLeave)).toBe(false);
   const sending = voice.send();
-  expect(voice.askBeforeLeaving()).toBe(true);
+  expect(voice.askBeforeLeaving(onLeave)).toBe(true);
   voice.close();
   await sending;
   await answer('Delete');
   expect(props.onVoice).not.toHaveBeenCalled();
-  expect(props.onBack).not.toHaveBeenCalled();
+  expect(onLeave).not.toHaveBeenCalled();
   expect(await clips()).toEqual([]);
 });
 

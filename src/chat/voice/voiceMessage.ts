@@ -28,7 +28,7 @@ type VoiceState =
 
 export type VoiceMessage = ReturnType<typeof createVoiceMessage>;
 
-type Props = Pick<ChatScreenProps, 'inCall' | 'onVoice' | 'onBack'>;
+type Props = Pick<ChatScreenProps, 'inCall' | 'onVoice'>;
 
 const IDLE: VoiceState = { phase: 'idle' };
 
@@ -133,10 +133,10 @@ export function createVoiceMessage(props: () => Props, position: Pick<ListPositi
       if (phase === 'held') discardHeld();
       else if (state.get().phase === 'recording') await recorder.cancel();
     },
-    /** True when leaving would lose a recording; it then leaves only after a question. */
-    askBeforeLeaving(): boolean {
+    /** True when leaving would lose a recording; `leave` is then called only after a question. */
+    askBeforeLeaving(leave: () => void): boolean {
       if (!isWorthAsking()) return false;
-      void askDiscard().then((isConfirmed) => isConfirmed && props().onBack());
+      void askDiscard().then((isConfirmed) => isConfirmed && leave());
       return true;
     },
     close() {

@@ -10,7 +10,7 @@ import { chatApi } from '#/net/clients';
 import { useSpace } from '#/spaces/core/sync/useSpace';
 import { SpaceHostContext, SpaceShellContext } from '#/spaces/kit/spaceContexts';
 import type { SpaceHost, SpaceMenuItem, SpaceShell } from '#/spaces/kit/types';
-import { chatBack, useBackHolder } from '#/ui/frame/backHolder';
+import { chatBack, useHolder } from '#/ui/frame/backHolder';
 import { KeyboardSafe } from '#/ui/frame/KeyboardSafe';
 import { useTheme } from '#/ui/theme/theme';
 import { SpaceBody } from './SpaceBody';
@@ -94,6 +94,6 @@ function useShell() {
       goBack: () => [...handlers].reverse().some((handler) => handler()),
     };
   });
-  useBackHolder(chatBack, goBack);
+  useHolder(chatBack, goBack);
   return { shell, bodyItems, goBack };
 }
