@@ -9,7 +9,7 @@ import { fontSize, space } from '#/ui/theme/tokens';
 import { ChannelChoice } from './ChannelChoice';
 import { ConsentLine } from './ConsentLine';
 import { ContactTabs } from './ContactTabs';
-import { canSendCode, channelOf, channelsOf, lacksChannel } from './signInState';
+import { channelOf, channelsOf, lacksChannel } from './signInState';
 import { FieldArea, MainButton, type StepProps } from './stepParts';
 
 const KINDS = {
@@ -77,7 +77,6 @@ export function ContactStep({ signIn, state, inView }: StepProps) {
         inView={inView}
         label={t('mob.auth.sendCode')}
         busy={isBusy}
-        faded={!canSendCode(state)}
         onPress={signIn.sendCode}
       />
       <ConsentLine />

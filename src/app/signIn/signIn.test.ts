@@ -60,7 +60,7 @@ test('a new account is done when it has a name, a protected one after its passwo
   expect(now()).toMatchObject({ contact: '+62 811 1111 1111', resendIn: 30 });
   await signIn.typeCode('12 34 56');
   expect(now().step).toBe('name');
-  signIn.typeName(' S ');
+  signIn.typeName(' S\u200b\u200b ');
   await signIn.submitName();
   expect(onDone).not.toHaveBeenCalled();
   signIn.typeName(' Sari ');

@@ -21,6 +21,7 @@ import {
   channelOf,
   contactOf,
   INITIAL_STATE,
+  nameOf,
   type SignInState,
   type SignInStep,
 } from './signInState';
@@ -179,7 +180,7 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
     typeName: (name: string) => put({ message: undefined, name }),
     async submitName() {
       if (!canSaveName(state.get())) return;
-      const name = state.get().name.trim();
+      const name = nameOf(state.get());
       const save = async () => {
         await auth.setName(name);
         finish(name);

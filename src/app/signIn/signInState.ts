@@ -1,5 +1,7 @@
 /** The state of the sign-in screen, and the values derived from it. */
+
 import { normalizeEmail, normalizePhone } from '#/model/people/contactInput';
+import { trimInvisible } from '#/model/text/cleanText';
 import type { CodeChannels } from '#/net/types';
 
 export type SignInStep = 'phone' | 'code' | 'twostep' | 'name';
@@ -86,5 +88,8 @@ export const canVerifyCode = (state: SignInState): boolean =>
 export const canSendPassword = (state: SignInState): boolean =>
   state.password.length >= PASSWORD_MIN && isIdle(state);
 
-export const canSaveName = ({ name, isBusy }: SignInState): boolean =>
-  name.trim().length >= NAME_MIN && !isBusy;
+/** Without surrounding invisible characters, which could otherwise make up a whole name. */
+export const nameOf = ({ name }: SignInState): string => trimInvisible(name);
+
+export const canSaveName = (state: SignInState): boolean =>
+  nameOf(state).length >= NAME_MIN && !state.isBusy;

@@ -7,7 +7,7 @@ import type { ContactsScreenProps } from '#/people/types';
 import { useDelayedFocus } from '#/people/useDelayedFocus';
 import { ErrorText, Label } from '#/ui/controls/texts';
 import { SearchButton } from '#/ui/fields/SearchButton';
-import { TextField } from '#/ui/fields/TextField';
+import { SearchField } from '#/ui/fields/SearchField';
 import { GUTTER, space } from '#/ui/theme/tokens';
 import { FoundPerson } from './FoundPerson';
 import { usePersonSearch } from './usePersonSearch';
@@ -23,6 +23,7 @@ export function FindByPhone({ live, onOpen, focus, prefill }: FindByPhoneProps) 
   const t = useT();
   const { search, text, value, found, busy, error } = usePersonSearch();
   const field = useFocusOnArrival(focus, live !== undefined);
+  const canSearch = value !== undefined && live !== undefined;
   const find = () => {
     if (live) void search.search(live.lookup);
   };
@@ -35,26 +36,20 @@ export function FindByPhone({ live, onOpen, focus, prefill }: FindByPhoneProps) 
   return (
     <View style={styles.block}>
       <Label>{t('mob.contacts.findBy')}</Label>
-      <TextField
+      <SearchField
         ref={field}
         value={text}
-        onChangeText={search.edit}
+        onChange={search.edit}
         onSubmitEditing={find}
         editable={live !== undefined}
         placeholder={t('mob.contacts.placeholder')}
-        aria-label={t('mob.contacts.inputLabel')}
-        autoCapitalize="none"
-        autoCorrect={false}
-        returnKeyType="search"
+        label={t('mob.contacts.inputLabel')}
         submitBehavior="submit"
         invalid={error !== undefined}
         end={
-          <SearchButton
-            canSearch={value !== undefined && live !== undefined}
-            busy={busy}
-            isSearching={busy && !found}
-            onPress={find}
-          />
+          canSearch ? (
+            <SearchButton canSearch busy={busy} isSearching={busy && !found} onPress={find} />
+          ) : undefined
         }
       />
       <ErrorText>{error}</ErrorText>

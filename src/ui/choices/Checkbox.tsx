@@ -33,7 +33,9 @@ export function Checkbox(props: CheckboxProps) {
       onPress={() => onChange(!checked)}
       style={[styles.row, useRowInset(0), disabled && styles.dimmed]}
     >
-      <Mark checked={checked} />
+      <View style={!!help && styles.besideLabel}>
+        <Mark checked={checked} />
+      </View>
       <View style={styles.texts}>
         <AppText size="input" weight={role === 'radio' && checked ? '600' : '400'}>
           {label}
@@ -52,6 +54,8 @@ const styles = StyleSheet.create({
     gap: space.md,
     paddingVertical: space.sm,
   },
+  // With a second line, the mark belongs to the first.
+  besideLabel: { alignSelf: 'flex-start', marginTop: 1 },
   texts: { flex: 1 },
   dimmed: { opacity: 0.55 },
 });

@@ -28,8 +28,6 @@ export interface ButtonProps {
   disabled?: boolean;
   /** Shows a spinner and ignores presses. */
   busy?: boolean;
-  /** Looks disabled but still takes presses, so that the caller can say what is missing. */
-  faded?: boolean;
   /** For screen readers. */
   hint?: string;
   style?: StyleProp<ViewStyle>;
@@ -38,7 +36,7 @@ export interface ButtonProps {
 const InRow = createContext(false);
 
 export function Button(props: ButtonProps) {
-  const { label, variant = 'primary', size = 'md', icon, disabled, busy, faded } = props;
+  const { label, variant = 'primary', size = 'md', icon, disabled, busy } = props;
   const { c } = useTheme();
   const onPress = useSinglePress(props.onPress);
   const { ink, fill, edge } = LOOKS[variant];
@@ -53,7 +51,7 @@ export function Button(props: ButtonProps) {
       role="button"
       aria-label={label}
       accessibilityHint={props.hint}
-      aria-disabled={isInert || !!faded}
+      aria-disabled={isInert}
       aria-busy={!!busy}
       disabled={isInert}
       onPress={onPress}
@@ -63,7 +61,7 @@ export function Button(props: ButtonProps) {
         useContext(InRow) && styles.share,
         fill && { backgroundColor: c[fill] },
         edge && { borderWidth: 1, borderColor: c[edge] },
-        (disabled || faded) && styles.dimmed,
+        disabled && styles.dimmed,
         props.style,
       ]}
     >

@@ -1,26 +1,27 @@
 /** The search field above a list, with a clear button. */
 
-import { StyleSheet, type TextInput, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { Icon } from '#/ui/controls/Icon';
 import { IconButton } from '#/ui/controls/IconButton';
 import { escapeKey } from '#/ui/overlays/escapeKey';
 import { useTheme } from '#/ui/theme/theme';
 import { space } from '#/ui/theme/tokens';
-import { TextField } from './TextField';
+import { TextField, type TextFieldProps } from './TextField';
 
-export interface SearchFieldProps {
+type InputProps = 'editable' | 'invalid' | 'end' | 'onSubmitEditing' | 'submitBehavior' | 'ref';
+
+export interface SearchFieldProps extends Pick<TextFieldProps, InputProps> {
   value: string;
   onChange(text: string): void;
   placeholder: string;
   /** For screen readers; defaults to the placeholder. */
   label?: string;
   clearLabel?: string;
-  ref?: React.Ref<TextInput>;
 }
 
 export function SearchField(props: SearchFieldProps) {
-  const { value, onChange, placeholder, label = placeholder, ref } = props;
+  const { value, onChange, placeholder, label = placeholder, clearLabel: _, end, ...input } = props;
   const t = useT();
   const clearLabel = props.clearLabel ?? t('mob.inbox.clearSearch');
   const { c } = useTheme();
@@ -31,7 +32,7 @@ export function SearchField(props: SearchFieldProps) {
   return (
     <TextField
       {...escapeKey(clear)}
-      ref={ref}
+      {...input}
       value={value}
       onChangeText={onChange}
       placeholder={placeholder}
@@ -47,7 +48,10 @@ export function SearchField(props: SearchFieldProps) {
         </View>
       }
       end={
-        value ? <IconButton icon="close" size={18} label={clearLabel} onPress={clear} /> : undefined
+        end ??
+        (value ? (
+          <IconButton icon="close" size={18} label={clearLabel} onPress={clear} />
+        ) : undefined)
       }
     />
   );

@@ -3,13 +3,14 @@
  * action that opens another sheet hands that step to `afterSheet`.
  */
 
-import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { AppText } from '#/ui/controls/AppText';
 import { Icon, type IconName } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
 import { WhileSeen } from '#/ui/frame/TabPane';
 import { useWindowInsets } from '#/ui/frame/useWindowInsets';
+import { FadingScroll } from '#/ui/layout/FadingScroll';
 import { useTheme } from '#/ui/theme/theme';
 import { GUTTER, radius, space } from '#/ui/theme/tokens';
 import { AppModal, overWindow } from './AppModal';
@@ -73,9 +74,9 @@ export function MessageSheet(props: MessageSheetProps) {
                 }}
               />
             )}
-            <ScrollView style={styles.list}>
+            <FadingScroll>
               <Actions actions={actions} onClose={onClose} />
-            </ScrollView>
+            </FadingScroll>
           </SheetPanel>
         </SheetBackdrop>
       </WhileSeen>
@@ -155,7 +156,6 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
   },
   emoji: { fontSize: 26, lineHeight: 34 },
-  list: { flexGrow: 0, flexShrink: 1 },
   action: {
     minHeight: 52,
     flexDirection: 'row',
