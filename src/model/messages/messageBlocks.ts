@@ -74,6 +74,18 @@ export function isLongMessage(blocks: readonly MarkdownBlock[]): boolean {
   return blocks.reduce((lines, block) => lines + blockLines(block), 0) > LONG_MESSAGE_LINES;
 }
 
+/** The blocks and list items that can be seen in the first `lines` lines; each fills at least one. */
+export function firstLines(blocks: readonly MarkdownBlock[], lines: number): MarkdownBlock[] {
+  const seen: MarkdownBlock[] = [];
+  for (let left = lines, at = 0; left > 0 && at < blocks.length; at++) {
+    const block = blocks[at]!;
+    const isList = block.t === 'list';
+    seen.push(isList ? { ...block, items: block.items.slice(0, left) } : block);
+    left -= isList ? block.items.length : 1;
+  }
+  return seen;
+}
+
 function blockLines(block: MarkdownBlock): number {
   switch (block.t) {
     case 'code':

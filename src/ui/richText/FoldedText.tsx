@@ -11,7 +11,8 @@ export interface FoldedTextProps {
   look: TextLook;
   /** Called once after each unfolding, so that a list can stay where it was. */
   onGrow?(pixels: number): void;
-  children: ReactNode;
+  /** A folded text needs only what is seen of it: a row for each of many list items takes seconds. */
+  children(isOpen: boolean): ReactNode;
 }
 
 export function FoldedText({ look, onGrow, children }: FoldedTextProps) {
@@ -34,7 +35,7 @@ export function FoldedText({ look, onGrow, children }: FoldedTextProps) {
   return (
     <View style={styles.whole}>
       <View onLayout={measure} style={[styles.text, !isOpen && folded]}>
-        {children}
+        {children(isOpen)}
       </View>
       <Tap role="button" aria-expanded={isOpen} onPress={toggle} hitSlop={8} style={styles.more}>
         <Text style={look.more}>{t(`shared.preview.${isOpen ? 'readLess' : 'readMore'}`)}</Text>

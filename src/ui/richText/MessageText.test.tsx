@@ -37,6 +37,13 @@ test.each<[string, string, string[], string[]]>([
   for (const other of absent) expect(texts).not.toContain(other);
 });
 
+test('a folded text renders only what can be seen of it', () => {
+  const items = Array.from({ length: 300 }, (_, n) => `- item ${n}`).join('\n');
+  const texts = shown(`Shopping\n\n${items}\n\nThe end`);
+  expect(texts).toContain('item 14');
+  expect(texts.length).toBeLessThan(40);
+});
+
 test('a document is shown whole; a protected one has no links or copy buttons', () => {
   expect(shown(code(lines(9)), {})).toEqual([lines(9), 'Copy code']);
   expect(shown(code('secret'), { locked: true })).toEqual(['secret']);

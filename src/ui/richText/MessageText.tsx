@@ -6,7 +6,7 @@
 import { createElement, type ReactNode } from 'react';
 import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { useT } from '#/i18n/t';
-import { type BlockRange, isLongMessage } from '#/model/messages/messageBlocks';
+import { type BlockRange, firstLines, isLongMessage } from '#/model/messages/messageBlocks';
 import type { ListBlock, MarkdownBlock } from '#/model/text/markdown';
 import type { Mentionable } from '#/model/text/mentions';
 import { Icon } from '#/ui/controls/Icon';
@@ -16,7 +16,7 @@ import { CodeBlock } from './CodeBlock';
 import { FoldedText } from './FoldedText';
 import { type TextSetting, textRun } from './inlineText';
 import { MessageTable } from './MessageTable';
-import { type TextLook, textLook } from './textLook';
+import { FOLDED_LINES, type TextLook, textLook } from './textLook';
 
 export interface MessageTextProps {
   blocks: readonly MarkdownBlock[];
@@ -50,12 +50,14 @@ export function MessageText(props: MessageTextProps) {
   const { blocks, size, mine = false, people = NOBODY, locked, isDocument, onLinkMenu } = props;
   const look = textLook(useTheme(), mine, size);
   const setting = { look, people, hasPlainLinks: isDocument && locked, onLinkMenu };
-  const drawn = blocks.map((block, index) => drawBlock(block, index, props, setting));
-  const all = drawn.length === 1 ? drawn[0] : createElement(View, { style: styles.all }, ...drawn);
-  if (!props.fold || !isLongMessage(blocks)) return all;
+  const draw = (shown: readonly MarkdownBlock[]) => {
+    const drawn = shown.map((block, index) => drawBlock(block, index, props, setting));
+    return drawn.length === 1 ? drawn[0] : createElement(View, { style: styles.all }, ...drawn);
+  };
+  if (!props.fold || !isLongMessage(blocks)) return draw(blocks);
   return (
     <FoldedText look={look} onGrow={props.onGrow}>
-      {all}
+      {(isOpen) => draw(isOpen ? blocks : firstLines(blocks, FOLDED_LINES + 1))}
     </FoldedText>
   );
 }
