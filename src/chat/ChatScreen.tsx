@@ -29,8 +29,6 @@ import { SearchBar } from './search/SearchBar';
 import { ChatSheets } from './sheets/ChatSheets';
 import type { ChatScreenProps, RowSummary } from './types';
 
-/** Time for the page that holds the message to be rendered. */
-const JUMP_AFTER_MS = 300;
 const NOBODY: string[] = [];
 
 export function ChatScreen(inputs: ChatScreenProps) {
@@ -84,16 +82,10 @@ function useViewLifecycle(inputs: ChatScreenProps): ChatView {
   return view;
 }
 
-function useJumpOnOpen({ position, props }: ChatView, { chat, jumpToId }: ChatScreenProps) {
-  const isLoaded = Boolean(jumpToId && chat.messages.some(({ id }) => id === jumpToId));
+function useJumpOnOpen({ reveal, props }: ChatView, { jumpToId }: ChatScreenProps) {
   useEffect(() => {
-    if (!jumpToId || !isLoaded) return;
-    const timer = setTimeout(() => {
-      position.jumpTo(jumpToId);
-      props().onJumped?.();
-    }, JUMP_AFTER_MS);
-    return () => clearTimeout(timer);
-  }, [jumpToId, isLoaded, position, props]);
+    if (jumpToId) void reveal(jumpToId).finally(() => props().onJumped?.());
+  }, [jumpToId, reveal, props]);
 }
 
 function useSettingsOnOpen({ openSheet, props }: ChatView, inputs: ChatScreenProps) {
@@ -124,10 +116,10 @@ function useRowSummary({ chat, onProfile }: ChatScreenProps): RowSummary {
 }
 
 function useRowAbilities(inputs: ChatScreenProps): RowAbilities {
-  const { onRetry, onReveal } = inputs;
+  const { onRetry, onLoadUntil } = inputs;
   const mayWrite = canWrite(inputs);
   const canRetry = onRetry !== undefined;
-  const canReveal = onReveal !== undefined;
+  const canReveal = onLoadUntil !== undefined;
   return useMemo(() => ({ mayWrite, canRetry, canReveal }), [mayWrite, canRetry, canReveal]);
 }
 

@@ -24,14 +24,16 @@ export interface ChatState {
   editing?: MessageRow;
   /** The sheet, menu or viewer that is open. There is at most one. */
   sheet?: ChatSheet;
-  /** Defined while the search bar is open. */
-  search?: { query: string; hitId?: string };
+  /** Defined while the search bar is open. `isLooking`: older messages may still have a hit. */
+  search?: { query: string; hitId?: string; isLooking?: boolean };
   /** Selected message ids in the order they were picked; undefined outside selection mode. */
   picked?: readonly string[];
   /** The list is scrolled away from the newest message. */
   isAway: boolean;
   /** The list renders more rows than usual while it jumps to a distant one. */
   isFarJump: boolean;
+  /** Older messages are being loaded for a jump or a search. */
+  isSeeking: boolean;
   /** The message that is highlighted after a jump. */
   flashedId?: string;
 }
@@ -39,4 +41,11 @@ export interface ChatState {
 export type ChatStore = Store<ChatState>;
 
 export const createChatState = (initial: Partial<ChatState> = {}): ChatStore =>
-  createStore<ChatState>({ text: '', cursor: 0, isAway: false, isFarJump: false, ...initial });
+  createStore<ChatState>({
+    text: '',
+    cursor: 0,
+    isAway: false,
+    isFarJump: false,
+    isSeeking: false,
+    ...initial,
+  });

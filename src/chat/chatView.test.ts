@@ -54,8 +54,8 @@ test('messages that arrived while the app was hidden are not recorded as seen', 
 
 test('when two messages are being revealed, the list jumps to the one requested last', async () => {
   const loads: (() => void)[] = [];
-  const onReveal = () => new Promise<void>((done) => void loads.push(done));
-  const { view } = open({ onReveal });
+  const onLoadUntil = () => new Promise<boolean>((done) => void loads.push(() => done(true)));
+  const { view } = open({ onLoadUntil });
   const scrollToIndex = vi.fn();
   view.position.attach({ scrollToIndex, scrollToOffset: vi.fn() });
   view.position.setRows(['m1', 'm2'].map((id) => ({ m: { id } }) as BubbleRow));

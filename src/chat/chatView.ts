@@ -5,12 +5,15 @@
  */
 
 import { Keyboard } from 'react-native';
+import { sleep } from '#/base/retry';
 import { patch } from '#/base/store';
 import { drafts } from '#/model/chats/drafts';
+import type { ChatRow } from '#/model/records';
 import { type ChatStore, createChatState } from './chatState';
 import { type Composing, createComposing } from './composer/composing';
 import { createListPosition, type ListPosition } from './list/listPosition';
 import { createMessageCallbacks } from './list/messageCallbacks';
+import { createOlderSeek } from './list/olderSeek';
 import { seenMarks } from './list/seenMarks';
 import { highestSeq, type UnreadMark, unreadMarkOnPhone } from './list/unreadMark';
 import { type ChatSearch, createChatSearch } from './search/chatSearch';
@@ -56,17 +59,15 @@ export function createChatView(first: ChatScreenProps): ChatView {
   const state = createChatState({ text, cursor: text.length });
   const position = createListPosition(state, Boolean(unread && !jumpToId));
   const composing = createComposing(state, props, position);
+  const seekOlder = createOlderSeek(state, props);
   const voice = createVoiceMessage(props, position);
 
   async function reveal(messageId: string) {
     const isWanted = position.beginJump();
-    try {
-      await latest.onReveal?.(messageId);
-    } catch {
-      // A page failed to load. The list stays where it is, and the user can press again.
-      return;
-    }
-    setTimeout(() => isWanted() && position.jumpTo(messageId), ROWS_RENDERED_MS);
+    const isLoaded = (now: ChatRow) => now.messages.some(({ id }) => id === messageId);
+    if (!(await seekOlder(isWanted, isLoaded))) return;
+    await sleep(ROWS_RENDERED_MS);
+    if (isWanted()) position.jumpTo(messageId);
   }
 
   function openSheet(sheet: ChatSheet) {
@@ -80,7 +81,7 @@ export function createChatView(first: ChatScreenProps): ChatView {
     update(next) {
       latest = next;
     },
-    search: createChatSearch(state, () => latest.chat.messages, position.jumpTo),
+    search: createChatSearch(state, () => latest.chat.messages, position.jumpTo, seekOlder),
     act: createMessageCallbacks(core),
     voice,
     unread,

@@ -23,7 +23,7 @@ export interface ChatScreenProps {
   /** The engine has no connection. */
   offline?: boolean;
   onReconnect?(): void;
-  /** A message to jump to once it is loaded; `onJumped` is called when the jump has started. */
+  /** A message to load and to jump to; `onJumped` is called when that has ended. */
   jumpToId?: string;
   onJumped?(): void;
   onCall?(mode: 'voice' | 'video' | 'group', video?: boolean): void;
@@ -73,10 +73,11 @@ export interface ChatScreenProps {
 
   /** Loads the next older page. Resolves to true when more may follow. */
   onLoadOlder?(signal: AbortSignal): Promise<boolean>;
-  /** Loads older pages until the message is there or nothing is left. */
-  onReveal?(messageId: string): Promise<void>;
-  /** Loads older pages until `isEnough` holds or nothing more comes. Never rejects. */
-  onLoadUntil?(isEnough: (chat: ChatRow) => boolean): Promise<void>;
+  /**
+   * Loads older pages until `isEnough` holds or nothing more comes. Resolves to false when a page
+   * could not be loaded.
+   */
+  onLoadUntil?(isEnough: (chat: ChatRow) => boolean): Promise<boolean>;
   /** Gets this chat's history from another device of the user. */
   onGetHistory?(): void;
 }

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createStore } from '#/base/store';
 import { initialChats } from '#/model/demo/demoChats';
-import type { ChatRow, MessageRow } from '#/model/records';
+import type { ChatRow } from '#/model/records';
 import { chatBack, chatLeaving, inboxBack, settingsBack } from '#/ui/frame/backHolder';
 import type { Account } from './account';
 import { goBack } from './backOrder';
@@ -17,11 +17,9 @@ const row = (id: string, part: Partial<ChatRow> = {}): ChatRow => ({
   loadedSeq: 1,
   ...part,
 });
-const message = (id: string) => ({ ...initialChats[0]!.messages[0]!, id }) as MessageRow;
 
 const chats = createStore<ChatRow[]>([]);
 const markRead = vi.fn();
-const loadOlder = vi.fn(async (_chatId: string, _count?: number) => false);
 let isLocked = false;
 let isSignedIn = true;
 let navigation: ReturnType<typeof createNavigation>;
@@ -30,13 +28,12 @@ const state = () => navigation.state.get();
 beforeEach(() => {
   vi.useFakeTimers();
   markRead.mockReset();
-  loadOlder.mockReset().mockResolvedValue(false);
   isLocked = false;
   isSignedIn = true;
   chats.set([row('a'), row('b')]);
   navigation = createNavigation({
     chats,
-    operations: () => ({ markRead, loadOlder }),
+    operations: () => ({ markRead }),
     isSignedIn: () => isSignedIn,
     isLocked: () => isLocked,
   });
@@ -78,26 +75,6 @@ test('an open chat that vanishes closes with a notice, unless the user left it',
   expect(state()).toMatchObject({ openId: 'new', goneId: undefined });
 });
 
-test('an old search hit: waits for the history, loads back to the message, then jumps', async () => {
-  const pages = ['m3', 'm2', 'm1'];
-  chats.set([row('a', { hasOlder: false, loadedSeq: 0, messages: [message('m9')] })]);
-  loadOlder.mockImplementation(async () => {
-    const [chat] = chats.get();
-    chats.set([{ ...chat!, messages: [message(pages.shift()!), ...chat!.messages] }]);
-    return pages.length > 0;
-  });
-  navigation.open('a', 'm2');
-  await vi.advanceTimersByTimeAsync(500);
-  expect(loadOlder).not.toHaveBeenCalled();
-  chats.set([{ ...chats.get()[0]!, loadedSeq: 9 }]);
-  await vi.advanceTimersByTimeAsync(500);
-  expect(loadOlder.mock.calls).toEqual([
-    ['a', 100],
-    ['a', 100],
-  ]);
-  expect(state().jumpToId).toBe('m2');
-});
-
 test('a space opens on its own tab, and the chats tab closes it', () => {
   chats.set([row('space', { type: 'space' })]);
   navigation.open('space');
@@ -115,15 +92,10 @@ test('a chat does not open after signing out', () => {
   expect(state().openId).toBeUndefined();
 });
 
-test('a jump ends where the history cannot be read, and does not follow into another chat', async () => {
-  loadOlder.mockRejectedValueOnce(new Error('offline'));
+test('a jump belongs to the chat that it was asked for', () => {
   navigation.open('a', 'm1');
-  await vi.advanceTimersByTimeAsync(100);
   expect(state().jumpToId).toBe('m1');
-
-  navigation.open('a', 'm1');
   navigation.open('b');
-  await vi.advanceTimersByTimeAsync(10_000);
   expect(state()).toMatchObject({ openId: 'b', jumpToId: undefined });
 });
 

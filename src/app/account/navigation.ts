@@ -14,7 +14,6 @@ import type { TabId } from '#/ui/frame/TabBar';
 import type { ZoomTarget } from '#/ui/pictures/PhotoZoom';
 import { getSpaceNavPref } from '#/ui/prefs/spaceNavPref';
 import { listTabOf } from './listedChats';
-import { reveal } from './reveal';
 
 export interface NavigationState {
   tab: TabId;
@@ -36,7 +35,7 @@ export interface NavigationState {
 
 export interface NavigationOptions {
   chats: Store<ChatRow[]>;
-  operations(): Pick<ChatOperations, 'markRead' | 'loadOlder'>;
+  operations(): Pick<ChatOperations, 'markRead'>;
   isSignedIn(): boolean;
   isLocked(): boolean;
 }
@@ -82,11 +81,6 @@ export function createNavigation({ chats, operations, isSignedIn, isLocked }: Na
     if (row.live && !row.removed && row.type !== 'space') operations().markRead(chatId);
   }
 
-  async function jump(chatId: string, messageId: string) {
-    await reveal(chats, operations().loadOlder, chatId, messageId);
-    if (state.get().openId === chatId) patch(state, { jumpToId: messageId });
-  }
-
   const close = () => patch(state, NO_CHAT);
   function closeIfOpen(chatId: string) {
     if (state.get().openId === chatId) close();
@@ -116,9 +110,9 @@ export function createNavigation({ chats, operations, isSignedIn, isLocked }: Na
     const tab = listTabOf(row, getSpaceNavPref());
     // A tapped notification can open a chat from anywhere, and these would cover it.
     const uncovered = { profiles: [], zoom: undefined, focusFind: false };
-    const chat = { openId: chatId, unreadAtOpen, settingsOnOpen };
+    const jumpToId = row?.type === 'space' ? undefined : messageId;
+    const chat = { openId: chatId, unreadAtOpen, settingsOnOpen, jumpToId };
     patch(state, { ...NO_CHAT, ...uncovered, ...chat, tab });
-    if (messageId && row?.type !== 'space') void jump(chatId, messageId);
   }
 
   /** Switching to a list tab closes the open row if it belongs to the other list. */

@@ -1,12 +1,12 @@
-/** Waits until the engine has listed a chat or loaded a message. Every wait has a limit. */
-import { sleep } from '#/base/retry';
+/** Waits until the engine has listed a chat or loaded a message. */
+import { deliveryRetryDelay, sleep } from '#/base/retry';
 import type { Store } from '#/base/store';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import type { ChatRow } from '#/model/records';
 
 const LISTED = { polls: 25, everyMs: 200 };
 const HISTORY = { polls: 100, everyMs: 80 };
-const PAGES = { most: 20, messages: 100, pauseMs: 60 };
+const PAGES = { messages: 100, pauseMs: 60, retries: 3 };
 
 /** Resolves to the id of a new chat once it is listed, or after a few seconds. */
 export async function whenListed(chats: Store<ChatRow[]>, chatId: string): Promise<string> {
@@ -17,33 +17,33 @@ export async function whenListed(chats: Store<ChatRow[]>, chatId: string): Promi
   return chatId;
 }
 
-/** Loads older pages until the message is among the rows, or nothing more comes. */
-export const reveal = (
-  chats: Store<ChatRow[]>,
-  loadOlder: ChatOperations['loadOlder'],
-  chatId: string,
-  messageId: string,
-): Promise<void> =>
-  loadUntil(chats, loadOlder, chatId, (chat) => chat.messages.some(({ id }) => id === messageId));
-
-/** Loads older pages until `isEnough` holds, a page fails, or nothing more comes. */
+/**
+ * Loads older pages until `isEnough` holds or nothing more comes. Resolves to false when a page could
+ * not be loaded, after some tries.
+ */
 export async function loadUntil(
   chats: Store<ChatRow[]>,
   loadOlder: ChatOperations['loadOlder'],
   chatId: string,
   isEnough: (chat: ChatRow) => boolean,
-): Promise<void> {
+): Promise<boolean> {
   const row = () => chats.get().find(({ id }) => id === chatId);
   // A chat that has just been opened still shows rows from before its history was read.
   for (let polls = 0; polls < HISTORY.polls; polls += 1) {
     await sleep(HISTORY.everyMs);
     if (row()?.loadedSeq) break;
   }
-  for (let pages = 0; pages < PAGES.most; pages += 1) {
+  for (let failures = 0; ; await sleep(PAGES.pauseMs)) {
     const chat = row();
-    if (!chat || isEnough(chat)) return;
-    // After a failed page the caller carries on with the messages that are loaded.
-    if (!(await loadOlder(chatId, PAGES.messages).catch(() => false))) return;
-    await sleep(PAGES.pauseMs);
+    if (!chat || isEnough(chat)) return true;
+    try {
+      if (!(await loadOlder(chatId, PAGES.messages))) return true;
+      failures = 0;
+    } catch (error) {
+      const delayMs = failures < PAGES.retries ? deliveryRetryDelay(error, failures) : undefined;
+      if (delayMs === undefined) return false;
+      failures += 1;
+      await sleep(delayMs);
+    }
   }
 }

@@ -4,7 +4,7 @@
  */
 
 import type { Account } from '#/app/account/account';
-import { loadUntil, reveal } from '#/app/account/reveal';
+import { loadUntil } from '#/app/account/reveal';
 import type { ChatInputs } from '#/app/feature';
 import { ApiError } from '#/base/errors';
 import type { ChatScreenProps } from '#/chat/types';
@@ -21,7 +21,7 @@ import { reactInDemo, sendInDemo } from './demoMessages';
 import { alertFailed } from './failures';
 import { forwardMessage } from './forward';
 
-const PAGE = 50;
+const PAGE = 100;
 
 type Props = ChatInputs;
 type Always = Pick<ChatScreenProps, 'onBack' | 'onSend' | 'onReact' | 'onForward'>;
@@ -93,7 +93,6 @@ export function createConversation(account: Account, chatId: string) {
     onLoadUntil: (isEnough) => loadUntil(chats, live.loadOlder, chatId, isEnough),
     pollApi: chatApi,
     scheduleApi: live.scheduleApi,
-    onReveal: (id) => reveal(chats, live.loadOlder, chatId, id),
   };
   const onEdit = (id: string, text: string, onFailed: () => void) =>
     live.edit(chatId, id, keepPreview(text, message(id)?.linkPreview), onFailed);

@@ -15,7 +15,7 @@ export function PinnedBar() {
   const view = useChatView();
   const t = useT();
   const { c } = useTheme();
-  const { chat, onPin, onReveal } = useChatProps();
+  const { chat, onPin, onLoadUntil } = useChatProps();
   const { pinnedMessageId: id } = chat;
   if (!id) return null;
   const message = chat.messages.find((m) => m.id === id);
@@ -24,7 +24,7 @@ export function PinnedBar() {
 
   function open() {
     if (message) view.position.jumpTo(message.id);
-    else if (onReveal && id) void view.reveal(id);
+    else if (onLoadUntil && id) void view.reveal(id);
   }
 
   async function unpin() {

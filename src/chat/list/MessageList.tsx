@@ -23,8 +23,11 @@ import { nameChanges } from '#/model/people/people';
 import type { ChatRow, MessageRow } from '#/model/records';
 import type { ChatApi } from '#/net/types';
 import { appLife } from '#/platform/appLife';
+import { AppText } from '#/ui/controls/AppText';
 import { Icon } from '#/ui/controls/Icon';
+import { Spinner } from '#/ui/controls/Spinner';
 import { Tap } from '#/ui/controls/Tap';
+import { useIsLate } from '#/ui/state/useIsLate';
 import { useTheme } from '#/ui/theme/theme';
 import { radius, space } from '#/ui/theme/tokens';
 import { EmptyChat } from './EmptyChat';
@@ -90,6 +93,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
   const flashedId = useChatState((now) => now.flashedId);
   const isFarJump = useChatState((now) => now.isFarJump);
   const isAway = useChatState((now) => now.isAway);
+  const isSeeking = useChatState((now) => now.isSeeking);
 
   const renderItem = useCallback(
     ({ item: row }: ListRenderItemInfo<BubbleRow>) => (
@@ -165,9 +169,30 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
         }
       />
       {isAway && !picked && <ToLatest onPress={position.glideToBottom} />}
+      {isSeeking && <Seeking />}
     </View>
   );
 });
+
+/** A jump or a search loads older messages, which takes a while in a long conversation. */
+function Seeking() {
+  const t = useT();
+  const { c } = useTheme();
+  if (!useIsLate()) return null;
+  return (
+    <View
+      accessible
+      role="progressbar"
+      aria-label={t('mob.chat.loadingOlder')}
+      style={[styles.seeking, { backgroundColor: c.raised, borderColor: c.divider }]}
+    >
+      <Spinner size={16} />
+      <AppText size="small" tone="fg-2">
+        {t('mob.chat.loadingOlder')}
+      </AppText>
+    </View>
+  );
+}
 
 function ToLatest({ onPress }: { onPress(): void }) {
   const t = useT();
@@ -187,6 +212,19 @@ function ToLatest({ onPress }: { onPress(): void }) {
 const styles = StyleSheet.create({
   fill: { flex: 1 },
   content: { width: '100%', maxWidth: 920, alignSelf: 'center', paddingVertical: space.sm },
+  seeking: {
+    position: 'absolute',
+    top: 12,
+    alignSelf: 'center',
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: space.sm,
+    paddingHorizontal: space.md,
+    paddingVertical: space.sm,
+    borderRadius: radius.pill,
+    borderWidth: StyleSheet.hairlineWidth,
+    boxShadow: '0 2px 8px #0000001f',
+  },
   latest: {
     position: 'absolute',
     right: 16,

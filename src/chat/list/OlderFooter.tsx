@@ -1,16 +1,13 @@
 /** The top of a list that has older messages: a spinner, a retry button or blank space. */
 
-import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useChatProps } from '#/chat/chatContext';
 import { useT } from '#/i18n/t';
 import { Spinner } from '#/ui/controls/Spinner';
 import { TextButton } from '#/ui/controls/TextButton';
+import { useIsLate } from '#/ui/state/useIsLate';
 import { useRetryOnResume } from '#/ui/state/useRetryOnResume';
 import { isHistoryMissing, MissingHistory } from './MissingHistory';
-
-/** Most answers come sooner, and a spinner would only flicker. */
-const QUIET_MS = 600;
 
 export interface OlderFooterProps {
   loading: boolean;
@@ -36,11 +33,7 @@ export function OlderFooter({ loading, needsRetry, onRetry }: OlderFooterProps) 
 /** Shown until the first page arrives, or the last message would look like the whole conversation. */
 export function FirstPageFooter() {
   const isMissing = isHistoryMissing(useChatProps());
-  const [isLate, setLate] = useState(false);
-  useEffect(() => {
-    const timer = setTimeout(() => setLate(true), QUIET_MS);
-    return () => clearTimeout(timer);
-  }, []);
+  const isLate = useIsLate();
   if (isMissing) return <MissingHistory />;
   return <OlderFooter loading={isLate} needsRetry={false} onRetry={() => {}} />;
 }

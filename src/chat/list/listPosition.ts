@@ -3,12 +3,11 @@
  * outside the view state, so scrolling causes a render only when `isAway` flips.
  */
 
+import { createNamedTimers } from '#/base/namedTimers';
 import { patch } from '#/base/store';
 import type { ChatStore } from '#/chat/chatState';
 import type { BubbleRow } from '#/model/messages/messageRows';
 import { appearance } from '#/platform/appearance';
-import { createJumpLanding } from './jumpLanding';
-import { createNamedTimers } from './namedTimers';
 
 /** The list's scroll methods. Offset 0 is the newest message. */
 interface ListHandle {
@@ -22,12 +21,32 @@ interface ScrollMetrics {
   viewport: number;
 }
 
+type Motion =
+  /** Goes to the unread divider, also when that moves, until the user moves the list. */
+  | 'atDivider'
+  /** Has jumped to a message, and scrolls there again as the heights of the rows come in. */
+  | 'landing'
+  /** Glides to the newest message, and doesn't count as away meanwhile. */
+  | 'gliding'
+  | 'free';
+
+interface Target {
+  messageId: string;
+  viewPosition: number;
+  /** The rows whose heights decide where the message is. */
+  rowIds: ReadonlySet<string>;
+}
+
 export const FIRST_ROWS = 14;
 const AWAY_FROM = 40;
 const DIVIDER_DELAY_MS = 300;
 const FLASH_MS = 4000;
 /** The longest that the animated scroll to the newest message can take. */
 const GLIDE_MS = 2000;
+const REPEAT_MS = 300;
+const SETTLED_MS = 400;
+const MEASURED_MS = 200;
+const FAR_JUMP_MS = 30_000;
 /** Fractions of the viewport, measured from its bottom. */
 const MIDDLE = 0.5;
 const NEAR_TOP = 0.9;
@@ -36,16 +55,13 @@ export type ListPosition = ReturnType<typeof createListPosition>;
 
 export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
   const metrics: ScrollMetrics = { offset: 0, content: 0, viewport: 0 };
+  const timers = createNamedTimers<'flash' | 'divider' | 'motion' | 'measured' | 'farJump'>();
   let list: ListHandle | null = null;
   let rows: readonly BubbleRow[] = [];
-  /** The list follows the unread divider until the user moves it. */
-  let followsDivider = isAutoJumpDue;
-  /** An animated scroll to the newest message is running; the list doesn't count as away. */
-  let isGliding = false;
-  /** Counts the user's jumps, so that a delayed jump can tell that a newer one replaced it. */
-  let jumpCount = 0;
-  const timers = createNamedTimers<'flash' | 'divider' | 'glide'>();
-  const landing = createJumpLanding(state);
+  let motion: Motion = isAutoJumpDue ? 'atDivider' : 'free';
+  let target: Target | undefined;
+  /** Counts the user's moves, so that a delayed jump can tell that a newer one replaced it. */
+  let moveCount = 0;
 
   const indexOf = (messageId: string) => rows.findIndex((row) => row.m.id === messageId);
   const isAway = () => metrics.offset > AWAY_FROM;
@@ -54,57 +70,58 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
     if (state.get().isAway !== isAway()) patch(state, { isAway: isAway() });
   }
 
-  function unfollow() {
-    followsDivider = false;
-    timers.stop('divider');
-  }
-
-  function jump(messageId: string, isAutomatic: boolean) {
-    if (!isAutomatic) unfollow();
-    const index = indexOf(messageId);
-    if (index < 0) return;
-    if (!isAutomatic) jumpCount += 1;
-    endGlide();
-    if (!isAutomatic) patch(state, { isAway: true });
-    const viewPosition = isAutomatic ? NEAR_TOP : MIDDLE;
-    landing.start({
-      scroll() {
-        const now = indexOf(messageId);
-        if (now >= 0) list?.scrollToIndex({ index: now, viewPosition, animated: false });
-      },
-      rowIds: rows.slice(0, index + 1).map((row) => row.m.id),
-      isFar: !isAutomatic || index >= FIRST_ROWS,
-      onSettled: updateAway,
-    });
-    if (!isAutomatic) flash(messageId);
-  }
-
-  function flash(messageId: string) {
-    patch(state, { flashedId: messageId });
-    timers.start('flash', FLASH_MS, () => patch(state, { flashedId: undefined }));
-  }
-
-  function endGlide() {
-    if (!isGliding) return;
-    isGliding = false;
-    timers.stop('glide');
+  function become(next: Motion) {
+    const wasGliding = motion === 'gliding';
+    motion = next;
+    if (next !== 'atDivider') timers.stop('divider');
+    if (!wasGliding) return;
+    timers.stop('motion');
     updateAway();
   }
 
-  function touched() {
-    landing.ignoreHeights();
-    unfollow();
-    endGlide();
+  function scrollToTarget() {
+    const index = target ? indexOf(target.messageId) : -1;
+    if (!target || index < 0) return;
+    list?.scrollToIndex({ index, viewPosition: target.viewPosition, animated: false });
+  }
+
+  /** The list can only estimate where a row is until the rows before it have been measured. */
+  function land(messageId: string, viewPosition: number, isFar: boolean) {
+    const before = rows.slice(0, indexOf(messageId) + 1);
+    target = { messageId, viewPosition, rowIds: new Set(before.map((row) => row.m.id)) };
+    timers.stop('motion', 'measured', 'farJump');
+    // The list renders more rows than usual while it looks for a distant one.
+    patch(state, { isFarJump: isFar });
+    if (isFar) timers.start('farJump', FAR_JUMP_MS, () => patch(state, { isFarJump: false }));
+    scrollToTarget();
+    timers.start('motion', REPEAT_MS, () => {
+      scrollToTarget();
+      timers.start('motion', SETTLED_MS, updateAway);
+    });
+  }
+
+  const scrollAgainSoon = () => timers.start('measured', MEASURED_MS, scrollToTarget);
+
+  function jumpTo(messageId: string) {
+    become('free');
+    if (indexOf(messageId) < 0) return;
+    moveCount += 1;
+    motion = 'landing';
+    patch(state, { isAway: true, flashedId: messageId });
+    timers.start('flash', FLASH_MS, () => patch(state, { flashedId: undefined }));
+    land(messageId, MIDDLE, true);
   }
 
   function toNewest(animated: boolean) {
-    jumpCount += 1;
-    touched();
+    moveCount += 1;
+    become('free');
     // The pending repeat of an earlier jump would scroll away again.
-    landing.cancelRepeats();
+    timers.stop('motion', 'measured');
     patch(state, { isAway: false });
-    isGliding = animated;
-    if (animated) timers.start('glide', GLIDE_MS, endGlide);
+    if (animated) {
+      motion = 'gliding';
+      timers.start('motion', GLIDE_MS, () => become('free'));
+    }
     list?.scrollToOffset({ offset: 0, animated });
   }
 
@@ -123,40 +140,47 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
     },
     moved(change: Partial<ScrollMetrics>) {
       Object.assign(metrics, change);
-      if (isGliding && !isAway()) endGlide();
-      else if (change.offset !== undefined && !isGliding) updateAway();
+      if (motion === 'gliding' && !isAway()) become('free');
+      else if (change.offset !== undefined && motion !== 'gliding') updateAway();
     },
     isNearOldest: () =>
       metrics.content - metrics.offset - metrics.viewport < 1.5 * metrics.viewport,
-    jumpTo: (messageId: string) => jump(messageId, false),
-    /** Starts a jump that has to wait. The result tells later whether it is still the latest. */
+    jumpTo,
+    /** Starts a jump that has to wait. The result tells later whether it is still wanted. */
     beginJump() {
-      jumpCount += 1;
-      const own = jumpCount;
-      return () => own === jumpCount;
+      moveCount += 1;
+      const own = moveCount;
+      return () => own === moveCount;
     },
     /** Whether the automatic jump to the unread divider is still armed. */
-    followsDivider: () => followsDivider,
+    followsDivider: () => motion === 'atDivider',
     /** Called whenever the divider changes. With `once`, later changes don't move the list. */
     followDivider(messageId?: string, { once = false } = {}) {
       timers.stop('divider');
-      if (!messageId || !followsDivider) return;
+      if (!messageId || motion !== 'atDivider') return;
       timers.start('divider', DIVIDER_DELAY_MS, () => {
-        jump(messageId, true);
-        if (once) unfollow();
+        if (once) motion = 'landing';
+        const index = indexOf(messageId);
+        if (index >= 0) land(messageId, NEAR_TOP, index >= FIRST_ROWS);
       });
     },
     /** The row has not been measured yet: scrolls to its estimated offset, then tries again. */
     missed(index: number, averageLength: number) {
       list?.scrollToOffset({ offset: index * averageLength, animated: false });
-      landing.repeatSoon();
+      scrollAgainSoon();
     },
-    measured: landing.measured,
-    touched,
-    /** Cancels the pending repeat of a jump, which would fight the user's drag. */
+    /** A row's real height has replaced its estimate. */
+    measured(messageId: string) {
+      const isLanding = motion === 'landing' || motion === 'atDivider';
+      if (isLanding && state.get().isFarJump && target?.rowIds.has(messageId)) scrollAgainSoon();
+    },
+    touched: () => become('free'),
+    /** Cancels every jump, which would fight the user's drag. */
     dragged() {
-      touched();
-      landing.end();
+      moveCount += 1;
+      become('free');
+      timers.stop('motion', 'measured', 'farJump');
+      patch(state, { isFarJump: false });
     },
     toBottom: () => toNewest(false),
     glideToBottom: () => toNewest(!appearance.reducedMotion()),
@@ -164,10 +188,9 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
     grow: (pixels: number) =>
       list?.scrollToOffset({ offset: metrics.offset + pixels, animated: false }),
     stop() {
-      jumpCount += 1;
-      unfollow();
+      moveCount += 1;
+      motion = 'free';
       timers.stopAll();
-      landing.stop();
     },
   };
 }

@@ -7,6 +7,9 @@ import { useChatView } from '#/chat/chatContext';
 import type { ChatRow } from '#/model/records';
 import { NO_DIVIDER, reachesReadMark, type UnreadDivider, unreadShown } from './unreadMark';
 
+/** Nobody reads on from further back, and each page costs time. */
+const MOST_LOADED = 2000;
+
 export function useUnreadDivider(chat: ChatRow, isLoaded: boolean): UnreadDivider {
   const { unread, position, props } = useChatView();
   const [hasGivenUp, setGivenUp] = useState(false);
@@ -16,7 +19,10 @@ export function useUnreadDivider(chat: ChatRow, isLoaded: boolean): UnreadDivide
 
   useEffect(() => {
     if (!isLoaded || !position.followsDivider()) return;
-    const isEnough = (now: ChatRow) => !position.followsDivider() || reachesReadMark(now, unread);
+    const isEnough = (now: ChatRow) =>
+      !position.followsDivider() ||
+      now.messages.length > MOST_LOADED ||
+      reachesReadMark(now, unread);
     if (isEnough(props().chat)) return;
     void Promise.resolve(props().onLoadUntil?.(isEnough)).then(() =>
       setGivenUp(position.followsDivider()),

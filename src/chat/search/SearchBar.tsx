@@ -3,6 +3,7 @@
 import { useMemo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useChatProps, useChatState, useChatView } from '#/chat/chatContext';
+import type { ChatState } from '#/chat/chatState';
 import { useT } from '#/i18n/t';
 import { isSearchable } from '#/model/messages/findMessages';
 import { hasKeyboard } from '#/platform/hasKeyboard';
@@ -16,7 +17,7 @@ export function SearchBar() {
   return search ? <OpenSearchBar {...search} /> : null;
 }
 
-function OpenSearchBar({ query, hitId }: { query: string; hitId?: string }) {
+function OpenSearchBar({ query, hitId, isLooking }: NonNullable<ChatState['search']>) {
   const t = useT();
   const { search } = useChatView();
   const { messages } = useChatProps().chat;
@@ -24,7 +25,9 @@ function OpenSearchBar({ query, hitId }: { query: string; hitId?: string }) {
   const total = matches.length;
   const counter = total
     ? t('mob.chat.searchHit', { n: hitIndex(matches, hitId) + 1, total })
-    : t('mob.chat.searchNone');
+    : isLooking
+      ? ''
+      : t('mob.chat.searchNone');
   return (
     <View style={styles.bar}>
       <FindField

@@ -1,13 +1,19 @@
 /**
- * The search in the loaded messages of the open chat. The current hit is kept as a message id, so
- * that its number stays right when messages arrive or are deleted.
+ * The search in the open conversation. It reads the loaded messages, and loads older ones before it
+ * says that there are no more hits. The current hit is kept as a message id, so that its number
+ * stays right when messages arrive or are deleted.
  */
 
+import { sleep } from '#/base/retry';
 import { patch } from '#/base/store';
 import type { ChatStore } from '#/chat/chatState';
+import type { OlderSeek } from '#/chat/list/olderSeek';
 import { shareCopyText } from '#/model/bodies/shareBody';
 import { isSearchable } from '#/model/messages/findMessages';
-import type { MessageRow } from '#/model/records';
+import type { ChatRow, MessageRow } from '#/model/records';
+
+/** A further letter within this time changes what is looked for. */
+const TYPING_PAUSE_MS = 300;
 
 /** The ids of the matching messages, oldest first. */
 export function searchMatches(messages: readonly MessageRow[], query: string): string[] {
@@ -26,30 +32,64 @@ export function hitIndex(matches: readonly string[], hitId?: string): number {
   return index < 0 ? matches.length - 1 : index;
 }
 
+/** Looks only at what each page has added. */
+function hasOlderMatch(loaded: readonly MessageRow[], query: string) {
+  let oldestId = loaded[0]?.id;
+  return ({ messages }: ChatRow) => {
+    const known = messages.findIndex(({ id }) => id === oldestId);
+    oldestId = messages[0]?.id;
+    return searchMatches(known < 0 ? messages : messages.slice(0, known), query).length > 0;
+  };
+}
+
 export type ChatSearch = ReturnType<typeof createChatSearch>;
 
 export function createChatSearch(
   state: ChatStore,
   messages: () => readonly MessageRow[],
   jumpTo: (messageId: string) => void,
+  seekOlder: OlderSeek,
 ) {
   function show(query: string, hitId?: string) {
-    patch(state, { search: { query, hitId } });
+    patch(state, { search: { query, hitId, isLooking: false } });
     if (hitId) jumpTo(hitId);
   }
 
+  /** Shows the next hit in the messages that are loaded, starting over behind the last one. */
   function step(by: 1 | -1) {
     const { query = '', hitId } = state.get().search ?? {};
     const matches = searchMatches(messages(), query);
-    if (matches.length > 0)
-      show(query, matches.at((hitIndex(matches, hitId) + by) % matches.length));
+    const from = hitId ? hitIndex(matches, hitId) : matches.length;
+    show(query, matches.at((from + by) % matches.length));
+  }
+
+  async function lookFurther(pauseMs: number) {
+    const started = state.get().search;
+    if (!started || started.isLooking || !isSearchable(started.query)) return;
+    const search = { ...started, isLooking: true };
+    patch(state, { search });
+    const isWanted = () => state.get().search === search;
+    await sleep(pauseMs);
+    if (!isWanted()) return;
+    const goesOn = await seekOlder(isWanted, hasOlderMatch(messages(), search.query));
+    if (goesOn) step(-1);
+    else if (isWanted()) patch(state, { search: started });
   }
 
   return {
     open: () => patch(state, { search: state.get().search ?? { query: '' } }),
     close: () => patch(state, { search: undefined }),
-    type: (query: string) => show(query, searchMatches(messages(), query).at(-1)),
-    older: () => step(-1),
+    async type(query: string) {
+      const newest = searchMatches(messages(), query).at(-1);
+      show(query, newest);
+      if (!newest) await lookFurther(TYPING_PAUSE_MS);
+    },
+    async older() {
+      const { query = '', hitId } = state.get().search ?? {};
+      const isOldest = hitIndex(searchMatches(messages(), query), hitId) <= 0;
+      if (isOldest) await lookFurther(0);
+      else step(-1);
+    },
     newer: () => step(1),
   };
 }

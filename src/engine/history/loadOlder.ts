@@ -1,6 +1,7 @@
 /** Loads an older page of a chat. Calls that overlap for the same chat share one load. */
 
 import { clamp } from '#/base/clamp';
+import { createNamedTimers } from '#/base/namedTimers';
 import { pagingCancelled } from '#/engine/chatErrors';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import type { HistoryCache } from '#/engine/queues.types';
@@ -12,6 +13,8 @@ import { loadedMessages, loadOlderInto } from './historyPaging';
 import { createPageReader } from './historyReader';
 
 const PAGE = 50;
+/** Longer than the screen waits between two pages. */
+const REFRESH_MS = 1000;
 const PAGE_MAX = 100;
 
 /** Shows the page without waiting for a pass, because passes fail while offline. */
@@ -27,6 +30,16 @@ function showOlder({ input }: Engine, chat: Conversation, cache: HistoryCache) {
 
 export function createLoadOlder(engine: Engine): ChatOperations['loadOlder'] {
   const running = new Map<string, Promise<boolean>>();
+  const refresh = createNamedTimers<string>();
+
+  /** A pass reads the chat list and the newest page, so one follows a run of pages, not each page. */
+  function refreshSoon(chatId: string) {
+    refresh.start(chatId, REFRESH_MS, () => {
+      if (running.has(chatId)) return refreshSoon(chatId);
+      engine.state.loadedRev.delete(chatId);
+      engine.kickPass();
+    });
+  }
 
   async function load(chatId: string, size: number, signal?: AbortSignal): Promise<boolean> {
     const { state, input } = engine;
@@ -48,9 +61,8 @@ export function createLoadOlder(engine: Engine): ChatOperations['loadOlder'] {
     if (!cache) return false;
     check();
     engine.state.historyPages.set(chatId, cache);
-    engine.state.loadedRev.delete(chatId);
     showOlder(engine, chat, cache);
-    engine.kickPass();
+    refreshSoon(chatId);
     return !cache.exhausted;
   }
 

@@ -9,7 +9,10 @@ import { createStore, useStore } from '#/base/store';
 import { createSyncLoop } from '#/net/stream/syncLoop';
 
 const FIRST_LOAD_MS = 600;
-const STEP_MS = 4000;
+/** Between pages, while they succeed and the user stays near the oldest message. */
+const NEXT_PAGE_MS = 300;
+/** After a failure. */
+const RETRY_MS = 4000;
 const RETRIES = 4;
 
 export interface OlderMessagesOptions {
@@ -26,6 +29,7 @@ export interface OlderMessagesOptions {
 }
 
 interface Status {
+  /** Also between two pages, and while a retry waits. */
   loading: boolean;
   needsRetry: boolean;
 }
@@ -42,7 +46,7 @@ interface Cooldown {
 function extendCooldown(cooldown: Cooldown, error: unknown, delay = 0) {
   const isLimited = error instanceof ApiError && error.status === 429;
   const retryAfterMs = isLimited ? (error.retryAfter ?? 5) * 1000 : 0;
-  cooldown.until = Math.max(cooldown.until, Date.now() + Math.max(STEP_MS, delay, retryAfterMs));
+  cooldown.until = Math.max(cooldown.until, Date.now() + Math.max(RETRY_MS, delay, retryAfterMs));
 }
 
 /** The caller owns the cool-down, so that it outlives the restart after `retry`. */
@@ -62,8 +66,7 @@ export function createOlderLoader(latest: () => OlderMessagesOptions, cooldown: 
       return undefined;
     }
     failures += 1;
-    status.set(IDLE);
-    const wait = Math.max(STEP_MS, delay);
+    const wait = Math.max(RETRY_MS, delay);
     loop.hold(wait);
     return wait;
   }
@@ -71,22 +74,23 @@ export function createOlderLoader(latest: () => OlderMessagesOptions, cooldown: 
   async function step(): Promise<number | undefined> {
     const { available, revision, load, nearOldest, visible } = latest();
     const isWanted = available && load && revision !== exhaustedAt && nearOldest() && visible();
+    status.set(isWanted ? LOADING : IDLE);
     if (stopping.signal.aborted || !isWanted) return undefined;
     const wait = cooldown.until - Date.now();
     if (wait > 0) return wait;
-    if (failures === 0) status.set(LOADING);
     try {
       const hasMore = await load(stopping.signal);
       failures = 0;
-      if (!hasMore) exhaustedAt = latest().revision;
+      if (hasMore) return NEXT_PAGE_MS;
+      exhaustedAt = latest().revision;
       status.set(IDLE);
-      return hasMore ? STEP_MS : undefined;
+      return undefined;
     } catch (error) {
       return stopping.signal.aborted ? undefined : onFailure(error);
     }
   }
 
-  const loop = createSyncLoop(step, STEP_MS);
+  const loop = createSyncLoop(step, NEXT_PAGE_MS);
   // Without the hold, the wake-ups that come with the first render would start a load at once.
   loop.hold(FIRST_LOAD_MS);
   loop.arm(FIRST_LOAD_MS);
