@@ -1,5 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { readdirSync, readFileSync } from 'node:fs';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { audio } from '../native/audio';
 import { clipboard } from '../native/clipboard';
@@ -9,6 +10,9 @@ import { pickers } from '../native/pickers';
 import { secureStore } from '../native/secureStore';
 import { type Payload, sharing } from '../native/sharing';
 import { createWorld } from '../world';
+
+/** A second press that comes sooner counts as a double tap. */
+const DOUBLE_TAP_MS = 500;
 
 const JPEG = Uint8Array.of(0xff, 0xd8, 0xff, 0xd9, 0, 0, 0, 0);
 const MP4 = '\0\0\0\x18ftypisom\0\0\0\0isommp42';
@@ -122,6 +126,7 @@ test('a recording is held in the background, then sent and played', async () => 
   await ani.waitFor(() => !ani.native(audio).isRecording);
   ani.setAppState('active');
   await ani.see(/kept, not sent$/);
+  await sleep(DOUBLE_TAP_MS);
   await ani.press('Send the voice message');
   await ani.see(/^You, .*Sent$/);
 
@@ -135,6 +140,7 @@ test('a recording is held in the background, then sent and played', async () => 
   ani.native(audio).failsToStop = true;
   await ani.press(/^Budi, /);
   await ani.press('Record a voice message');
+  await sleep(DOUBLE_TAP_MS);
   await ani.press('Send the voice message');
   await ani.press('OK');
   expect(cachedFiles('.m4a')).toEqual([]);
@@ -209,10 +215,12 @@ test('a share into the open chat keeps a held recording and a changed edit', asy
   await ani.see(/kept, not sent$/);
   ani.setAppState('active');
   await shareText('At noon');
+  await sleep(DOUBLE_TAP_MS);
   await ani.press('Send the voice message');
   await uploaded(1);
   await typed('At noon');
 
+  await sleep(DOUBLE_TAP_MS);
   await ani.press('Send');
   await ani.longPress(/^You, At noon.*Sent$/);
   await ani.press('Edit');
