@@ -2,9 +2,13 @@
 
 import { type ReactElement, useCallback } from 'react';
 import { FlatList, type ListRenderItem } from 'react-native';
+import { useT } from '#/i18n/t';
 import { drafts, useDraftsVersion } from '#/model/chats/drafts';
 import type { ChatRow } from '#/model/records';
-import { useRowHeight } from '#/ui/frame/listLayout';
+import { AppText } from '#/ui/controls/AppText';
+import { Tap } from '#/ui/controls/Tap';
+import { RowBoundary } from '#/ui/feedback/RowBoundary';
+import { rowStyles, useRowHeight } from '#/ui/frame/listLayout';
 import { space } from '#/ui/theme/tokens';
 import { ConversationRow, type ConversationRowProps } from './ConversationRow';
 
@@ -24,16 +28,21 @@ export function ChatList({ chats, openId, footer, onOpen, onMenu, actionsOf }: C
   const draftsVersion = useDraftsVersion();
   const renderItem: ListRenderItem<ChatRow> = useCallback(
     ({ item }) => (
-      <ConversationRow
-        chat={item}
-        // The open chat's draft is visible in its composer already.
-        draft={item.id === openId ? '' : drafts.get(item.id)}
-        height={height}
-        isOpen={item.id === openId}
-        onOpen={onOpen}
-        onMenu={onMenu}
-        actionsOf={actionsOf}
-      />
+      <RowBoundary
+        item={item}
+        failed={() => <UnreadableRow height={height} onPress={() => onOpen(item.id)} />}
+      >
+        <ConversationRow
+          chat={item}
+          // The open chat's draft is visible in its composer already.
+          draft={item.id === openId ? '' : drafts.get(item.id)}
+          height={height}
+          isOpen={item.id === openId}
+          onOpen={onOpen}
+          onMenu={onMenu}
+          actionsOf={actionsOf}
+        />
+      </RowBoundary>
     ),
     [height, openId, onOpen, onMenu, actionsOf],
   );
@@ -51,5 +60,14 @@ export function ChatList({ chats, openId, footer, onOpen, onMenu, actionsOf }: C
       keyboardDismissMode="on-drag"
       contentContainerStyle={{ paddingBottom: space.sm }}
     />
+  );
+}
+
+function UnreadableRow({ height, onPress }: { height: number; onPress(): void }) {
+  const t = useT();
+  return (
+    <Tap role="button" onPress={onPress} style={[rowStyles.row, { height }]}>
+      <AppText tone="fg-3">{t('shared.share.invalid')}</AppText>
+    </Tap>
   );
 }

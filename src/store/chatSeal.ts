@@ -4,6 +4,7 @@
  */
 import { concatBytes, fromB64, fromUtf8, toB64, utf8 } from '#/crypto/bytes';
 import { aeadOpen, aeadSeal, randomBytes } from '#/crypto/primitives';
+import { checkedMessage } from '#/model/checks/messages';
 import type { KeptMessage } from '#/model/records';
 import type { SealedRow } from './types';
 
@@ -31,7 +32,8 @@ export function sealMsg(key: Uint8Array, chatId: string, msg: KeptMessage): Seal
 export function openMsg(key: Uint8Array, chatId: string, row: SealedRow): KeptMessage | null {
   try {
     const place = placeOf(chatId, row.seq, row.id);
-    return JSON.parse(fromUtf8(open(key, place, fromB64(row.qmSealed))));
+    const message = JSON.parse(fromUtf8(open(key, place, fromB64(row.qmSealed))));
+    return checkedMessage(message, chatId) ?? null;
   } catch {
     return null;
   }

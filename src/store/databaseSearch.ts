@@ -35,7 +35,7 @@ export async function searchRows(db: Db, query: string, limit: number): Promise<
   const hits: StoreHit[] = [];
   for (const { chat_id: chatId, json } of rows) {
     if (hits.length >= limit) break;
-    const msg = parseRow(json);
+    const msg = parseRow(json, chatId);
     if (msg && !isSealedRow(msg) && isHit(msg, query)) hits.push({ chatId, msg });
   }
   return hits;

@@ -110,7 +110,7 @@ export function databaseStore(userId: string, scope: string): DatabaseStore {
       const rows = await all<{ json: string }>(sql, chatId, beforeSeq, limit);
       return rows
         .reverse()
-        .map(({ json }) => parseRow(json))
+        .map(({ json }) => parseRow(json, chatId))
         .filter((row) => row !== null);
     },
     async put(chatId, rows) {
@@ -186,7 +186,7 @@ export function databaseStore(userId: string, scope: string): DatabaseStore {
           ORDER BY created_at DESC`,
       );
       return rows.flatMap(({ chat_id: chatId, json }): SealedHit[] => {
-        const row = parseRow(json);
+        const row = parseRow(json, chatId);
         return row && isSealedRow(row) ? [{ chatId, row }] : [];
       });
     },

@@ -27,6 +27,7 @@ import { AppText } from '#/ui/controls/AppText';
 import { Icon } from '#/ui/controls/Icon';
 import { Spinner } from '#/ui/controls/Spinner';
 import { Tap } from '#/ui/controls/Tap';
+import { RowBoundary } from '#/ui/feedback/RowBoundary';
 import { useIsLate } from '#/ui/state/useIsLate';
 import { useTheme } from '#/ui/theme/theme';
 import { radius, space } from '#/ui/theme/tokens';
@@ -36,6 +37,7 @@ import { listTouch } from './listTouch';
 import { MessageItem, type RowAbilities } from './MessageItem';
 import { listKeys } from './messageKeys';
 import { FirstPageFooter, OlderFooter } from './OlderFooter';
+import { SystemNotice } from './rowMarks';
 import { useRowLayout } from './useRowLayout';
 import { useUnreadDivider } from './useUnreadDivider';
 
@@ -97,17 +99,19 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
 
   const renderItem = useCallback(
     ({ item: row }: ListRenderItemInfo<BubbleRow>) => (
-      <MessageItem
-        row={row}
-        chat={summary}
-        can={can}
-        act={act}
-        unreadCount={row.m.id === divider.id ? divider.count : 0}
-        isStarred={isStarred?.(chat.id, row.m.id) ?? false}
-        poll={pollOf(row.m)}
-        isFlashed={row.m.id === flashedId}
-        isPicked={picked?.includes(row.m.id)}
-      />
+      <RowBoundary item={row} failed={unreadable}>
+        <MessageItem
+          row={row}
+          chat={summary}
+          can={can}
+          act={act}
+          unreadCount={row.m.id === divider.id ? divider.count : 0}
+          isStarred={isStarred?.(chat.id, row.m.id) ?? false}
+          poll={pollOf(row.m)}
+          isFlashed={row.m.id === flashedId}
+          isPicked={picked?.includes(row.m.id)}
+        />
+      </RowBoundary>
     ),
     [summary, can, act, divider.id, divider.count, isStarred, chat.id, flashedId, picked, pollOf],
   );
@@ -193,6 +197,13 @@ function Seeking() {
     </View>
   );
 }
+
+function UnreadableMessage() {
+  const t = useT();
+  return <SystemNotice text={t('shared.share.invalid')} />;
+}
+
+const unreadable = () => <UnreadableMessage />;
 
 function ToLatest({ onPress }: { onPress(): void }) {
   const t = useT();

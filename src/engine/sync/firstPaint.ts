@@ -2,6 +2,7 @@
  * What is shown before the server answers: the saved chat list, the open chat's stored history and
  * the user's unsent messages. It never overwrites rows that a pass has published.
  */
+import { asRecord, parseJson } from '#/base/json';
 import { sleep } from '#/base/retry';
 import { loadGone, markGone } from '#/engine/device/goneHere';
 import { storedHistory } from '#/engine/history/historyPaging';
@@ -10,6 +11,7 @@ import { inOrder, mapKeeping, withMessages, withPreviewTime } from '#/engine/row
 import { outboxMessage } from '#/engine/sending/outbox';
 import { resendSoon } from '#/engine/sending/resendUnsent';
 import type { Engine } from '#/engine/types';
+import { checkedConversations } from '#/model/checks/conversations';
 import type { Conversation } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 import { keptView } from './keptView';
@@ -28,29 +30,25 @@ const PREVIEWS_WITHIN_MS = 1500;
 
 const isSuperseded = (run: SyncRun) => run.signal.aborted || run.live;
 
-async function readSaved<T>(store: LocalStore, key: string): Promise<T | undefined> {
-  const text = await store.getMeta(key);
-  try {
-    return text ? (JSON.parse(text) as T) : undefined;
-  } catch {
-    // The first pass replaces a damaged entry.
-    return undefined;
-  }
+/** Undefined if nothing usable was saved; the first pass replaces a damaged entry. */
+async function readSavedChats(store: LocalStore, key: string): Promise<Conversation[] | undefined> {
+  const saved = parseJson(await store.getMeta(key));
+  return Array.isArray(saved) ? checkedConversations(saved) : undefined;
 }
 
 async function restoreRemoved(engine: Engine, run: SyncRun, store: LocalStore) {
   if (!engine.input.keepRemoved) return;
-  const chats = await readSaved<Conversation[]>(store, SAVED_REMOVED);
-  if (!Array.isArray(chats) || run.signal.aborted) return;
+  const chats = await readSavedChats(store, SAVED_REMOVED);
+  if (!chats || run.signal.aborted) return;
   engine.state.removedChats = new Map(chats.map((chat) => [chat.id, chat]));
 }
 
 async function restoreCleared(engine: Engine, run: SyncRun, store: LocalStore) {
-  const times = await readSaved<Record<string, string>>(store, SAVED_CLEARED);
+  const times = asRecord(parseJson(await store.getMeta(SAVED_CLEARED)));
   if (run.signal.aborted) return;
   const { clearedActivity } = engine.state;
-  for (const [id, at] of Object.entries(times ?? {})) {
-    if (!clearedActivity.has(id)) clearedActivity.set(id, at);
+  for (const [id, at] of Object.entries(times)) {
+    if (typeof at === 'string' && !clearedActivity.has(id)) clearedActivity.set(id, at);
   }
 }
 
@@ -117,11 +115,11 @@ async function paintSaved(engine: Engine, run: SyncRun) {
   const store = engine.input.local;
   const [, saved] = await Promise.all([
     engine.queues.reads.load(),
-    store && readSaved<Conversation[]>(store, SAVED_LIST),
+    store && readSavedChats(store, SAVED_LIST),
     store && restoreRemoved(engine, run, store),
     store && restoreCleared(engine, run, store),
   ]);
-  if (!Array.isArray(saved) || isSuperseded(run)) return;
+  if (!saved || isSuperseded(run)) return;
   await paint(engine, run, saved);
 }
 

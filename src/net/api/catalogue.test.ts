@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { BodyParseError } from '#/base/errors';
 import type { ChatApi } from '#/net/types';
+import { message } from '#test/sampleRecords';
 import { createCallsApi } from './callsApi';
 import { createChatApi } from './chatApi';
 
@@ -353,6 +354,8 @@ const cases: Case[] = [
 
 /** Contains every field that any operation reads from its response. */
 const everything = {
+  id: 'x1',
+  seq: 1,
   invites: [],
   devices: [],
   blocked: [],
@@ -445,9 +448,9 @@ test('an id stays one segment of its path', async () => {
 });
 
 test('responses are converted to results', async () => {
-  const messages = [{ kind: 'text' }, { kind: 'op' }];
-  expect(await scripted({ messages }).api.messages('c')).toEqual([{ kind: 'text' }]);
-  expect(await scripted({ messages }).api.spaceEntries('c')).toEqual([{ kind: 'op' }]);
+  const messages = [message({ kind: 'text' }), message({ kind: 'op' })];
+  expect(await scripted({ messages }).api.messages('c')).toEqual([messages[0]]);
+  expect(await scripted({ messages }).api.spaceEntries('c')).toEqual([messages[1]]);
   expect(
     await scripted({ path: '/hooks/x', integration: {} }).api.createIntegration('c', 'N'),
   ).toEqual({ integration: {}, url: `${BASE}/hooks/x` });
@@ -461,4 +464,24 @@ test('responses are converted to results', async () => {
   await expect(
     scripted({}).api.setChatAvatar('c', new Uint8Array(1), 'image/png'),
   ).rejects.toMatchObject({ code: 'error' });
+});
+
+test('messages that cannot be used never make a page look like the start of the history', async () => {
+  const { id: _, ...withoutId } = message({ seq: 4 });
+  const history = [1, 2, 3].map((seq) => message({ id: `m${seq}`, seq }));
+  const stored: { seq: number }[] = [...history, withoutId, message({ id: 'm5', seq: 5 })];
+  vi.stubGlobal('fetch', async (url: string) => {
+    const asked = new URL(url).searchParams;
+    const before = Number(asked.get('before')) || Number.POSITIVE_INFINITY;
+    const messages = stored.filter(({ seq }) => seq < before).slice(-Number(asked.get('limit')));
+    return Response.json({ messages });
+  });
+  const api = createChatApi({ baseUrl: BASE, getAccessToken: async () => 'token' });
+  const seqs = async (before: number) =>
+    (await api.messages('c1', before, 2)).map(({ seq }) => seq);
+  expect([await seqs(0), await seqs(3)]).toEqual([
+    [3, 5],
+    [1, 2],
+  ]);
+  await expect(api.messages('c1', 5, 1)).rejects.toThrow(BodyParseError);
 });

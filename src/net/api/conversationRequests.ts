@@ -4,21 +4,28 @@
  */
 
 import { ApiError } from '#/base/errors';
+import { checkedConversation, checkedConversations } from '#/model/checks/conversations';
+import { checkList } from '#/model/checks/members';
 import type { Conversation } from '#/model/records';
 import type { Caller, Memo } from '#/net/http/accountRequests';
 import { listIn, member } from '#/net/http/answers';
 import { AVATAR_MS, readAvatarId } from '#/net/http/avatarUpload';
 import { path, query } from '#/net/http/path';
-import type { ConversationsApi, ExitNotice, GoneChat, MessageChange } from '#/net/types';
+import type { ConversationsApi } from '#/net/types';
+import { checkedChange, checkedExit, checkedLoss, usable } from './checkedAnswers';
 
 /** The cached result of the last list request. It is cleared when the account ends. */
 export interface ListMemory {
   memo: Memo;
+  /** The conversations as received, and as checked. */
+  received?: unknown[];
+  list: Conversation[];
   canCreateChannels: boolean;
 }
 
 export const emptyListMemory = (): ListMemory => ({
   memo: { keepsOld: true },
+  list: [],
   canCreateChannels: false,
 });
 
@@ -31,20 +38,29 @@ export function conversationRequests(
       const memo = memory();
       const answer = await json('GET', '/v1/conversations', { signal, memo: memo.memo });
       memo.canCreateChannels = Boolean(member(answer, 'canCreateChannels'));
-      return listIn<Conversation>(answer, 'conversations');
+      const received = listIn(answer, 'conversations');
+      if (received !== memo.received) memo.list = checkedConversations(received);
+      memo.received = received;
+      return memo.list;
     },
     canCreateChannels: () => memory().canCreateChannels,
     async conversation(chat, signal) {
       try {
         const answer = await json('GET', path`/v1/conversations/${chat}`, { signal });
-        return member<Conversation>(answer, 'conversation') ?? null;
+        const received = member(answer, 'conversation') ?? null;
+        // An unusable record is an error, because null means that the user has lost the chat.
+        return received && usable(checkedConversation(received));
       } catch (error) {
         if (error instanceof ApiError && [403, 404].includes(error.status)) return null;
         throw error;
       }
     },
     create: async (kind, memberIds, title = '') =>
-      json('POST', '/v1/conversations', { body: { kind, memberIds, title } }),
+      usable(
+        checkedConversation(
+          await json('POST', '/v1/conversations', { body: { kind, memberIds, title } }),
+        ),
+      ),
     subscribers: async (chat, offset = 0) =>
       json('GET', path`/v1/conversations/${chat}/subscribers` + query({ offset })),
     addMembers: async (chat, userIds) =>
@@ -78,10 +94,10 @@ export function conversationRequests(
     clearAll: async (chat) => json('POST', path`/v1/conversations/${chat}/clear`),
     deleteGroup: async (chat) => json('DELETE', path`/v1/conversations/${chat}`),
     exit: async (chat, signal) =>
-      json<ExitNotice>('GET', path`/v1/conversations/${chat}/exit`, { signal }),
+      usable(checkedExit(await json('GET', path`/v1/conversations/${chat}/exit`, { signal }))),
     async gone() {
       const answer = await json('GET', '/v1/conversations/gone');
-      return answer === undefined ? [] : listIn<GoneChat>(answer, 'gone');
+      return answer === undefined ? [] : checkList(listIn(answer, 'gone'), checkedLoss);
     },
     setE2EE: async (chat) =>
       json('PUT', path`/v1/conversations/${chat}/e2ee`, { body: { on: true } }),
@@ -99,7 +115,7 @@ export function conversationRequests(
     async changes(chat, signal) {
       const answer = await json('GET', path`/v1/conversations/${chat}/changes`, { signal });
       return {
-        changes: listIn<MessageChange>(answer, 'changes'),
+        changes: checkList(listIn(answer, 'changes'), checkedChange),
         upto: member<number>(answer, 'upto') ?? 0,
       };
     },

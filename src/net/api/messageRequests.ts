@@ -1,10 +1,14 @@
 /** Requests for messages, scheduled messages and polls. */
+import { BodyParseError } from '#/base/errors';
 import { decodePoll } from '#/model/bodies/pollBody';
+import { checkList } from '#/model/checks/members';
+import { checkedMessage, checkedMessages } from '#/model/checks/messages';
 import type { ServerMessage } from '#/model/records';
 import type { Caller } from '#/net/http/accountRequests';
 import { listIn } from '#/net/http/answers';
 import { encodeText, path, query } from '#/net/http/path';
-import type { MessagesApi, PollState, PollSummary, ScheduledMessage, SearchHit } from '#/net/types';
+import type { MessagesApi, PollSummary } from '#/net/types';
+import { checkedPoll, checkedScheduled, usable } from './checkedAnswers';
 
 const whenAny = <T>(list?: T[]) => (list && list.length > 0 ? list : undefined);
 
@@ -13,32 +17,59 @@ function pollSummary(body: string): PollSummary | undefined {
   return poll && { options: poll.options.length, multiple: poll.multiple };
 }
 
+type ReadPage = (before: number) => Promise<unknown[]>;
+
+/**
+ * Callers take a short page for the start of the history. Where messages had to be left out, this
+ * reads on, or the ones before them would never be fetched.
+ */
+async function wholePage(read: ReadPage, chat: string, before: number, limit: number) {
+  let messages: ServerMessage[] = [];
+  for (let cursor = before; ; ) {
+    const received = await read(cursor);
+    const checked = checkedMessages(received, chat);
+    messages = [...checked, ...messages];
+    const isWhole = checked.length === received.length || messages.length >= limit;
+    if (isWhole || received.length < limit) return messages.slice(-limit);
+    const oldest = checked[0]?.seq ?? cursor;
+    if (oldest === cursor) throw new BodyParseError('a page without a usable message');
+    cursor = oldest;
+  }
+}
+
 /** `onDeleted` is called for every page that contains a deleted message. */
 export function messageRequests({ json }: Caller, onDeleted: () => void): MessagesApi {
   const messagesOf = (chat: string) => path`/v1/conversations/${chat}/messages`;
   const messageOf = (chat: string, id: string) => path`/v1/conversations/${chat}/messages/${id}`;
+  /** The server has taken the message, and its answer may omit the id that the request had. */
+  async function post<T extends { id: string }>(chat: string, body: T, signal?: AbortSignal) {
+    const answer = await json<object>('POST', messagesOf(chat), { body, signal });
+    return usable(checkedMessage({ id: body.id, ...answer }, chat));
+  }
   return {
     async messages(chat, before = 0, limit = 50, signal) {
-      const answer = await json('GET', messagesOf(chat) + query({ before, limit }), { signal });
-      const messages = listIn<ServerMessage>(answer, 'messages');
+      const read = async (cursor: number) => {
+        const url = messagesOf(chat) + query({ before: cursor, limit });
+        return listIn(await json('GET', url, { signal }), 'messages');
+      };
+      const messages = await wholePage(read, chat, before, limit);
       if (messages.some((message) => message.deleted)) onDeleted();
       return messages.filter((message) => message.kind !== 'op');
     },
     send: async (chat, id, body, replyTo, mediaId, forwarded, mentions) =>
-      json('POST', messagesOf(chat), {
-        body: {
-          id,
-          body,
-          replyTo,
-          mediaId,
-          forwarded: forwarded || undefined,
-          mentions: whenAny(mentions),
-          poll: forwarded || mediaId ? undefined : pollSummary(body),
-        },
+      post(chat, {
+        id,
+        body,
+        replyTo,
+        mediaId,
+        forwarded: forwarded || undefined,
+        mentions: whenAny(mentions),
+        poll: forwarded || mediaId ? undefined : pollSummary(body),
       }),
     sendSealed: async (chat, id, ciphers, replyTo, mediaId, silent, forwarded, poll, signal) =>
-      json('POST', messagesOf(chat), {
-        body: {
+      post(
+        chat,
+        {
           id,
           replyTo,
           mediaId,
@@ -52,7 +83,7 @@ export function messageRequests({ json }: Caller, onDeleted: () => void): Messag
           })),
         },
         signal,
-      }),
+      ),
     edit: async (chat, id, body) => json('PATCH', messageOf(chat, id), { body: { body } }),
     deleteMessage: async (chat, id, seq) =>
       json('DELETE', messageOf(chat, id) + query({ seq: seq || undefined })),
@@ -61,13 +92,19 @@ export function messageRequests({ json }: Caller, onDeleted: () => void): Messag
         body: { emoji, on, seq: seq || undefined },
         signal,
       }),
-    search: async (q, signal) =>
-      listIn<SearchHit>(await json('GET', `/v1/search${query({ q })}`, { signal }), 'hits'),
+    async search(q, signal) {
+      const answer = await json('GET', `/v1/search${query({ q })}`, { signal });
+      const hits = checkedMessages(listIn(answer, 'hits'), '');
+      return hits.filter(({ conversationId }) => conversationId !== '');
+    },
 
     scheduled: async (chat, signal) =>
-      listIn<ScheduledMessage>(
-        await json('GET', path`/v1/conversations/${chat}/scheduled`, { signal }),
-        'scheduled',
+      checkList(
+        listIn(
+          await json('GET', path`/v1/conversations/${chat}/scheduled`, { signal }),
+          'scheduled',
+        ),
+        checkedScheduled,
       ),
     schedule: async (chat, id, body, sendAt, replyTo, mentions) =>
       json('POST', path`/v1/conversations/${chat}/scheduled`, {
@@ -80,7 +117,7 @@ export function messageRequests({ json }: Caller, onDeleted: () => void): Messag
 
     async polls(chat, ids, signal) {
       const url = `${path`/v1/conversations/${chat}/polls`}?ids=${ids.map(encodeText).join(',')}`;
-      return listIn<PollState>(await json('GET', url, { signal }), 'polls');
+      return checkList(listIn(await json('GET', url, { signal }), 'polls'), checkedPoll);
     },
     votePoll: async (chat, id, choices) =>
       json('PUT', path`/v1/conversations/${chat}/polls/${id}/vote`, { body: { choices } }),

@@ -1,10 +1,12 @@
 /** Requests about people: keys, invites, blocks, privacy and reports. */
+import { checkList } from '#/model/checks/members';
 import type { Caller } from '#/net/http/accountRequests';
-import { member, neededIn } from '#/net/http/answers';
+import { listIn, member, neededIn } from '#/net/http/answers';
 import { path, query } from '#/net/http/path';
 import { readRefusal } from '#/net/http/refusal';
 import { readAnnouncements } from '#/net/notices/announcements';
 import type { InvitesApi, KeysApi, PeopleApi } from '#/net/types';
+import { checkedPerson, usable } from './checkedAnswers';
 
 const EXPORT_MS = 120_000;
 
@@ -38,11 +40,16 @@ function lookupQuery(text: string): string {
 
 export function peopleRequests({ json, run }: Caller): PeopleApi {
   return {
-    matchContacts: async (phones) => json('POST', '/v1/users/match', { body: { phones } }),
-    lookup: async (text) => json('GET', `/v1/users/lookup${lookupQuery(text)}`),
+    async matchContacts(phones) {
+      const answer = await json('POST', '/v1/users/match', { body: { phones } });
+      return { users: checkList(listIn(answer, 'users'), checkedPerson) };
+    },
+    lookup: async (text) =>
+      usable(checkedPerson(await json('GET', `/v1/users/lookup${lookupQuery(text)}`))),
     getPrivacy: async () => json('GET', '/v1/me/privacy'),
     setPrivacy: async (policy) => json('PUT', '/v1/me/privacy', { body: policy }),
-    blocked: async () => neededIn(await json('GET', '/v1/me/blocks'), 'blocked'),
+    blocked: async () =>
+      checkList(neededIn<unknown[]>(await json('GET', '/v1/me/blocks'), 'blocked'), checkedPerson),
     block: async (userId) => json('PUT', path`/v1/me/blocks/${userId}`),
     unblock: async (userId) => json('DELETE', path`/v1/me/blocks/${userId}`),
     report: async (report) => json('POST', '/v1/reports', { body: report }),

@@ -1,4 +1,5 @@
 /** Spaces: their members, the groups linked to them, their operations and public forms. */
+import { checkedMessages } from '#/model/checks/messages';
 import type { ServerMessage } from '#/model/records';
 import type { Caller } from '#/net/http/accountRequests';
 import { listIn, member } from '#/net/http/answers';
@@ -52,9 +53,10 @@ export function spaceRequests({ json }: Caller): Omit<SpacesApi, 'groupDashboard
       const ops: ServerMessage[] = [];
       for (let cursor = after; ; ) {
         const url = entriesOf(space) + query({ after: cursor, limit });
-        const page = listIn<ServerMessage>(await json('GET', url, { signal }), 'messages');
-        ops.push(...page.filter(({ kind }) => kind === 'op'));
-        const top = Math.max(cursor, ...page.map(({ seq }) => seq));
+        const page = listIn(await json('GET', url, { signal }), 'messages');
+        const messages = checkedMessages(page, space);
+        ops.push(...messages.filter(({ kind }) => kind === 'op'));
+        const top = Math.max(cursor, ...messages.map(({ seq }) => seq));
         if (page.length < limit || ops.length >= limit || !(top > cursor)) return ops;
         cursor = top;
       }

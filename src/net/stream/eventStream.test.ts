@@ -20,6 +20,10 @@ test('blocks are parsed into events', () => {
     ['event: conv\ndata: {"c":7}', null],
     ['event: conv', null],
     ['event: typing\ndata: {"u":"u1","c":7}', { type: 'typing', conv: '7', user: 'u1', on: false }],
+    [
+      'event: typing\ndata: {"u":"u1","c":{"toString":1}}',
+      { type: 'typing', conv: '', user: 'u1', on: false },
+    ],
     ['event: typing\ndata: {"c":"c1"}', null],
     [
       'event: presence\ndata: {"u":"u1","on":true,"t":5}',

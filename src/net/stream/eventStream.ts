@@ -30,7 +30,8 @@ function dataOf(block: string): Record<string, unknown> {
   return parseRecord(/^data: ([^\n]*)/m.exec(block)?.[1]) ?? {};
 }
 
-const textOf = (value: unknown) => (value === undefined || value === null ? '' : String(value));
+const textOf = (value: unknown) =>
+  value === undefined || typeof value === 'object' ? '' : String(value);
 
 /** Returns null for a block that this app doesn't use. */
 export function parseStreamBlock(block: string): StreamEvent | 'bye' | null {

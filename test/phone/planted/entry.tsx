@@ -2,6 +2,7 @@
 import { registerRootComponent, requireNativeModule } from 'expo';
 import { type ReactNode, useState } from 'react';
 import { Pressable, requireNativeComponent, Text, View, type ViewStyle } from 'react-native';
+import { RowBoundary } from '#/ui/feedback/RowBoundary';
 
 const PackageView = requireNativeComponent<{ onReady(event: { nativeEvent: object }): void }>(
   'PackageView',
@@ -25,6 +26,15 @@ function Broken(): ReactNode {
 const cases: Record<string, (show: (content: ReactNode) => void) => unknown> = {
   warning: () => console.warn('planted warning'),
   'error in render': (show) => show(<Broken />),
+  'error in a row': (show) =>
+    show(
+      <>
+        <RowBoundary item={1} failed={() => <Text>Unreadable row</Text>}>
+          <Broken />
+        </RowBoundary>
+        <Text>Sound row</Text>
+      </>,
+    ),
   'error in a timer': () => setTimeout(() => JSON.parse('planted')),
   'text outside Text': (show) => show(<View>{[].length && <Text>never</Text>}</View>),
   'unknown style': (show) => show(styled({ whiteSpace: 'nowrap' })),

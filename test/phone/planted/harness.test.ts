@@ -45,3 +45,11 @@ test("a package's view renders without a stand-in and can send events", async ()
   (await phone.seeView('PackageView')).emit('onReady', { pages: 3 });
   await phone.see('{"pages":3}');
 });
+
+test('a row that fails to render leaves the others on the screen', async () => {
+  const phone = await startPlantedApp();
+  await phone.press('error in a row');
+  await expect(phone.see('Sound row')).rejects.toThrow(/planted in render/);
+  await phone.see('Unreadable row');
+  await phone.see('Sound row');
+});
