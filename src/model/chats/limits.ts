@@ -24,3 +24,10 @@ export function codePointCount(text: string): number {
 
 export const bodyTooLong = (text: string) =>
   text.length > MAX_BODY && codePointCount(text) > MAX_BODY;
+
+/**
+ * The start of a text that is too long to have been sent by this app. Nobody checks the length of an
+ * encrypted text before it is opened here, and a far longer one would freeze the chat.
+ */
+export const shownStart = (text: string): string =>
+  text.length > MAX_BODY ? [...text.slice(0, 2 * MAX_BODY)].slice(0, MAX_BODY).join('') : text;

@@ -5,7 +5,7 @@
 
 import { splitPreview } from '#/model/bodies/linkPreview';
 import { shareCopyText } from '#/model/bodies/shareBody';
-import { codePointCount } from '#/model/chats/limits';
+import { codePointCount, shownStart } from '#/model/chats/limits';
 import type { KeptMessage } from '#/model/records';
 import { searchableText } from './searchableText';
 
@@ -90,7 +90,7 @@ async function shownHits(hits: readonly ServerHit[], { goneHere, readPin }: Sear
 }
 
 /** Shows the readable text of a message rather than its encoded body. */
-const shownText = (text: string) => shareCopyText(text) ?? splitPreview(text).text;
+const shownText = (text: string) => shownStart(shareCopyText(text) ?? splitPreview(text).text);
 
 const serverHit = ({ conversationId, body, id, seq, senderId, createdAt }: ServerHit) => ({
   chatId: conversationId,

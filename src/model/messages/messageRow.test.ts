@@ -108,6 +108,18 @@ test('an encrypted file shows the details from its payload, and its key is remem
   expect(fileKeyOf('other')).toBeUndefined();
 });
 
+test('of an opened text that is far too long, only the start is shown', () => {
+  const opened = { enc: true, secure: true };
+  const text = `https://a.id ${'😀'.repeat(32_000)}`;
+  const preview = '\n\u0001qm-lp:{"u":"https://a.id/","t":"T"}';
+  const shown = row({ ...opened, body: text + preview });
+  expect([...shown.text]).toEqual([...text].slice(0, 4000));
+  expect(shown.linkPreview?.title).toBe('T');
+  const file = JSON.stringify({ id: 'f1', key: 'k', size: 10, caption: text });
+  const sealedFile = { ...opened, media: media('x', 'x'), body: `\u0001qm-file:${file}` };
+  expect(row(sealedFile)).toMatchObject({ kind: 'file', text: shown.text });
+});
+
 test.each<[ConversationMember[], Partial<KeptMessage>, string]>([
   [[member('u1', { lastReadSeq: 7 })], {}, 'read'],
   [[member('u1', { lastReadSeq: 6 })], {}, 'sent'],

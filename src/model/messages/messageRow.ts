@@ -10,7 +10,7 @@ import { t } from '#/i18n/t';
 import { splitPreview } from '#/model/bodies/linkPreview';
 import { invalidShareText, shareOf } from '#/model/bodies/shareBody';
 import { clock, parseVoiceName } from '#/model/bodies/voiceName';
-import { IMAGE_TYPES } from '#/model/chats/limits';
+import { IMAGE_TYPES, shownStart } from '#/model/chats/limits';
 import type {
   Conversation,
   KeptMessage,
@@ -104,17 +104,21 @@ function contentOf(
   chat?: Conversation,
 ): Content {
   const { body } = message;
-  if (message.kind === 'system') return { kind: 'system', text: systemNotice(message, meId, chat) };
+  if (message.kind === 'system') {
+    return { kind: 'system', text: shownStart(systemNotice(message, meId, chat)) };
+  }
   const kind = mediaKind(message, file);
   if (message.enc && !message.secure) {
     const isPlain = message.sealedErr === 'unsealed';
     return { kind, text: t(isPlain ? 'shared.e2ee.unsealed' : 'shared.locked') };
   }
-  if (file) return { kind, text: file.caption };
+  if (file) return { kind, text: shownStart(file.caption) };
   if (message.secure && body.startsWith(FILE_MARKER)) {
     return { kind, text: t('shared.fileUnreadable') };
   }
-  return message.kind === 'text' && !message.media ? textContent(body) : { kind, text: body };
+  return message.kind === 'text' && !message.media
+    ? textContent(body)
+    : { kind, text: shownStart(body) };
 }
 
 function mediaKind({ media, kind }: KeptMessage, file: FilePayload | undefined): MessageKind {
@@ -132,7 +136,7 @@ function textContent(body: string): Content {
   if (share?.kind === 'invalid') return { kind: 'text', text: invalidShareText() };
   if (share) return { ...share, text: body };
   const { text, preview } = splitPreview(body);
-  return { kind: 'text', text, linkPreview: preview };
+  return { kind: 'text', text: shownStart(text), linkPreview: preview };
 }
 
 const withMe = (reactions: Reactions, meId: string): Reactions =>
