@@ -30,6 +30,9 @@ export function createEngine(current: CurrentValues, captureWork: WorkKeeper['ca
     get parts() {
       return parts;
     },
+    get pins() {
+      return current.control?.run.pins;
+    },
     get live() {
       return current.control?.run.live ?? false;
     },

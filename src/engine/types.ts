@@ -1,7 +1,7 @@
 /** The state that all parts of the engine share, and the interfaces between those parts. */
 import type { UnopenedReports } from '#/crypto/unopenedReports';
 import type { ChatRow, Conversation, KeptMessage, MessageRow } from '#/model/records';
-import type { MediaContent } from '#/store/types';
+import type { E2eePinCache, MediaContent } from '#/store/types';
 import type { ChatOperations, EngineInput, ScheduleApi, SendOptions } from './liveChats.types';
 import type {
   AccountWork,
@@ -90,6 +90,8 @@ export interface Engine {
   /** Reports to send about messages that did not open here. */
   readonly unopened: UnopenedReports;
   readonly parts: EngineParts;
+  /** Which chats are encrypted, whatever the server says. Undefined while the engine is stopped. */
+  readonly pins?: E2eePinCache;
   readonly live: boolean;
   /** The last pass failed. */
   readonly isSyncFailing: boolean;

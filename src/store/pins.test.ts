@@ -68,6 +68,32 @@ test('a pin that could not be read is read again, and the older one wins', async
   expect((await pins.apply(asStore(store), chats))[0]!.e2eeSince).toBe(7);
 });
 
+test('a pin never lies above a sealed message, whatever last sequence number was reported', async () => {
+  const store = createStore({ 'e2ee-pin:c1': '900' });
+  const pins = createPins();
+  const sealed = (seq: number) => message(seq, { enc: true });
+  const listed = (id: string, last: KeptMessage) => ({ ...chat(id, 1000, true), last });
+  const chats = [listed('c1', sealed(40)), listed('c2', message(5))];
+  expect((await pins.apply(asStore(store), chats)).map((one) => one.e2eeSince)).toEqual([40, 1000]);
+  const received = await pins.receive(asStore(store), chats[1]!, [sealed(7), message(8)]);
+  expect(received.map(({ sealedErr }) => sealedErr)).toEqual([undefined, 'unsealed']);
+  expect((await pins.apply(asStore(store), chats))[1]!.e2eeSince).toBe(7);
+  expect([...store.meta.values()]).toEqual(['40', '7']);
+});
+
+test('a plain chat may be encrypted as long as its pin cannot be read', async () => {
+  const store = createStore({ 'e2ee-pin:c1': '7' });
+  const pins = createPins();
+  const chats = [chat('c1', 40), chat('c2', 5)];
+  const mayBeEncrypted = () => chats.map(pins.mayBeEncrypted);
+  store.getMeta.mockRejectedValueOnce(new Error('closed'));
+  expect(await pins.apply(asStore(store), chats)).toBe(chats);
+  expect(mayBeEncrypted()).toEqual([true, false]);
+  const [pinned] = await pins.apply(asStore(store), chats);
+  // A record from before the pin was read still says that the chat is plain.
+  expect([...mayBeEncrypted(), pins.mayBeEncrypted(pinned!)]).toEqual([true, false, false]);
+});
+
 test('a pin that could not be written beside a failed read is written later', async () => {
   const store = createStore();
   const pins = createPins();

@@ -45,13 +45,21 @@ export function pinnedMessage(message: KeptMessage, pin: number): KeptMessage {
   return { ...place, kind: 'text', body: '', enc: true, sealedErr: 'unsealed' };
 }
 
+/** Infinity if none of the messages is sealed. */
+const firstSealed = (messages: readonly ServerMessage[]): number =>
+  messages.reduce(
+    (first, { enc, seq }) => (enc && seq < first ? seq : first),
+    Number.POSITIVE_INFINITY,
+  );
+
 /** The server's messages as this device shows and stores them. */
 export function fromServer(
   chat: PinnedConversation | null | undefined,
   messages: ServerMessage[],
 ): KeptMessage[] {
-  const pin = chat?.e2eeSince;
-  return pin === undefined ? messages : messages.map((message) => pinnedMessage(message, pin));
+  if (chat?.e2eeSince === undefined) return messages;
+  const pin = Math.min(chat.e2eeSince, firstSealed(messages));
+  return messages.map((message) => pinnedMessage(message, pin));
 }
 
 const withPin = (chat: Conversation, pin: number): PinnedConversation => ({
@@ -63,9 +71,11 @@ const withPin = (chat: Conversation, pin: number): PinnedConversation => ({
 
 interface Known {
   pins: Map<string, number>;
-  /** Pins not yet compared with the store, which may hold an older one. */
+  /** Pins that the store may lack, or hold with another value. */
   unconfirmed: Set<string>;
   unpinned: Set<string>;
+  /** Chats whose pin could not be read. */
+  unread: Set<string>;
   results: WeakMap<Conversation[], PinnedConversation[]>;
 }
 
@@ -73,51 +83,96 @@ const nothingKnown = (): Known => ({
   pins: new Map(),
   unconfirmed: new Set(),
   unpinned: new Set(),
+  unread: new Set(),
   results: new WeakMap(),
 });
+
+/**
+ * The server could report a last sequence number that is far too high, and then show its own plain
+ * messages as if they had been sealed. So no pin stays above a sealed message. Returns true if the
+ * pin was lowered.
+ */
+function lowerPin({ pins, unconfirmed }: Known, chatId: string, sealedSeq: number): boolean {
+  if (!(sealedSeq < (pins.get(chatId) ?? 0))) return false;
+  pins.set(chatId, sealedSeq);
+  unconfirmed.add(chatId);
+  return true;
+}
+
+/** One application of the pins to a list. */
+interface Application {
+  known: Known;
+  store: LocalStore | null;
+  /** The store can't be read, so nothing is written and the result isn't cached. */
+  hasFailed: boolean;
+}
+
+async function readOrFail(application: Application, chatId: string) {
+  const { known, store } = application;
+  try {
+    const stored = store ? await readPin(store, chatId) : undefined;
+    known.unread.delete(chatId);
+    return stored;
+  } catch {
+    application.hasFailed = true;
+    known.unread.add(chatId);
+    return undefined;
+  }
+}
+
+async function learnPin(application: Application, { id, e2ee, lastSeq, last }: Conversation) {
+  const { known, store } = application;
+  const { pins, unconfirmed, unpinned, unread } = known;
+  const sealedSeq = firstSealed(last ? [last] : []);
+  lowerPin(known, id, sealedSeq);
+  if (pins.has(id) ? !unconfirmed.has(id) : !e2ee && unpinned.has(id)) return;
+  const stored = await readOrFail(application, id);
+  const found = stored ?? pins.get(id) ?? (e2ee ? lastSeq : undefined);
+  if (found === undefined) {
+    if (store && !unread.has(id)) unpinned.add(id);
+    return;
+  }
+  const pin = Math.min(found, pins.get(id) ?? found, sealedSeq);
+  pins.set(id, pin);
+  const mayWrite = store !== null && !application.hasFailed;
+  const isStored = stored === pin || (mayWrite && (await writePin(store, id, pin)));
+  if (isStored) unconfirmed.delete(id);
+  else unconfirmed.add(id);
+}
 
 export function createPins(): E2eePinCache {
   let current = nothingKnown();
 
   async function apply(store: LocalStore | null, chats: Conversation[]) {
-    const { pins, unconfirmed, unpinned, results } = current;
+    const known = current;
+    const { pins, results } = known;
     const before = results.get(chats);
     if (before) return before;
-    let hasFailed = store === null;
-
-    const learn = async ({ id, e2ee, lastSeq }: Conversation) => {
-      if (pins.has(id) ? !unconfirmed.has(id) : !e2ee && unpinned.has(id)) return;
-      let stored: number | undefined;
-      let isRead = false;
-      try {
-        if (store) {
-          stored = await readPin(store, id);
-          isRead = true;
-        }
-      } catch {
-        hasFailed = true;
-      }
-      const pin = stored ?? pins.get(id) ?? (e2ee ? lastSeq : undefined);
-      if (pin === undefined) {
-        if (isRead) unpinned.add(id);
-        return;
-      }
-      pins.set(id, pin);
-      const isStored = stored !== undefined || (!hasFailed && (await writePin(store!, id, pin)));
-      if (isStored) unconfirmed.delete(id);
-      else unconfirmed.add(id);
-    };
-    await Promise.all(chats.map(learn));
-
+    const application: Application = { known, store, hasFailed: store === null };
+    await Promise.all(chats.map((chat) => learnPin(application, chat)));
     const result = chats.some(({ id }) => pins.has(id))
       ? chats.map((chat) => (pins.has(chat.id) ? withPin(chat, pins.get(chat.id)!) : chat))
       : chats;
-    if (!hasFailed) results.set(chats, result);
+    if (!application.hasFailed) known.results.set(chats, result);
     return result;
+  }
+
+  async function noteSealed(store: LocalStore | null, chatId: string, seq: number) {
+    const known = current;
+    if (!lowerPin(known, chatId, seq)) return;
+    known.results = new WeakMap();
+    // If this fails, the next `apply` writes it.
+    if (store && (await writePin(store, chatId, seq))) known.unconfirmed.delete(chatId);
   }
 
   return {
     apply,
+    noteSealed,
+    async receive(store, chat, messages) {
+      await noteSealed(store, chat.id, firstSealed(messages));
+      return fromServer({ ...chat, e2eeSince: current.pins.get(chat.id) }, messages);
+    },
+    mayBeEncrypted: ({ id, e2ee }) => !e2ee && (current.unread.has(id) || current.pins.has(id)),
     clear() {
       current = nothingKnown();
     },

@@ -3,7 +3,7 @@
  * `LocalStore`, which the rest of the app uses, decrypts them.
  */
 import type { DeviceRef, KeyValues } from '#/crypto/types';
-import type { Conversation, KeptMessage } from '#/model/records';
+import type { Conversation, KeptMessage, ServerMessage } from '#/model/records';
 
 export interface MediaEntry {
   mediaId: string;
@@ -139,5 +139,18 @@ export interface PinnedConversation extends Conversation {
 export interface E2eePinCache {
   /** Returns the same array when none of its conversations is pinned. */
   apply(store: LocalStore | null, chats: Conversation[]): Promise<PinnedConversation[]>;
+  /**
+   * True if the record says that the chat is plain, but its pin says otherwise or could not be read.
+   * Nothing may be sent to the chat then.
+   */
+  mayBeEncrypted(chat: Conversation): boolean;
+  /** The chat has a sealed message with this sequence number, so its pin can't be higher. */
+  noteSealed(store: LocalStore | null, chatId: string, seq: number): Promise<void>;
+  /** New messages of the server, as this device shows and stores them. */
+  receive(
+    store: LocalStore | null,
+    chat: Conversation,
+    messages: ServerMessage[],
+  ): Promise<KeptMessage[]>;
   clear(): void;
 }

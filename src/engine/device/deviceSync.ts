@@ -11,7 +11,6 @@ import { newerStored } from '#/engine/sync/keptView';
 import type { SyncRun } from '#/engine/sync/runState';
 import type { Engine } from '#/engine/types';
 import type { Conversation, KeptMessage } from '#/model/records';
-import { fromServer } from '#/store/pins';
 import type { LocalStore } from '#/store/types';
 import { readClearedThrough } from './checkpoints';
 import { isStorageFull, recordFailure } from './deviceBackoff';
@@ -64,7 +63,8 @@ async function pull({ engine, run, store, chat }: ChatSync, fetched: number) {
   const refetch = chat.refetch === true;
   const clearedThrough = refetch ? await readClearedThrough(store, chat.id) : 0;
   const page = (before: number) => api.messages(chat.id, before, PAGE, run.signal);
-  return fromServer(chat, await fetchOwed(page, { refetch, fetched, clearedThrough }, PAGE));
+  const messages = await fetchOwed(page, { refetch, fetched, clearedThrough }, PAGE);
+  return run.pins.receive(store, chat, messages);
 }
 
 async function previewPulled({ engine, store, chat }: ChatSync, message: KeptMessage) {
