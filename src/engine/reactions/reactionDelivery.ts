@@ -76,6 +76,7 @@ async function post(
   work: DeliveryWork,
 ) {
   const { chatId, msgId, emoji, on, seq, id } = entry;
+  if (engine.pins?.mayBeEncrypted(chat)) throw new NotSynced();
   if (!entry.sealed && !chat.e2ee) {
     await work.api.react(chatId, msgId, emoji, on, seq);
     return;

@@ -8,6 +8,7 @@ import { sleep } from '#/base/retry';
 import { createKeyedSerial } from '#/base/serial';
 import { changeLoaded } from '#/engine/history/historyPaging';
 import type { AccountWork } from '#/engine/queues.types';
+import { sendTarget } from '#/engine/sendTarget';
 import { isDeviceKept } from '#/engine/sync/keptView';
 import type { Engine, Reactions } from '#/engine/types';
 import { t } from '#/i18n/t';
@@ -147,7 +148,7 @@ export function createReactions(engine: Engine): Reactions {
     const work = engine.captureAccountWork();
     if (!work) return;
     const target: Target = { chatId, id, emoji, mine };
-    const chat = engine.state.knownChats.get(chatId);
+    const chat = sendTarget(engine, chatId);
     if (!chat) {
       engine.notice(t('shared.chat.stillSyncing'));
       return;

@@ -1,5 +1,6 @@
 /** Rules and texts for scheduling a message. All times are in the device's time zone. */
 
+import { NotSynced } from '#/engine/chatErrors';
 import { refusalOf } from '#/model/chats/refusals';
 import type { ChatRow } from '#/model/records';
 
@@ -77,4 +78,6 @@ const ERROR_KEYS = new Map([
 ]);
 
 export const scheduleErrorKey = (error?: unknown) =>
-  ERROR_KEYS.get(refusalOf(error).code ?? '') ?? 'shared.schedule.error.generic';
+  error instanceof NotSynced
+    ? 'shared.chat.stillSyncing'
+    : (ERROR_KEYS.get(refusalOf(error).code ?? '') ?? 'shared.schedule.error.generic');

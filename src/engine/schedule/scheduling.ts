@@ -13,6 +13,7 @@ import type {
 } from '#/engine/queues.types';
 import { mapKeeping } from '#/engine/rows';
 import { lastSeqOf } from '#/engine/sending/ownRows';
+import { hasUnreadPin, sendTarget } from '#/engine/sendTarget';
 import { markRow } from '#/engine/sync/mergeChats';
 import type { Engine, Scheduling } from '#/engine/types';
 import { bodyTooLong } from '#/model/chats/limits';
@@ -139,7 +140,11 @@ async function reschedule(
 ) {
   const work = beginWork(engine);
   const entry = await findEntry(work, id);
-  if (!entry) return engine.input.api.reschedule(id, { body, sendAt });
+  if (!entry) {
+    // Only the server knows which chat this message is for.
+    if (body !== undefined && hasUnreadPin(engine)) throw new NotSynced();
+    return engine.input.api.reschedule(id, { body, sendAt });
+  }
   if (sendAt) checkTime(sendAt);
   const patch = {
     ...(body !== undefined && { body }),
@@ -212,7 +217,7 @@ function createScheduleApi(engine: Engine): ScheduleApi {
       };
     },
     async schedule(...message) {
-      const chat = engine.state.knownChats.get(message[0]);
+      const chat = sendTarget(engine, message[0]);
       beginWork(engine);
       if (!chat) throw new NotSynced();
       return chat.e2ee

@@ -5,6 +5,7 @@ import { E2EEError } from '#/crypto/E2EEError';
 import { encodeFilePayload } from '#/crypto/filePayload';
 import { openFile } from '#/crypto/sealedFile';
 import { NotSynced } from '#/engine/chatErrors';
+import { sendTarget, untilPinIsRead } from '#/engine/sendTarget';
 import type { Engine, UnsentMessage } from '#/engine/types';
 import type { Conversation } from '#/model/records';
 import { bytesOf } from '#/net/media/uploads';
@@ -67,7 +68,7 @@ async function post(engine: Engine, { job, owner }: FileDelivery, chat: Conversa
 
 async function attempt(engine: Engine, delivery: FileDelivery): Promise<FileOutcome> {
   const { job, check } = delivery;
-  const before = engine.state.knownChats.get(job.chatId);
+  const before = sendTarget(engine, job.chatId);
   if (!before) throw new NotSynced();
   const isSealed = Boolean(before.e2ee);
   const notice = sizeProblem(job.size, isSealed);
@@ -76,7 +77,7 @@ async function attempt(engine: Engine, delivery: FileDelivery): Promise<FileOutc
   await job.turn?.ready;
   check();
   // If the chat became encrypted during the upload, the next attempt starts over.
-  const chat = engine.state.knownChats.get(job.chatId);
+  const chat = sendTarget(engine, job.chatId);
   if (!chat || Boolean(chat.e2ee) !== isSealed) throw new NotSynced();
   const answer = await post(engine, delivery, chat);
   check();
@@ -113,6 +114,7 @@ export async function deliverFile(engine: Engine, delivery: FileDelivery): Promi
     try {
       if (n > 0) await sleep(delay, signal);
       if (!(await engine.parts.holds.waitHeld(owner, job.id, signal))) break;
+      await untilPinIsRead(engine, job.chatId, signal);
       delivery.check();
       return await attempt(engine, delivery);
     } catch (error) {

@@ -8,6 +8,7 @@ import { E2EEError } from '#/crypto/E2EEError';
 import { decodeFilePayload } from '#/crypto/filePayload';
 import { openFile } from '#/crypto/sealedFile';
 import type { Outbox, SendOwner } from '#/engine/queues.types';
+import { untilPinIsRead } from '#/engine/sendTarget';
 import type { Engine, UnsentMessage } from '#/engine/types';
 import { sendRefusedText } from '#/model/chats/refusals';
 import { keepOwnCopy } from './ownCopy';
@@ -77,6 +78,7 @@ export async function deliverText(
     try {
       if (n > 0) await sleep(delay, owner.signal);
       if (!(await holds.waitHeld(owner, id))) return 'failed';
+      await untilPinIsRead(engine, message.chatId, owner.signal);
       if (!delivery.isCancelled) await attempt(engine, delivery);
       return 'done';
     } catch (error) {

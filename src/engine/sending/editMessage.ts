@@ -7,6 +7,7 @@ import { createKeyedSerial } from '#/base/serial';
 import { changeLoaded } from '#/engine/history/historyPaging';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import type { SendOwner } from '#/engine/queues.types';
+import { sendTarget } from '#/engine/sendTarget';
 import type { Engine } from '#/engine/types';
 import { t } from '#/i18n/t';
 import { splitPreview } from '#/model/bodies/linkPreview';
@@ -96,7 +97,7 @@ export function createEditMessage(engine: Engine): ChatOperations['edit'] {
   return (chatId, id, body, onFailed) => {
     const owner = engine.sendOwner();
     if (!owner.valid()) return;
-    const chat = engine.state.knownChats.get(chatId);
+    const chat = sendTarget(engine, chatId);
     if (chat && !chat.e2ee) {
       void send({ chatId, id, body, onFailed }, owner);
       return;

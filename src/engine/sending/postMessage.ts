@@ -3,6 +3,7 @@ import { ApiError } from '#/base/errors';
 import { NotSynced, noEncryption, storeFailed } from '#/engine/chatErrors';
 import type { SendOwner } from '#/engine/queues.types';
 import { sealAndSend } from '#/engine/sealed/sealAndSend';
+import { sendTarget } from '#/engine/sendTarget';
 import type { Engine, UnsentMessage } from '#/engine/types';
 import { splitPreview } from '#/model/bodies/linkPreview';
 import { decodePoll } from '#/model/bodies/pollBody';
@@ -41,6 +42,7 @@ export async function sendSealedMessage(
       post: (copies) =>
         owner.api.sendSealed(chat.id, id, copies, replyTo, mediaId, false, forwarded, summary),
     });
+    await engine.pins?.noteSealed(engine.input.local ?? null, chat.id, answer.seq);
     // A repeated post may find that the message was deleted in the meantime.
     return answer.deleted ? answer : { ...answer, body: text, secure: true };
   } catch (error) {
@@ -56,7 +58,7 @@ export async function postText(
   owner: SendOwner,
 ): Promise<KeptMessage> {
   const { chatId, text, replyTo, forwarded } = message;
-  const chat = engine.state.knownChats.get(chatId);
+  const chat = sendTarget(engine, chatId);
   if (!chat) throw new NotSynced();
   if (chat.e2ee) return sendSealedMessage(engine, chat, id, message, owner);
   const mentions = mentionsIn(chat, text, engine.input.meId!, forwarded);

@@ -69,9 +69,9 @@ test('server hits that this device must not show are left out', async () => {
     readPin: async () => 2,
   };
   expect(await ids(sources)).toEqual(['old', 'gone']);
-  expect(await ids({ ...sources, readPin: async () => Promise.reject(new Error()) })).toContain(
-    'plain',
-  );
+  expect(await ids({ ...sources, readPin: async () => Promise.reject(new Error()) })).toEqual([
+    'gone',
+  ]);
 });
 
 test('a failing source has no hits, and there are never more than the limit', async () => {

@@ -37,6 +37,8 @@ export interface SearchSources {
 }
 
 const MIN_QUERY = 2;
+/** Lower than any sequence number. */
+const NO_MESSAGE = -1;
 
 export const isSearchable = (query: string) => codePointCount(query.trim()) >= MIN_QUERY;
 
@@ -76,11 +78,10 @@ async function shownHits(hits: readonly ServerHit[], { goneHere, readPin }: Sear
   const readChat = async (id: string) => {
     const [gone, pin] = await Promise.all([
       orElse<ReadonlySet<string>>(new Set(), () => goneHere(id)),
-      // The pin and the stored messages share one database. While it can't be read, the server's
-      // hits are all that is left, so the chat counts as not encrypted.
-      orElse<number | null | undefined>(undefined, () => readPin(id)),
+      // While the pin can't be read, the chat may be encrypted, so none of its hits is trusted.
+      orElse(NO_MESSAGE, async () => (await readPin(id)) ?? Number.POSITIVE_INFINITY),
     ]);
-    chats.set(id, { gone, pin: pin ?? Number.POSITIVE_INFINITY });
+    chats.set(id, { gone, pin });
   };
   await Promise.all([...new Set(hits.map((hit) => hit.conversationId))].map(readChat));
   return hits.filter(({ conversationId, id, seq }) => {
