@@ -79,9 +79,6 @@ const CONVERSATION = checksOf<Conversation>({
 /** Undefined without an id. */
 export const checkedConversation = identified<Conversation>('id', CONVERSATION);
 
-/**
- * The same array if every conversation is sound. Only those without an id are left out, because a
- * group that is missing from the list counts as lost.
- */
+/** The same array if every conversation is sound. Those without an id are left out. */
 export const checkedConversations = (values: readonly unknown[]): Conversation[] =>
   checkList(values, checkedConversation);

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { BodyParseError } from '#/base/errors';
 import type { ChatApi } from '#/net/types';
-import { message } from '#test/sampleRecords';
+import { chat, message } from '#test/sampleRecords';
 import { createCallsApi } from './callsApi';
 import { createChatApi } from './chatApi';
 
@@ -484,4 +484,21 @@ test('messages that cannot be used never make a page look like the start of the 
     [1, 2],
   ]);
   await expect(api.messages('c1', 5, 1)).rejects.toThrow(BodyParseError);
+});
+
+test('a conversation that comes without its id does not look lost', async () => {
+  const [kept, damaged, gone] = ['c1', 'c2', 'c3'].map((id) => chat({ id }));
+  const answers = [
+    [kept, damaged, gone],
+    [kept, { ...damaged, id: null }],
+    [kept, damaged],
+  ];
+  vi.stubGlobal('fetch', async () => Response.json({ conversations: answers.shift() }));
+  const api = createChatApi({ baseUrl: BASE, getAccessToken: async () => 'token' });
+  const ids = async () => (await api.list()).map(({ id }) => id);
+  expect([await ids(), await ids(), await ids()]).toEqual([
+    ['c1', 'c2', 'c3'],
+    ['c1', 'c2', 'c3'],
+    ['c1', 'c2'],
+  ]);
 });

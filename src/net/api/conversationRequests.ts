@@ -29,6 +29,17 @@ export const emptyListMemory = (): ListMemory => ({
   canCreateChannels: false,
 });
 
+/**
+ * A conversation without its id could be any that is missing from the list, and a missing one counts
+ * as lost. So all that are missing stay as they were.
+ */
+function checkedList(received: readonly unknown[], before: readonly Conversation[]) {
+  const list = checkedConversations(received);
+  if (list.length === received.length) return list;
+  const ids = new Set(list.map(({ id }) => id));
+  return [...list, ...before.filter(({ id }) => !ids.has(id))];
+}
+
 export function conversationRequests(
   { json, run }: Caller,
   memory: () => ListMemory,
@@ -39,7 +50,7 @@ export function conversationRequests(
       const answer = await json('GET', '/v1/conversations', { signal, memo: memo.memo });
       memo.canCreateChannels = Boolean(member(answer, 'canCreateChannels'));
       const received = listIn(answer, 'conversations');
-      if (received !== memo.received) memo.list = checkedConversations(received);
+      if (received !== memo.received) memo.list = checkedList(received, memo.list);
       memo.received = received;
       return memo.list;
     },
@@ -47,9 +58,9 @@ export function conversationRequests(
     async conversation(chat, signal) {
       try {
         const answer = await json('GET', path`/v1/conversations/${chat}`, { signal });
-        const received = member(answer, 'conversation') ?? null;
+        const received = member<object>(answer, 'conversation') ?? null;
         // An unusable record is an error, because null means that the user has lost the chat.
-        return received && usable(checkedConversation(received));
+        return received && usable(checkedConversation({ id: chat, ...received }));
       } catch (error) {
         if (error instanceof ApiError && [403, 404].includes(error.status)) return null;
         throw error;
