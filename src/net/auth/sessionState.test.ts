@@ -44,6 +44,12 @@ test('nobody looks signed out while the store is read again', async () => {
   ]);
 });
 
+test('a saved name that is no text is not used, because it would crash every start', async () => {
+  const { store } = await signedIn();
+  store.text = JSON.stringify({ ...session('first'), user: { id: 'u1', name: {} } });
+  expect((await createSessionState(store).load())?.user.name).toBeUndefined();
+});
+
 test('a user who is not remembered is signed out at the next start, not before', async () => {
   await rememberPrefOf('').set(false);
   const run = sessionStore('');

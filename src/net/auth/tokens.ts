@@ -2,6 +2,7 @@
 
 import { BodyParseError } from '#/base/errors';
 import { asRecord, parseRecord } from '#/base/json';
+import { checksOf, identified, text } from '#/model/checks/members';
 import type { AccountUser } from '#/net/types';
 
 /**
@@ -28,12 +29,22 @@ export interface StoredSession {
   refreshRetry?: RefreshHold;
 }
 
-const isAccountUser = (value: unknown): value is AccountUser =>
-  typeof asRecord(value).id === 'string' && asRecord(value).id !== '';
+const accountUser = identified<AccountUser>(
+  'id',
+  checksOf<AccountUser>({
+    name: text(),
+    username: text(),
+    bio: text(),
+    avatar: text(),
+    phone: text(),
+    email: text(),
+  }),
+);
 
 export function checkedUser(value: unknown): AccountUser {
-  if (!isAccountUser(value)) throw new BodyParseError('the answer is no account');
-  return value;
+  const user = accountUser(value);
+  if (!user) throw new BodyParseError('the answer is no account');
+  return user;
 }
 
 export function sessionFrom(answer: unknown): StoredSession {
@@ -49,9 +60,10 @@ export function sessionFrom(answer: unknown): StoredSession {
   return { accessToken, refreshToken, expiresAt, user: checkedUser(user) };
 }
 
-export function parseSession(text: string | null): StoredSession | null {
-  const stored = parseRecord(text);
-  return isAccountUser(stored?.user) ? (stored as unknown as StoredSession) : null;
+export function parseSession(json: string | null): StoredSession | null {
+  const stored = parseRecord(json);
+  const user = accountUser(stored?.user);
+  return user ? ({ ...stored, user } as StoredSession) : null;
 }
 
 const LEAST_LEFT_MS = 30_000;
