@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { t } from '#/i18n/t';
 import { addChecklistItem, createTask, updateNote } from '#/spaces/core/ops/builders';
 import { stateOf } from '#test/spaceSeed';
-import { dueFromFields } from './dueDates';
+import { readDueTime } from './dueDates';
 import { createEditBuffer } from './editBuffer';
 import { foreignEdits, labelCounts, listNotes, type NoteFilter, noteRowInfo } from './noteQueries';
 import { noteShareText, tasksShareText } from './shareTexts';
@@ -80,9 +80,12 @@ test('tasks are grouped, remind only their assignee, and are shared as text', ()
   expect(noteShareText({ title: 'Shop', body: ' ' }, [{ done: true, text: 'Eggs' }])).toBe(
     'Shop\n\n☑ Eggs',
   );
-  expect(
-    ['7.30', ' ', '24:00', '9:60'].map((time) => dueFromFields(TODAY, 1, time)?.dueTime),
-  ).toEqual(['07:30', null, undefined, undefined]);
+  expect(['7.30', ' ', '24:00', '9:60'].map(readDueTime)).toEqual([
+    '07:30',
+    null,
+    undefined,
+    undefined,
+  ]);
 });
 
 test('edits are sent after a pause, and during steady typing at the latest after the longest wait', () => {

@@ -1,25 +1,26 @@
 /** The due date of a task: none, or a day with an optional time. */
 import { useT } from '#/i18n/t';
+import { addDays, todayYmd } from '#/spaces/core/values/dates';
 import { Chip, ChipRow } from '#/ui/choices/Chip';
 import { Label, Muted } from '#/ui/controls/texts';
 import { WhenFields } from '#/ui/fields/WhenFields';
 import { Stack } from '#/ui/layout/stacks';
-import type { DueValue } from './taskDraft';
+import { type DueValue, whenFieldsProps } from './taskDraft';
 
 const QUICK_DAYS = ['shared.space.ui.today', 'shared.space.ui.tomorrow'];
 
 export interface DueFieldsProps {
   value: DueValue;
   onChange(value: DueValue): void;
-  /** The earliest day on offer, counted from today. */
-  floor?: number;
+  /** The date that the task had before. */
+  original?: string | null;
   disabled?: boolean;
 }
 
-export function DueFields({ value, onChange, floor, disabled }: DueFieldsProps) {
+export function DueFields({ value, onChange, original = null, disabled }: DueFieldsProps) {
   const t = useT();
-  const change = (part: Partial<DueValue>) => onChange({ ...value, ...part });
   const label = t('mob.space.task.due');
+  const dateIn = (days: number) => addDays(todayYmd(), days);
   return (
     <Stack gap="xs">
       <Label>{label}</Label>
@@ -27,32 +28,28 @@ export function DueFields({ value, onChange, floor, disabled }: DueFieldsProps) 
         <Chip
           role="radio"
           label={t('mob.space.task.noDate')}
-          on={!value.on}
+          on={!value.date}
           disabled={disabled}
-          onPress={() => change({ on: false, time: '' })}
+          onPress={() => onChange({ date: null, time: '' })}
         />
         {QUICK_DAYS.map((key, days) => (
           <Chip
             key={key}
             role="radio"
             label={t(key)}
-            on={value.on && value.days === days}
+            on={value.date === dateIn(days)}
             disabled={disabled}
-            onPress={() => change({ on: true, days })}
+            onPress={() => onChange({ ...value, date: dateIn(days) })}
           />
         ))}
       </ChipRow>
-      {value.on && !disabled && (
+      {!!value.date && !disabled && (
         <WhenFields
           label={t('mob.space.task.dueDay')}
-          minDays={floor}
-          days={value.days}
-          time={value.time}
-          onDays={(days) => change({ days })}
-          onTime={(time) => change({ time })}
+          {...whenFieldsProps(value, original, onChange)}
         />
       )}
-      {value.on && <Muted>{t('mob.space.task.reminderHint')}</Muted>}
+      {!!value.date && <Muted>{t('mob.space.task.reminderHint')}</Muted>}
     </Stack>
   );
 }

@@ -4,7 +4,6 @@ import { useT } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
 import { taskSpaces, taskTitleFrom } from '#/spaces/core/notes/taskQueries';
 import { LIMITS } from '#/spaces/core/ops/limits';
-import { todayYmd } from '#/spaces/core/values/dates';
 import { failureText } from '#/spaces/kit/failureText';
 import { taskReminders } from '#/spaces/notes/reminders/taskReminders';
 import { OptionList } from '#/ui/choices/OptionList';
@@ -16,7 +15,7 @@ import { Stack } from '#/ui/layout/stacks';
 import { Sheet } from '#/ui/overlays/Sheet';
 import { useAction } from '#/ui/state/useAction';
 import { DueFields } from './DueFields';
-import { type DueValue, type MakeTask, NEW_SPACE, readBasics } from './taskDraft';
+import { type DueValue, dueValueOf, type MakeTask, NEW_SPACE, readBasics } from './taskDraft';
 
 export interface MakeTaskSheetProps {
   text: string;
@@ -36,12 +35,12 @@ export function MakeTaskSheet({
 }: MakeTaskSheetProps) {
   const t = useT();
   const [title, setTitle] = useState(() => taskTitleFrom(text));
-  const [due, setDue] = useState<DueValue>({ on: false, days: 0, time: '' });
+  const [due, setDue] = useState<DueValue>(dueValueOf);
   const { options, target, setPicked } = useTargets(chats);
   const { run, busy, error, setError } = useAction();
 
   function create() {
-    const basics = readBasics(title, due, todayYmd());
+    const basics = readBasics(title, due);
     if (typeof basics === 'string') return setError(basics);
     if (basics.due) taskReminders.askForPermission();
     void run(() => onCreate(target, basics), { onDone: onClose, errorText: failureText });
@@ -53,7 +52,7 @@ export function MakeTaskSheet({
     <Sheet
       title={t('mob.space.makeTask.title')}
       closeLabel={t('mob.space.close')}
-      dirty={!busy && (title !== taskTitleFrom(text) || due.on)}
+      dirty={!busy && (title !== taskTitleFrom(text) || !!due.date)}
       onClose={onClose}
       footer={
         <>

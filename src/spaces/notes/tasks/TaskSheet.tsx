@@ -6,7 +6,6 @@ import { listNotes } from '#/spaces/core/notes/noteQueries';
 import { LIMITS } from '#/spaces/core/ops/limits';
 import type { SpaceHandle } from '#/spaces/core/sync/useSpace';
 import type { NotesState, Task } from '#/spaces/core/types';
-import { todayYmd } from '#/spaces/core/values/dates';
 import { useSpaceHost } from '#/spaces/kit/spaceContexts';
 import { ItemLabels, LabelBadges } from '#/spaces/notes/ItemLabels';
 import { noteTitle } from '#/spaces/notes/noteLook';
@@ -33,7 +32,7 @@ type Draft = Omit<TaskFields, 'due' | 'dueTime'> & { due: DueValue };
 
 function draftOf(task?: Task): Draft {
   const { dueTime: _, ...fields } = fieldsOf(task);
-  return { ...fields, due: dueValueOf(task, todayYmd()) };
+  return { ...fields, due: dueValueOf(task) };
 }
 
 export function TaskSheet(props: TaskSheetProps) {
@@ -53,7 +52,7 @@ export function TaskSheet(props: TaskSheetProps) {
     setError(undefined);
   }
   function save() {
-    const basics = readBasics(draft.title, draft.due, todayYmd());
+    const basics = readBasics(draft.title, draft.due);
     if (typeof basics === 'string') setError(basics);
     else onSave({ ...draft, ...basics });
   }
@@ -91,10 +90,9 @@ export function TaskSheet(props: TaskSheetProps) {
         value={draft.title}
         onChangeText={(title) => change({ title })}
       />
-      {/* An overdue task may stay on its day, but not move further back. */}
       <DueFields
         value={draft.due}
-        floor={Math.min(0, loaded.due.days)}
+        original={loaded.due.date}
         disabled={!canWrite}
         onChange={(due) => change({ due })}
       />

@@ -1,13 +1,13 @@
 /** A task as its sheets hold it while it is edited, and the fields that saving it gives. */
 import { t } from '#/i18n/t';
-import { dueFromFields, dueToFields } from '#/spaces/core/notes/dueDates';
+import { readDueTime } from '#/spaces/core/notes/dueDates';
 import type { Task } from '#/spaces/core/types';
+import { addDays, daysBetween, todayYmd } from '#/spaces/core/values/dates';
+import type { WhenFieldsProps } from '#/ui/fields/WhenFields';
 
 export interface DueValue {
-  /** The task has a due date. */
-  on: boolean;
-  /** Days from today; negative when the task is overdue. */
-  days: number;
+  /** The date itself and not an offset from today, so that it stays the same when midnight passes. */
+  date: string | null;
   /** As typed; empty for none. */
   time: string;
 }
@@ -29,10 +29,26 @@ export const NEW_SPACE = 'new';
 
 export type MakeTask = (target: string, fields: TaskBasics) => Promise<void>;
 
-export const dueValueOf = (task: Task | undefined, today: string): DueValue => ({
-  on: !!task?.due,
-  ...dueToFields(task?.due, task?.dueTime, today),
+export const dueValueOf = (task?: Task): DueValue => ({
+  date: task?.due ?? null,
+  time: task?.dueTime ?? '',
 });
+
+/** `original` is the task's date so far: an overdue task may stay on its day, but not move back. */
+export function whenFieldsProps(
+  due: DueValue,
+  original: string | null,
+  onChange: (due: DueValue) => void,
+): WhenFieldsProps {
+  const today = todayYmd();
+  return {
+    days: daysBetween(today, due.date ?? today),
+    time: due.time,
+    minDays: Math.min(0, daysBetween(today, original ?? today)),
+    onDays: (days) => onChange({ ...due, date: addDays(today, days) }),
+    onTime: (time) => onChange({ ...due, time }),
+  };
+}
 
 export const fieldsOf = (task?: Task): TaskFields => ({
   title: task?.title ?? '',
@@ -44,11 +60,11 @@ export const fieldsOf = (task?: Task): TaskFields => ({
 });
 
 /** The checked title and due date, or the text that says what is wrong. */
-export function readBasics(typed: string, due: DueValue, today: string): TaskBasics | string {
+export function readBasics(typed: string, { date, time }: DueValue): TaskBasics | string {
   const title = typed.trim();
   if (!title) return t('mob.space.task.needTitle');
-  const when = due.on ? dueFromFields(today, due.days, due.time) : { due: null, dueTime: null };
-  return when ? { title, ...when } : t('mob.space.task.badTime');
+  const dueTime = date ? readDueTime(time) : null;
+  return dueTime === undefined ? t('mob.space.task.badTime') : { title, due: date, dueTime };
 }
 
 /** Only what the user changed is sent, so that another member's change of other fields stays. */

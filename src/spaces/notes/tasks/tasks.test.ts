@@ -1,8 +1,10 @@
-import { expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { createTask, setTaskDone } from '#/spaces/core/ops/builders';
 import { stateOf } from '#test/spaceSeed';
-import { changedFields, dueValueOf, fieldsOf, readBasics } from './taskDraft';
+import { changedFields, dueValueOf, fieldsOf, readBasics, whenFieldsProps } from './taskDraft';
 import { type TaskListView, taskRows } from './taskRows';
+
+afterEach(() => void vi.useRealTimers());
 
 const today = '2026-03-10';
 const late = createTask({ title: 'Tax', due: '2026-03-07', dueTime: '09:30', labels: ['Home'] });
@@ -35,15 +37,29 @@ test.each<[string, Partial<TaskListView>, string]>([
 
 test('saving a task sends only what changed, and null for what was cleared', () => {
   const task = stateOf('notes', ops).tasks.get(late.id)!;
-  const due = dueValueOf(task, today);
+  const due = dueValueOf(task);
   function saved(title: string, change: Partial<typeof due>) {
-    const basics = readBasics(title, { ...due, ...change }, today);
+    const basics = readBasics(title, { ...due, ...change });
     return typeof basics === 'string'
       ? 'refused'
       : changedFields(task, { ...fieldsOf(task), ...basics });
   }
   expect(saved(' Tax ', {})).toBeUndefined();
-  expect(saved('Tax', { days: 0 })).toEqual({ due: today });
-  expect(saved('Tax', { on: false })).toEqual({ due: null, dueTime: null });
+  expect(saved('Tax', { date: today })).toEqual({ due: today });
+  expect(saved('Tax', { date: null })).toEqual({ due: null, dueTime: null });
   expect([saved(' ', {}), saved('Tax', { time: '25:00' })]).toEqual(['refused', 'refused']);
+});
+
+test('a due date stays the same day when midnight passes while the sheet is open', () => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 10, 23, 30) });
+  const due = { date: '2026-03-11', time: '' };
+  const onChange = vi.fn();
+  const shown = () => whenFieldsProps(due, due.date, onChange);
+  const before = shown();
+  vi.advanceTimersByTime(3_600_000);
+  expect([before.days, shown().days]).toEqual([1, 0]);
+  expect(readBasics('Tax', due)).toMatchObject({ due: '2026-03-11' });
+  // These fields were rendered before midnight.
+  before.onDays(before.days + 1);
+  expect(onChange).toHaveBeenCalledWith({ date: '2026-03-12', time: '' });
 });
