@@ -63,6 +63,8 @@ test('two members make a space and edit one note together', async ({ server, ope
   await page.keyboard.type('milk');
   await expect(field(page, 'Title')).toHaveValue('Buy milk');
   await press(page, 'Add item');
+  // After an empty item, the words that are typed next still have a line to go to.
+  await press(page, 'Add item');
   await page.keyboard.type('Oat\nSoy\n');
   await field(page, 'Write a note').fill('From the market');
   await expect(field(page, 'Text of the item')).toHaveCount(2);

@@ -5,15 +5,15 @@ import { type ColorToken, radius, space, TOUCH } from '#/ui/theme/tokens';
 import { AppText } from './AppText';
 import { Icon, type IconName } from './Icon';
 import { Spinner } from './Spinner';
+import type { TapProps } from './Tap';
 import { Tap } from './Tap';
 
-export interface TextButtonProps {
+export interface TextButtonProps extends Omit<TapProps, 'style' | 'children'> {
   label: string;
   onPress(): void;
   tone?: ColorToken;
   size?: 'small' | 'bodyLg';
   icon?: IconName;
-  disabled?: boolean;
   busy?: boolean;
   /** For screen readers, where the label alone doesn't say enough. */
   accessibilityLabel?: string;
@@ -21,27 +21,28 @@ export interface TextButtonProps {
 }
 
 export function TextButton(props: TextButtonProps) {
-  const { label, onPress, size = 'bodyLg', icon, disabled, busy } = props;
+  const { label, accessibilityLabel, icon, busy, disabled, style, ...rest } = props;
+  const { tone = 'accent', size = 'bodyLg', ...press } = rest;
   const { c } = useTheme();
   // Grey rather than faded, because a disabled label may carry information, such as a countdown.
-  const tone = disabled ? 'fg-3' : (props.tone ?? 'accent');
+  const ink = disabled ? 'fg-3' : tone;
   const isInert = !!disabled || !!busy;
   return (
     <Tap
       role="button"
-      aria-label={props.accessibilityLabel ?? label}
+      aria-label={accessibilityLabel ?? label}
       aria-disabled={isInert}
       aria-busy={!!busy}
       disabled={isInert}
-      onPress={onPress}
-      style={[styles.button, props.style]}
+      {...press}
+      style={[styles.button, style]}
     >
       {busy ? (
-        <Spinner size={16} color={c[tone]} />
+        <Spinner size={16} color={c[ink]} />
       ) : (
-        icon && <Icon name={icon} size={18} color={c[tone]} />
+        icon && <Icon name={icon} size={18} color={c[ink]} />
       )}
-      <AppText size={size} weight="600" tone={tone} style={styles.label}>
+      <AppText size={size} weight="600" tone={ink} style={styles.label}>
         {label}
       </AppText>
     </Tap>

@@ -73,7 +73,13 @@ export function Checklist({ edits, lines, canWrite }: ChecklistProps) {
       })}
       {canWrite && (
         <Row>
-          <TextButton icon="plus" label={t('mob.space.note.addLine')} onPress={addLine} />
+          {/* An empty line disappears when it loses the focus, and would move the button away. */}
+          <TextButton
+            {...keepFocus}
+            icon="plus"
+            label={t('mob.space.note.addLine')}
+            onPress={addLine}
+          />
         </Row>
       )}
     </View>
