@@ -33,7 +33,7 @@ function useAdding({ view, onTyped }: AddNamesProps, isMasked: boolean) {
     const count = present.length;
     const outcome = addNames(send, { drawId: draw.id, count, names, source, isMasked });
     setError(outcome === 'tooMany' ? t('mob.draw.tooMany') : undefined);
-    if (outcome === 'added') onTyped('');
+    if (outcome === 'added' && source === 'typed') onTyped('');
   }
 
   function addMembers() {
