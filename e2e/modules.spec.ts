@@ -162,7 +162,11 @@ test('a module is installed, filled, reviewed, arranged and shown to a group', a
   await expect(ani.getByText(/^Give all members/)).toBeVisible();
   await press(ani, 'Team');
   await expect(button(ani, /^View access.*Team/)).toBeEnabled();
+  await member.getByLabel(/^Amount/).fill('3');
   await pick(ani, 'Budi', 'No access');
+  await expect(member.getByLabel(/^Amount/)).toBeHidden();
+  await press(member, 'Back to modules');
+  await expect(member.getByText('Discard changes?')).toBeVisible();
 
   await member.reload();
   await chatRow(member, 'Team').click();

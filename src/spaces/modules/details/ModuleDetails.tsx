@@ -8,6 +8,7 @@ import { StatusBadge } from '#/spaces/modules/controls/StatusBadge';
 import { dashboardBlocksWithLayout } from '#/spaces/modules/dashboards/layout';
 import { SpaceModuleDashboard } from '#/spaces/modules/dashboards/view/SpaceModuleDashboard';
 import { isAttached, isLive } from '#/spaces/modules/moduleParts';
+import { useUnsavedInput } from '#/spaces/modules/unsavedInput';
 import type { SpaceModulesModel } from '#/spaces/modules/useSpaceModules';
 import { AppText } from '#/ui/controls/AppText';
 import { Heading, Muted } from '#/ui/controls/texts';
@@ -17,7 +18,7 @@ import { Stack } from '#/ui/layout/stacks';
 import { useKeptState } from '#/ui/overlays/keptState';
 import { space } from '#/ui/theme/tokens';
 import { AccessSection } from './AccessSection';
-import { createDetailsState, type SectionProps, saveLayout } from './detailsState';
+import { createDetailsState, hasUnsavedInput, type SectionProps, saveLayout } from './detailsState';
 import { EntryList } from './EntryList';
 import { ManageSection } from './ManageSection';
 import { ReportContent } from './ReportContent';
@@ -32,6 +33,7 @@ export interface ModuleDetailsProps extends Pick<SectionProps, 'api' | 'members'
 export function ModuleDetails({ model, ...given }: ModuleDetailsProps) {
   const { data: module, error, busy, change } = model;
   const [state] = useKeptState('module', createDetailsState);
+  useUnsavedInput(useStorePart(state, (now) => hasUnsavedInput(now, module)));
   if (!module) return error ? null : <Loading />;
   const props: SectionProps = { ...given, module, busy, change, state };
   const isOwner = module.role === 'owner';

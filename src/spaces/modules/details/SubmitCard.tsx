@@ -13,7 +13,6 @@ import {
   withText,
 } from '#/spaces/modules/fields/moduleAnswers';
 import { fieldsOf } from '#/spaces/modules/moduleParts';
-import { useUnsavedInput } from '#/spaces/modules/unsavedInput';
 import { Chip, ChipRow } from '#/ui/choices/Chip';
 import { Button } from '#/ui/controls/Button';
 import { TextButton } from '#/ui/controls/TextButton';
@@ -32,7 +31,6 @@ export function SubmitCard({ module, api, busy, change, state }: SectionProps) {
   const { body, answers } = draft;
   const fields = fieldsOf(module);
   const hasFields = fields.length > 0;
-  useUnsavedInput([body, ...Object.values(answers)].some((text) => text.trim()));
 
   const submit = () =>
     submitDraft(state, ({ id, body, answers }) =>

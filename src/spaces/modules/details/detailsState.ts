@@ -4,6 +4,7 @@ import { newMessageId } from '#/base/ids';
 import { createStore, patch, type Store } from '#/base/store';
 import type { SpaceMember } from '#/net/records';
 import type { DashboardLayout, ModuleAnswers, SpaceModule, SpaceModulesApi } from '#/net/types';
+import { editableLayout } from '#/spaces/modules/dashboards/editor/layoutEdits';
 import { emptyDashboardFilters } from '#/spaces/modules/dashboards/filters';
 import type { DashboardFilters } from '#/spaces/modules/dashboards/types';
 import type { SpaceModulesModel } from '#/spaces/modules/useSpaceModules';
@@ -40,6 +41,19 @@ export const createDetailsState = () =>
     outlet: '',
     isMappingOpen: false,
   });
+
+/**
+ * The screen asks this, and not the editors: they are gone when the module was paused, the user's
+ * role has changed or the module can't be read, while their input is still here.
+ */
+export function hasUnsavedInput(
+  { draft: { body, answers }, editedLayout }: DetailsState,
+  module: SpaceModule | undefined,
+): boolean {
+  if ([body, ...Object.values(answers)].some((text) => text.trim())) return true;
+  const savedLayout = module && JSON.stringify(editableLayout(module));
+  return !!editedLayout && JSON.stringify(editedLayout) !== savedLayout;
+}
 
 /** Sends the draft, and starts a new one when the server has accepted it. */
 export async function submitDraft(

@@ -15,7 +15,6 @@ import {
 } from '#/spaces/modules/dashboards/layout';
 import { floorVisual } from '#/spaces/modules/dashboards/visuals/floorPlan';
 import { entriesOf, fieldsOf } from '#/spaces/modules/moduleParts';
-import { useUnsavedInput } from '#/spaces/modules/unsavedInput';
 import { Button, ButtonRow } from '#/ui/controls/Button';
 import { ErrorText, Heading, Muted } from '#/ui/controls/texts';
 import { Card } from '#/ui/layout/Card';
@@ -25,7 +24,7 @@ import { BlockSettingCard } from './BlockSettingCard';
 import { DashboardAnalyticsEditor } from './DashboardAnalyticsEditor';
 import { DashboardBlockBuilder } from './DashboardBlockBuilder';
 import { FloorEditor } from './FloorEditor';
-import { editableLayout, removeBlock, restoreDefaults, saveBlock } from './layoutEdits';
+import { removeBlock, restoreDefaults, saveBlock } from './layoutEdits';
 
 export interface SpaceDashboardEditorProps {
   module: SpaceModule;
@@ -43,7 +42,6 @@ export function SpaceDashboardEditor(props: SpaceDashboardEditorProps) {
   const { module, layout, onChange } = props;
   const t = useT();
   const blocks = dashboardBlocksWithLayout(module.dashboard, layout);
-  useUnsavedInput(JSON.stringify(layout) !== JSON.stringify(editableLayout(module)));
   return (
     <Stack>
       <Heading size="small">{t('shared.modules.layoutEdit')}</Heading>
