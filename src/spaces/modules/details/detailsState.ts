@@ -10,6 +10,8 @@ import type { DashboardFilters } from '#/spaces/modules/dashboards/types';
 import type { SpaceModulesModel } from '#/spaces/modules/useSpaceModules';
 
 export const moduleEntryPageSize = 25;
+/** The dashboard follows the entries, and an entry can be as high as the screen. */
+const FIRST_ENTRIES = 3;
 
 export interface EntryDraft {
   /** Stays until the entry is accepted, so that a retry addresses the same entry. */
@@ -37,7 +39,7 @@ export const createDetailsState = () =>
   createStore<DetailsState>({
     draft: newEntryDraft(),
     filters: emptyDashboardFilters,
-    shownCount: moduleEntryPageSize,
+    shownCount: FIRST_ENTRIES,
     outlet: '',
     isMappingOpen: false,
   });
