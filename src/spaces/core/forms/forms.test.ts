@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { createForm, submitResponse } from '#/spaces/core/ops/builders';
 import type { FormField } from '#/spaces/core/types';
 import { stateOf } from '#test/spaceSeed';
-import { fits, missingFields, validateAnswers, visibleFields } from './answers';
+import { answerProblem } from './answerProblem';
+import { checkAnswers } from './answers';
 import { blankDraft, buildFields, type FieldDraft, nextFieldId } from './fieldDrafts';
 import { formCsv, stats, tally } from './formQueries';
 
@@ -39,7 +40,9 @@ test.each<[Partial<FormField>, unknown[], unknown[]]>([
   ],
   [{ kind: 'section' }, [undefined], ['x']],
 ])('answers to %j', (rest, good, bad) => {
-  expect([...good, ...bad].filter((value) => fits(question('q', rest), value))).toEqual(good);
+  expect([...good, ...bad].filter((value) => !answerProblem(question('q', rest), value))).toEqual(
+    good,
+  );
 });
 
 test('conditions hide questions, and the answers of hidden questions are dropped', () => {
@@ -50,10 +53,10 @@ test('conditions hide questions, and the answers of hidden questions are dropped
       question('why', { required: true, showIf: { field: 'again', op: 'ne', value: 'yes' } }),
     ],
   };
-  expect(visibleFields(form, {}).map(({ id }) => id)).toEqual(['rate']);
-  expect(missingFields(form, { rate: 3 }).map(({ id }) => id)).toEqual(['why']);
-  expect(validateAnswers(form, { rate: 3 })).toBeNull();
-  expect(validateAnswers(form, { rate: 4, again: 'no', why: 'x' })).toEqual({ rate: 4 });
+  expect(checkAnswers(form, {}).visible.map(({ id }) => id)).toEqual(['rate']);
+  const { problems, answers } = checkAnswers(form, { rate: 3 });
+  expect([[...problems], answers]).toEqual([[['why', 'required']], null]);
+  expect(checkAnswers(form, { rate: 4, again: 'no', why: 'x' }).answers).toEqual({ rate: 4 });
 });
 
 test('results are counted, summed up and exported', () => {

@@ -9,7 +9,7 @@ import { ErrorText } from '#/ui/controls/texts';
 import { Stack } from '#/ui/layout/stacks';
 import { useOpenPicker } from '#/ui/state/useOpenPicker';
 import { space } from '#/ui/theme/tokens';
-import { entriesOf, readSheet } from './answerSheet';
+import { firstEntries, readSheet } from './answerSheet';
 import { Question } from './Question';
 
 export interface FillProps {
@@ -25,7 +25,7 @@ export interface FillProps {
 }
 
 function useSheet({ fields, initial, onDirty }: FillProps) {
-  const [entries, setEntries] = useState(() => entriesOf(fields, initial));
+  const [entries, setEntries] = useState(() => firstEntries(fields, initial));
   const sheet = useMemo(() => readSheet(fields, entries), [fields, entries]);
   const [firstFingerprint] = useState(sheet.fingerprint);
   const isDirty = sheet.fingerprint !== firstFingerprint;

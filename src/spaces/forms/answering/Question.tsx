@@ -2,6 +2,7 @@
 import type { ComponentType } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
+import type { AnswerProblem } from '#/spaces/core/forms/answerProblem';
 import type { FieldKind } from '#/spaces/core/values/kinds';
 import { AppText } from '#/ui/controls/AppText';
 import { Icon } from '#/ui/controls/Icon';
@@ -9,8 +10,8 @@ import { Muted } from '#/ui/controls/texts';
 import { Badge } from '#/ui/feedback/Badge';
 import { Row } from '#/ui/layout/stacks';
 import { useTheme } from '#/ui/theme/theme';
-import { type AnswerProblem, limitHints, problemText } from './answerProblems';
 import { DropdownInput, MultiInput, SingleInput } from './choiceInputs';
+import { limitHints, problemText } from './questionTexts';
 import { DateInput, TypedInput } from './typedInputs';
 import type { InputProps } from './types';
 

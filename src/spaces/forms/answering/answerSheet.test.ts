@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { FormField } from '#/spaces/core/types';
-import { limitHints } from './answerProblems';
-import { type Entry, entriesOf, readSheet } from './answerSheet';
+import { type Entry, firstEntries, readSheet } from './answerSheet';
+import { limitHints } from './questionTexts';
 
 type Setup = Omit<FormField, 'id' | 'label'>;
 const question = (setup: Setup, id = 'q'): FormField => ({ id, label: 'Question', ...setup });
@@ -48,7 +48,7 @@ test('a hidden question neither blocks nor is sent, whatever the ids are', () =>
   const sheet = (coming: string, guests: string) =>
     readSheet(
       fields,
-      new Map(entriesOf(fields))
+      new Map(firstEntries(fields))
         .set('__proto__', { value: coming })
         .set('constructor', { value: guests }),
     );
@@ -66,7 +66,7 @@ test('earlier answers come back unchanged from the sheet', () => {
     question({ kind: 'rating' }, 'd'),
   ];
   const answers = { a: ['Coffee', 'Milk'], b: 'Juice', c: 1e-7, d: 4 };
-  const entries = entriesOf(fields, answers);
+  const entries = firstEntries(fields, answers);
   expect(entries.get('a')).toEqual({ value: ['Coffee'], other: 'Milk' });
   expect({ ...readSheet(fields, entries).answers }).toEqual(answers);
 });

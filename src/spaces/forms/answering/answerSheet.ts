@@ -2,16 +2,10 @@
  * What someone has entered into a form so far, and the answers and problems that follow from it.
  * Entries are kept in a Map, because a question may be named `__proto__`.
  */
-import {
-  answerOf,
-  missingFields,
-  validateAnswers,
-  visibleFields,
-} from '#/spaces/core/forms/answers';
+import { answerOf, checkAnswers } from '#/spaces/core/forms/answers';
 import { readTypedNumber } from '#/spaces/core/forms/fieldDrafts';
 import type { Answer, Answers, FormField } from '#/spaces/core/types';
 import { hasOptions } from '#/spaces/core/values/kinds';
-import { type AnswerProblem, answerProblem } from './answerProblems';
 
 export interface Entry {
   /** For a number, the text as typed. For a question with options, only listed options. */
@@ -32,7 +26,8 @@ function entryFor({ kind, options = [] }: FormField, answer: Answer | undefined)
   return { value: kind === 'multi' ? listed : listed[0], other };
 }
 
-export const entriesOf = (fields: readonly FormField[], answers: Answers = {}): Entries =>
+/** The entries with which a sheet starts: blank, or the answers that were given earlier. */
+export const firstEntries = (fields: readonly FormField[], answers: Answers = {}): Entries =>
   new Map(fields.map((field) => [field.id, entryFor(field, answerOf(answers, field.id))]));
 
 /** An unreadable number becomes NaN, which no question accepts, so it can't be dropped unnoticed. */
@@ -49,16 +44,8 @@ export function readSheet(fields: FormField[], entries: Entries) {
   const given = Object.fromEntries(
     fields.map((field) => [field.id, answerFor(field, entries.get(field.id) ?? {})]),
   );
-  const problems = new Map<string, AnswerProblem>();
-  for (const field of missingFields({ fields }, given)) {
-    problems.set(field.id, answerProblem(field, answerOf(given, field.id)));
-  }
   return {
-    visible: visibleFields({ fields }, given),
-    /** By question id, in the form's order. */
-    problems,
-    /** What to send; null while there is a problem. */
-    answers: validateAnswers({ fields }, given),
+    ...checkAnswers({ fields }, given),
     /** Equal for two sheets that hold the same answers, hidden ones included. */
     fingerprint: JSON.stringify(given),
   };

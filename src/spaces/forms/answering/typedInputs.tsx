@@ -1,10 +1,10 @@
 /** The inputs of questions that are answered by typing or with a date. */
 import { typedTime } from '#/engine/schedule/scheduleRules';
 import { useT } from '#/i18n/t';
+import { longestText } from '#/spaces/core/forms/answerProblem';
 import type { FormField } from '#/spaces/core/types';
 import { DateField } from '#/spaces/kit/DateField';
 import { Field, type FieldProps } from '#/ui/fields/Field';
-import { longestText } from './answerProblems';
 import type { InputProps } from './types';
 
 interface Typing extends Partial<FieldProps> {
