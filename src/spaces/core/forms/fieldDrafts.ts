@@ -1,9 +1,11 @@
 /** Questions as the form builder edits them, and their conversion into a form's fields. */
+import type { LocaleCode } from '#/i18n/locale';
 import { isWhole } from '#/spaces/core/ops/fieldRules';
 import { LIMITS } from '#/spaces/core/ops/limits';
 import { conditionValueFits, limitsFit } from '#/spaces/core/ops/questionRules';
 import type { FieldCondition, FormField } from '#/spaces/core/types';
 import { CONDITION_KINDS, type FieldKind, hasOptions } from '#/spaces/core/values/kinds';
+import { readNumber } from '#/spaces/core/values/numbers';
 import { isLongerThan } from '#/spaces/core/values/texts';
 
 export interface FieldDraft {
@@ -59,12 +61,12 @@ function takeOptions(field: FormField, draft: FieldDraft): boolean {
   return isWhole(options.length, 2, LIMITS.formOptions) && !isTooLong;
 }
 
-/** Undefined for a blank text, NaN for an unreadable one. A decimal comma counts as a point. */
-export const readTypedNumber = (text: string) =>
-  text.trim() ? Number(text.replace(',', '.')) : undefined;
+/** Undefined for a blank text, NaN for an unreadable one. */
+export const readTypedNumber = (text: string, lang: LocaleCode) =>
+  text.trim() ? Number(readNumber(text, lang)) : undefined;
 
-function takeLimits(field: FormField, draft: FieldDraft): boolean {
-  const [min, max] = [readTypedNumber(draft.min), readTypedNumber(draft.max)];
+function takeLimits(field: FormField, draft: FieldDraft, lang: LocaleCode): boolean {
+  const [min, max] = [readTypedNumber(draft.min, lang), readTypedNumber(draft.max, lang)];
   if (field.kind === 'rating') {
     const isValid = limitsFit(field, undefined, max);
     if (isValid && max !== undefined) field.max = max;
@@ -87,7 +89,7 @@ function takeCondition(field: FormField, { cond }: FieldDraft, earlier: FormFiel
 }
 
 /** One field for each draft, and the first problem of each faulty question by its id. */
-export function buildFields(drafts: readonly FieldDraft[]) {
+export function buildFields(drafts: readonly FieldDraft[], lang: LocaleCode) {
   const fields: FormField[] = [];
   const problems = new Map<string, DraftProblem>();
   for (const draft of drafts) {
@@ -97,7 +99,7 @@ export function buildFields(drafts: readonly FieldDraft[]) {
     const checks: [DraftProblem, boolean][] = [
       ['label', field.label !== ''],
       ['options', takeOptions(field, draft)],
-      ['range', takeLimits(field, draft)],
+      ['range', takeLimits(field, draft, lang)],
       ['condition', takeCondition(field, draft, fields)],
     ];
     const failed = checks.find(([, isValid]) => !isValid);

@@ -91,6 +91,7 @@ test.each<[Partial<FieldDraft>, string | undefined, Partial<FormField>]>([
   [{ min: '5', max: '3' }, 'range', { min: 5, max: 3 }],
   [{ kind: 'number', min: 'x' }, 'range', {}],
   [{ kind: 'number', min: '-5', max: '2,5' }, undefined, { min: -5, max: 2.5 }],
+  [{ kind: 'number', max: '15.000' }, undefined, { max: 15_000 }],
   [{ kind: 'multi', options: 'a\nb', other: true, max: '3' }, undefined, { max: 3 }],
   [{ kind: 'rating', max: '11' }, 'range', {}],
   [{ cond: { field: 'q1', op: 'eq', value: 'maybe' } }, 'condition', {}],
@@ -104,7 +105,7 @@ test.each<[Partial<FieldDraft>, string | undefined, Partial<FormField>]>([
     { ...blankDraft('q1', 'yesno'), label: 'First' },
     { ...blankDraft('q3'), label: 'Second', ...change },
   ];
-  const { fields, problems } = buildFields(drafts);
+  const { fields, problems } = buildFields(drafts, 'id');
   expect(problems.get('q3')).toBe(problem);
   expect(fields[1]).toMatchObject(field);
   expect(nextFieldId(drafts)).toBe('q4');

@@ -1,6 +1,7 @@
 /** The sheet on which a form is answered. Problems are marked from the first try to send. */
 import { useEffect, useMemo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { useLocale } from '#/i18n/locale';
 import { useT } from '#/i18n/t';
 import type { Answers, FormField } from '#/spaces/core/types';
 import { useScrollToBlock } from '#/spaces/forms/FormBody';
@@ -25,8 +26,9 @@ export interface FillProps {
 }
 
 function useSheet({ fields, initial, onDirty }: FillProps) {
-  const [entries, setEntries] = useState(() => firstEntries(fields, initial));
-  const sheet = useMemo(() => readSheet(fields, entries), [fields, entries]);
+  const lang = useLocale();
+  const [entries, setEntries] = useState(() => firstEntries(fields, lang, initial));
+  const sheet = useMemo(() => readSheet(fields, entries, lang), [fields, entries, lang]);
   const [firstFingerprint] = useState(sheet.fingerprint);
   const isDirty = sheet.fingerprint !== firstFingerprint;
   useEffect(() => {

@@ -5,11 +5,13 @@ import { limitHints } from './questionTexts';
 
 type Setup = Omit<FormField, 'id' | 'label'>;
 const question = (setup: Setup, id = 'q'): FormField => ({ id, label: 'Question', ...setup });
-const read = (setup: Setup, entry: Entry) => readSheet([question(setup)], new Map([['q', entry]]));
+const read = (setup: Setup, entry: Entry) =>
+  readSheet([question(setup)], new Map([['q', entry]]), 'id');
 const drinks = { options: ['Tea', 'Coffee'], other: true };
 
 test.each<[Setup, Entry, unknown]>([
   [{ kind: 'number' }, { value: '12,5' }, 12.5],
+  [{ kind: 'number' }, { value: '15.000' }, 15_000],
   [{ kind: 'number', required: true }, { value: '0' }, 0],
   [{ kind: 'number' }, { value: '  ' }, undefined],
   [{ kind: 'phone' }, { value: '0812 3456 789 ' }, '0812 3456 789'],
@@ -48,9 +50,10 @@ test('a hidden question neither blocks nor is sent, whatever the ids are', () =>
   const sheet = (coming: string, guests: string) =>
     readSheet(
       fields,
-      new Map(firstEntries(fields))
+      new Map(firstEntries(fields, 'en'))
         .set('__proto__', { value: coming })
         .set('constructor', { value: guests }),
+      'en',
     );
   expect(JSON.stringify(sheet('no', 'many').answers)).toBe('{"__proto__":"no"}');
   expect([...sheet('yes', 'many').problems]).toEqual([['constructor', 'number']]);
@@ -64,11 +67,14 @@ test('earlier answers come back unchanged from the sheet', () => {
     question({ kind: 'dropdown', ...drinks }, 'b'),
     question({ kind: 'number' }, 'c'),
     question({ kind: 'rating' }, 'd'),
+    question({ kind: 'number' }, 'e'),
   ];
-  const answers = { a: ['Coffee', 'Milk'], b: 'Juice', c: 1e-7, d: 4 };
-  const entries = firstEntries(fields, answers);
-  expect(entries.get('a')).toEqual({ value: ['Coffee'], other: 'Milk' });
-  expect({ ...readSheet(fields, entries).answers }).toEqual(answers);
+  const answers = { a: ['Coffee', 'Milk'], b: 'Juice', c: 1e-7, d: 4, e: 1.234 };
+  for (const lang of ['en', 'id'] as const) {
+    const entries = firstEntries(fields, lang, answers);
+    expect(entries.get('a')).toEqual({ value: ['Coffee'], other: 'Milk' });
+    expect({ ...readSheet(fields, entries, lang).answers }).toEqual(answers);
+  }
 });
 
 test('a limit of zero is a limit', () => {

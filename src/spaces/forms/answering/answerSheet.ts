@@ -2,10 +2,12 @@
  * What someone has entered into a form so far, and the answers and problems that follow from it.
  * Entries are kept in a Map, because a question may be named `__proto__`.
  */
+import type { LocaleCode } from '#/i18n/locale';
 import { answerOf, checkAnswers } from '#/spaces/core/forms/answers';
 import { readTypedNumber } from '#/spaces/core/forms/fieldDrafts';
 import type { Answer, Answers, FormField } from '#/spaces/core/types';
 import { hasOptions } from '#/spaces/core/values/kinds';
+import { numberText } from '#/spaces/core/values/numbers';
 
 export interface Entry {
   /** For a number, the text as typed. For a question with options, only listed options. */
@@ -16,9 +18,10 @@ export interface Entry {
 
 export type Entries = ReadonlyMap<string, Entry>;
 
-function entryFor({ kind, options = [] }: FormField, answer: Answer | undefined): Entry {
+function entryFor(field: FormField, answer: Answer | undefined, lang: LocaleCode): Entry {
+  const { kind, options = [] } = field;
   if (answer === undefined) return {};
-  if (kind === 'number') return { value: String(answer) };
+  if (kind === 'number') return { value: numberText(Number(answer), lang) };
   if (!hasOptions(kind)) return { value: answer };
   const given = [answer].flat().map(String);
   const listed = given.filter((text) => options.includes(text));
@@ -27,12 +30,20 @@ function entryFor({ kind, options = [] }: FormField, answer: Answer | undefined)
 }
 
 /** The entries with which a sheet starts: blank, or the answers that were given earlier. */
-export const firstEntries = (fields: readonly FormField[], answers: Answers = {}): Entries =>
-  new Map(fields.map((field) => [field.id, entryFor(field, answerOf(answers, field.id))]));
+export const firstEntries = (
+  fields: readonly FormField[],
+  lang: LocaleCode,
+  answers: Answers = {},
+): Entries =>
+  new Map(fields.map((field) => [field.id, entryFor(field, answerOf(answers, field.id), lang)]));
 
 /** An unreadable number becomes NaN, which no question accepts, so it can't be dropped unnoticed. */
-function answerFor({ kind }: FormField, { value, other }: Entry): Answer | undefined {
-  if (kind === 'number') return readTypedNumber(String(value ?? ''));
+function answerFor(
+  { kind }: FormField,
+  { value, other }: Entry,
+  lang: LocaleCode,
+): Answer | undefined {
+  if (kind === 'number') return readTypedNumber(String(value ?? ''), lang);
   if (kind === 'phone') return String(value ?? '').trim() || undefined;
   if (kind !== 'multi') return (other?.trim() ?? value) || undefined;
   const picks = new Set([...(Array.isArray(value) ? value : []), other?.trim() ?? '']);
@@ -40,9 +51,9 @@ function answerFor({ kind }: FormField, { value, other }: Entry): Answer | undef
   return picks.size > 0 ? [...picks] : undefined;
 }
 
-export function readSheet(fields: FormField[], entries: Entries) {
+export function readSheet(fields: FormField[], entries: Entries, lang: LocaleCode) {
   const given = Object.fromEntries(
-    fields.map((field) => [field.id, answerFor(field, entries.get(field.id) ?? {})]),
+    fields.map((field) => [field.id, answerFor(field, entries.get(field.id) ?? {}, lang)]),
   );
   return {
     ...checkAnswers({ fields }, given),

@@ -1,9 +1,10 @@
 /** The texts for a question's limits, and for an answer that doesn't fit. */
-import { formatNumber } from '#/i18n/formats';
+import { getLocale } from '#/i18n/locale';
 import { t } from '#/i18n/t';
 import type { AnswerProblem } from '#/spaces/core/forms/answerProblem';
 import type { FormField } from '#/spaces/core/types';
 import type { FieldKind } from '#/spaces/core/values/kinds';
+import { numberText } from '#/spaces/core/values/numbers';
 
 export const problemText = (problem: AnswerProblem) => t(`mob.form.err.${problem}`);
 
@@ -20,6 +21,6 @@ export function limitHints({ kind, min, max, integer }: FormField): string[] {
   const names = HINTS[kind];
   if (!names || (min === undefined && max === undefined)) return hints;
   const name = min === undefined ? names.max : max === undefined ? names.min : names.both;
-  const limits = { min: formatNumber(min ?? 0), max: formatNumber(max ?? 0) };
-  return [...hints, t(`mob.form.hint.${name}`, limits)];
+  const shown = (limit = 0) => numberText(limit, getLocale());
+  return [...hints, t(`mob.form.hint.${name}`, { min: shown(min), max: shown(max) })];
 }

@@ -4,6 +4,7 @@ import { useT } from '#/i18n/t';
 import { longestText } from '#/spaces/core/forms/answerProblem';
 import type { FormField } from '#/spaces/core/types';
 import { DateField } from '#/spaces/kit/DateField';
+import { NumberField } from '#/spaces/kit/NumberField';
 import { Field, type FieldProps } from '#/ui/fields/Field';
 import type { InputProps } from './types';
 
@@ -64,8 +65,9 @@ function typingFor(field: FormField): Typing {
 export function TypedInput({ field, entry, invalid, onChange }: InputProps) {
   const t = useT();
   const { placeholderKey, tidy, ...input } = typingFor(field);
+  const Input = field.kind === 'number' ? NumberField : Field;
   return (
-    <Field
+    <Input
       {...input}
       hideLabel
       label={field.label}

@@ -1,11 +1,14 @@
 /** The limits of a question: a length, a range of values, a number of choices or of stars. */
 import { StyleSheet } from 'react-native';
+import { useLocale } from '#/i18n/locale';
 import { useT } from '#/i18n/t';
-import type { FieldDraft } from '#/spaces/core/forms/fieldDrafts';
+import { buildFields, type FieldDraft } from '#/spaces/core/forms/fieldDrafts';
 import { RATING_SCALE } from '#/spaces/core/ops/limits';
 import type { FieldKind } from '#/spaces/core/values/kinds';
+import { limitHints } from '#/spaces/forms/answering/questionTexts';
 import { Checkbox } from '#/ui/choices/Checkbox';
 import { ChipChoice } from '#/ui/choices/ChipChoice';
+import { Muted } from '#/ui/controls/texts';
 import { Field } from '#/ui/fields/Field';
 import { Row } from '#/ui/layout/stacks';
 
@@ -30,6 +33,7 @@ export interface LimitsProps {
 
 export function Limits({ draft, onChange }: LimitsProps) {
   const t = useT();
+  const lang = useLocale();
   if (draft.kind === 'rating') {
     return (
       <ChipChoice
@@ -42,6 +46,7 @@ export function Limits({ draft, onChange }: LimitsProps) {
   }
   const keys = LABEL_KEYS[draft.kind];
   if (!keys) return null;
+  const [field] = buildFields([draft], lang).fields;
   return (
     <>
       <Row style={styles.pair}>
@@ -57,6 +62,8 @@ export function Limits({ draft, onChange }: LimitsProps) {
           />
         ))}
       </Row>
+      {/* Shows how the limits were read. */}
+      <Muted>{field && limitHints({ ...field, integer: false })}</Muted>
       {draft.kind === 'number' && (
         <Checkbox
           label={t('mob.form.integer')}

@@ -1,5 +1,6 @@
 /** The form builder: a title, a description and the questions. Nothing is stored until "Create". */
 import { useMemo, useState } from 'react';
+import { useLocale } from '#/i18n/locale';
 import { useT } from '#/i18n/t';
 import { blankDraft, buildFields } from '#/spaces/core/forms/fieldDrafts';
 import { LIMITS } from '#/spaces/core/ops/limits';
@@ -22,10 +23,11 @@ export interface NewFormProps {
 
 export function NewForm({ error, onCancel, onCreate }: NewFormProps) {
   const t = useT();
+  const lang = useLocale();
   const [title, setTitle] = useState('');
   const [description, setDescription] = useState('');
   const [drafts, setDrafts] = useState(FIRST_DRAFTS);
-  const { fields, problems } = useMemo(() => buildFields(drafts), [drafts]);
+  const { fields, problems } = useMemo(() => buildFields(drafts, lang), [drafts, lang]);
   const content = { title: title.trim(), description: description.trim(), fields };
   const hasQuestions = JSON.stringify(drafts) !== JSON.stringify(FIRST_DRAFTS);
   return (

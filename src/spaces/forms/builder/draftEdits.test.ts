@@ -7,7 +7,7 @@ const drafts: Drafts = [
   { ...blankDraft('q2'), label: 'With whom?', cond: { field: 'q1', op: 'eq', value: 'yes' } },
   { ...blankDraft('q3'), label: 'Remarks' },
 ];
-const problems = (edited: Drafts) => [...buildFields(edited).problems];
+const problems = (edited: Drafts) => [...buildFields(edited, 'en').problems];
 
 test('a copy follows its original under a new id', () => {
   expect(duplicateQuestion('q2')(drafts)).toEqual(

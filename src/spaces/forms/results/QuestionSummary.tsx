@@ -1,8 +1,10 @@
 /** One question for the form's maker: how it is set up, and the counts of the members' answers. */
 import { formatDecimal, formatNumber } from '#/i18n/formats';
+import { getLocale } from '#/i18n/locale';
 import { t, useT } from '#/i18n/t';
 import { stats, type TallyRow, tally } from '#/spaces/core/forms/formQueries';
 import type { FieldCondition, Form, FormField, FormState } from '#/spaces/core/types';
+import { numberText } from '#/spaces/core/values/numbers';
 import { answerDisplayText, conditionValueText } from '#/spaces/forms/answerDisplayText';
 import { AppText } from '#/ui/controls/AppText';
 import { Muted } from '#/ui/controls/texts';
@@ -37,6 +39,7 @@ export function QuestionSummary(props: QuestionSummaryProps) {
   const { state, form, field, position, responseCount } = props;
   const t = useT();
   const figures = stats(state, form.id, field);
+  const shown = (answer: number) => numberText(answer, getLocale());
   const required = field.required ? ` (${t('mob.form.requiredTag')})` : '';
   return (
     <Card>
@@ -58,7 +61,7 @@ export function QuestionSummary(props: QuestionSummaryProps) {
         <AppText>
           {t('mob.form.avg', { avg: formatDecimal(figures.avg, 2), n: figures.count })}
           {' · '}
-          {t('mob.form.spread', { min: formatNumber(figures.min), max: formatNumber(figures.max) })}
+          {t('mob.form.spread', { min: shown(figures.min), max: shown(figures.max) })}
         </AppText>
       )}
     </Card>

@@ -1,6 +1,7 @@
 /** The entries of a module, newest first, with the reviewers' buttons and the owner's export. */
 import { patch, useStorePart } from '#/base/store';
 import { isolate } from '#/i18n/isolate';
+import { useLocale } from '#/i18n/locale';
 import { useT } from '#/i18n/t';
 import { joinFacts } from '#/model/text/joinFacts';
 import type { ModuleEntry } from '#/net/types';
@@ -13,7 +14,7 @@ import {
   verifiedModuleEntriesCsv,
 } from '#/spaces/modules/csv/entriesCsv';
 import { useModuleCsv } from '#/spaces/modules/csv/useModuleCsv';
-import { getModuleAnswer } from '#/spaces/modules/fields/moduleAnswers';
+import { answerShown, getModuleAnswer } from '#/spaces/modules/fields/moduleAnswers';
 import { formatServerTime } from '#/spaces/modules/moduleFormats';
 import { entriesOf, fieldsOf, isLive } from '#/spaces/modules/moduleParts';
 import { AppText } from '#/ui/controls/AppText';
@@ -66,10 +67,13 @@ export function EntryList(props: SectionProps) {
 function EntryCard(props: SectionProps & { entry: ModuleEntry; author: string }) {
   const { module, entry, author, members, meId } = props;
   const t = useT();
+  const lang = useLocale();
   const name = author || (members.length > 0 && t('shared.modules.csv.unknownAuthor'));
-  const answers = fieldsOf(module).flatMap(({ id, label }) => {
-    const value = getModuleAnswer(entry.answers, id);
-    return value ? <Detail key={id} label={label} value={value} selectable /> : [];
+  const answers = fieldsOf(module).flatMap((field) => {
+    const answer = getModuleAnswer(entry.answers, field.id);
+    if (!answer) return [];
+    const value = answerShown(field, answer, lang);
+    return <Detail key={field.id} label={field.label} value={value} selectable />;
   });
   const mayDecide =
     isLive(module) &&

@@ -2,14 +2,16 @@
 import { useState } from 'react';
 import { patch, useStorePart } from '#/base/store';
 import { isolate } from '#/i18n/isolate';
+import { useLocale } from '#/i18n/locale';
 import { useT } from '#/i18n/t';
 import type { ModuleField } from '#/net/types';
 import { DateField } from '#/spaces/kit/DateField';
+import { NumberField } from '#/spaces/kit/NumberField';
 import {
   getModuleAnswer,
   isModuleDate,
   maxModuleAnswerLength,
-  validModuleAnswers,
+  normalizeModuleAnswers,
   withText,
 } from '#/spaces/modules/fields/moduleAnswers';
 import { fieldsOf } from '#/spaces/modules/moduleParts';
@@ -26,15 +28,19 @@ const MAX_NUMBER_LENGTH = 32;
 
 export function SubmitCard({ module, api, busy, change, state }: SectionProps) {
   const t = useT();
+  const lang = useLocale();
   const draft = useStorePart(state, (now) => now.draft);
   const edit = (part: Partial<EntryDraft>) => patch(state, { draft: { ...draft, ...part } });
   const { body, answers } = draft;
   const fields = fieldsOf(module);
   const hasFields = fields.length > 0;
 
+  const stored = normalizeModuleAnswers(fields, answers, lang);
+  const isComplete = hasFields ? !!stored : body.trim() !== '';
+
   const submit = () =>
-    submitDraft(state, ({ id, body, answers }) =>
-      api.submit(module.id, id, hasFields ? { answers } : { body }),
+    submitDraft(state, ({ id, body }) =>
+      api.submit(module.id, id, stored ? { answers: stored } : { body }),
     );
 
   return (
@@ -60,7 +66,7 @@ export function SubmitCard({ module, api, busy, change, state }: SectionProps) {
       ))}
       <Button
         label={t('shared.modules.send')}
-        disabled={busy || !(hasFields ? validModuleAnswers(fields, answers) : body.trim())}
+        disabled={busy || !isComplete}
         onPress={() => void change(submit)}
       />
     </Card>
@@ -97,9 +103,8 @@ function ModuleAnswer(props: ModuleAnswerProps) {
       );
     case 'number':
       return (
-        <Field
+        <NumberField
           {...input}
-          keyboardType="numeric"
           maxLength={MAX_NUMBER_LENGTH}
           hint={t('shared.modules.numberHint')}
         />

@@ -36,6 +36,7 @@ const fields: ModuleField[] = [
 
 test.each<[Record<string, string>, object | undefined]>([
   [{ sum: ' -12,5 ', constructor: ' ' }, { sum: '-12.5' }],
+  [{ sum: '15.000' }, { sum: '15000' }],
   [
     { sum: '1', constructor: '😀'.repeat(999) },
     { sum: '1', constructor: '😀'.repeat(999) },
@@ -44,12 +45,11 @@ test.each<[Record<string, string>, object | undefined]>([
   [{ sum: '1', gone: '' }, undefined],
   [{ constructor: 'a\0' }, undefined],
   [{}, undefined],
-  ...['1.', '.5', '1,2.3', '+1', '1'.repeat(21)].map((sum): [Record<string, string>, undefined] => [
-    { sum },
-    undefined,
-  ]),
+  ...['1,2.3', '+1', '1'.repeat(21), `0.${'1'.repeat(11)}`].map(
+    (sum): [Record<string, string>, undefined] => [{ sum }, undefined],
+  ),
 ])('answers are normalized or refused as a whole (%#)', (answers, expected) => {
-  expect(normalizeModuleAnswers(fields, answers)).toEqual(expected);
+  expect(normalizeModuleAnswers(fields, answers, 'id')).toEqual(expected);
 });
 
 test('"__proto__" is an ordinary field id', () => {

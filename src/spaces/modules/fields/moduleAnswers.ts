@@ -2,8 +2,10 @@
  * Reads and checks the answers of an entry. Field ids come from outside, so `constructor` and
  * `__proto__` are ordinary names: only own members count, and none is set by assignment.
  */
+import type { LocaleCode } from '#/i18n/locale';
 import { codePointCount } from '#/model/chats/limits';
 import type { ModuleAnswers, ModuleField } from '#/net/types';
+import { numberText, readNumber } from '#/spaces/core/values/numbers';
 
 /** In code points, for all answers of an entry together. */
 export const maxModuleAnswerLength = 1000;
@@ -35,28 +37,31 @@ export function isModuleDate(value: unknown): value is string {
 }
 
 function fits({ kind, options }: ModuleField, answer: string): boolean {
-  if (kind === 'number') return /^-?\d{1,20}(?:[.,]\d{1,10})?$/.test(answer);
+  if (kind === 'number') return /^-?\d{1,20}(?:\.\d{1,10})?$/.test(answer);
   if (kind === 'date') return isModuleDate(answer);
   return !answer.includes('\0') && (kind !== 'choice' || !!options?.includes(answer));
 }
 
-/** The answers as the server stores them, or undefined when they may not be sent. */
+/** The typed answers as the server stores them, or undefined when they may not be sent. */
 export function normalizeModuleAnswers(
   fields: readonly ModuleField[],
   answers: ModuleAnswers,
+  lang: LocaleCode,
 ): ModuleAnswers | undefined {
   if (Object.keys(answers).some((id) => !fields.some((field) => field.id === id))) return undefined;
   const kept: [string, string][] = [];
   let length = 0;
   for (const field of fields) {
-    const answer = getModuleAnswer(answers, field.id)?.trim() ?? '';
-    if (!answer && !field.required) continue;
+    const typed = getModuleAnswer(answers, field.id)?.trim() ?? '';
+    if (!typed && !field.required) continue;
+    const answer = field.kind === 'number' ? readNumber(typed, lang) : typed;
     if (!answer || !fits(field, answer)) return undefined;
     length += codePointCount(answer);
-    kept.push([field.id, field.kind === 'number' ? answer.replace(',', '.') : answer]);
+    kept.push([field.id, answer]);
   }
   return length > 0 && length <= maxModuleAnswerLength ? Object.fromEntries(kept) : undefined;
 }
 
-export const validModuleAnswers = (fields: readonly ModuleField[], answers: ModuleAnswers) =>
-  normalizeModuleAnswers(fields, answers) !== undefined;
+/** A stored answer as a screen shows it. */
+export const answerShown = ({ kind }: ModuleField, answer: string, lang: LocaleCode) =>
+  kind === 'number' ? numberText(answer, lang) : answer;

@@ -1,9 +1,10 @@
 /** Entries as text: the rows of a table block, and the entries behind a picked value. */
 import { Fragment } from 'react';
-import { useLocale } from '#/i18n/locale';
+import { type LocaleCode, useLocale } from '#/i18n/locale';
 import type { ModuleEntry, ModuleField } from '#/net/types';
 import { formatDashboardNumber } from '#/spaces/modules/dashboards/figures/decimals';
 import { dashboardValue } from '#/spaces/modules/dashboards/figures/metrics';
+import { answerShown } from '#/spaces/modules/fields/moduleAnswers';
 import { fieldLabel, findField } from '#/spaces/modules/fields/moduleFields';
 import { DASH, formatServerTime } from '#/spaces/modules/moduleFormats';
 import { AppText } from '#/ui/controls/AppText';
@@ -20,20 +21,25 @@ interface EntriesProps {
 export const formatEntryTime = ({ createdAt }: ModuleEntry) =>
   formatServerTime(createdAt, { year: false });
 
-function dashboardEntrySummary(entry: ModuleEntry, fields: readonly ModuleField[]): string {
-  const lines = fields.flatMap(({ id, label }) => {
-    const answer = dashboardValue(entry, id);
-    return answer ? `${label} · ${answer}` : [];
+function dashboardEntrySummary(
+  entry: ModuleEntry,
+  fields: readonly ModuleField[],
+  lang: LocaleCode,
+): string {
+  const lines = fields.flatMap((field) => {
+    const answer = dashboardValue(entry, field.id);
+    return answer ? `${field.label} · ${answerShown(field, answer, lang)}` : [];
   });
   return entry.body || lines.join('\n');
 }
 
 export function EntrySummaries({ entries, fields }: EntriesProps) {
+  const lang = useLocale();
   return entries.slice(0, MAX_LISTED).map((entry) => (
     <Stack key={entry.id} gap="xxs">
       <Muted>{formatEntryTime(entry)}</Muted>
       <AppText size="small" cap="none" selectable>
-        {dashboardEntrySummary(entry, fields)}
+        {dashboardEntrySummary(entry, fields, lang)}
       </AppText>
     </Stack>
   ));

@@ -1,7 +1,8 @@
 /** Maps the paths of a sample payload to a module's fields, and previews the result. */
+import { useLocale } from '#/i18n/locale';
 import { useT } from '#/i18n/t';
 import type { ModuleField, WebhookMapping } from '#/net/types';
-import { getModuleAnswer } from '#/spaces/modules/fields/moduleAnswers';
+import { answerShown, getModuleAnswer } from '#/spaces/modules/fields/moduleAnswers';
 import { DASH } from '#/spaces/modules/moduleFormats';
 import { useUnsavedInput } from '#/spaces/modules/unsavedInput';
 import type { WebhookPayloadPath } from '#/spaces/modules/webhooks/payloadPaths';
@@ -97,12 +98,15 @@ export function ModuleWebhookMappingEditor(props: ModuleWebhookMappingEditorProp
 
 function Preview({ preview, fields }: { preview: MappingPreview; fields: readonly ModuleField[] }) {
   const t = useT();
+  const lang = useLocale();
+  const shown = (field: ModuleField) =>
+    answerShown(field, getModuleAnswer(preview.answers, field.id) ?? DASH, lang);
   return (
     <Card nested>
       <Heading size="small">{t('shared.modules.mappingResult')}</Heading>
       <Detail label={t('shared.modules.mappingEvent')} value={preview.eventId} mono selectable />
-      {fields.map(({ id, label }) => (
-        <Detail key={id} label={label} value={getModuleAnswer(preview.answers, id) ?? DASH} />
+      {fields.map((field) => (
+        <Detail key={field.id} label={field.label} value={shown(field)} />
       ))}
     </Card>
   );
