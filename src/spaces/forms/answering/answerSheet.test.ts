@@ -30,6 +30,8 @@ test.each<[Setup, Entry, string]>([
   [{ kind: 'number', required: true }, { value: 'Infinity' }, 'number'],
   [{ kind: 'number', integer: true }, { value: '1,5' }, 'integer'],
   [{ kind: 'number', max: 9 }, { value: '10' }, 'range'],
+  [{ kind: 'text', required: true }, { value: ' ' }, 'required'],
+  [{ kind: 'longtext', required: true }, { value: '\n' }, 'required'],
   [{ kind: 'text', min: 3 }, { value: '😀😀' }, 'tooShort'],
   [{ kind: 'longtext', max: 2 }, { value: 'abc' }, 'tooLong'],
   [{ kind: 'text' }, { value: 'a\nb' }, 'invalid'],

@@ -37,7 +37,11 @@ export const firstEntries = (
 ): Entries =>
   new Map(fields.map((field) => [field.id, entryFor(field, answerOf(answers, field.id), lang)]));
 
-/** An unreadable number becomes NaN, which no question accepts, so it can't be dropped unnoticed. */
+/**
+ * An unreadable number becomes NaN, which no question accepts, so it can't be dropped unnoticed.
+ * A blank text is no answer. Only the sheet decides that: the replay must go on accepting it, or
+ * devices with older versions would show other responses.
+ */
 function answerFor(
   { kind }: FormField,
   { value, other }: Entry,
@@ -45,7 +49,10 @@ function answerFor(
 ): Answer | undefined {
   if (kind === 'number') return readTypedNumber(String(value ?? ''), lang);
   if (kind === 'phone') return String(value ?? '').trim() || undefined;
-  if (kind !== 'multi') return (other?.trim() ?? value) || undefined;
+  if (kind !== 'multi') {
+    const answer = other?.trim() ?? value;
+    return typeof answer === 'string' && !answer.trim() ? undefined : answer;
+  }
   const picks = new Set([...(Array.isArray(value) ? value : []), other?.trim() ?? '']);
   picks.delete('');
   return picks.size > 0 ? [...picks] : undefined;
