@@ -75,7 +75,7 @@ test('the answer for an earlier selection is dropped', async () => {
 test('one change runs at a time, and one that ends after the screen has closed starts no reads', async () => {
   const { actions, stop, get } = await openModule(moduleOf({ webhookActive: true }));
   const [write, second] = [deferred(), vi.fn()];
-  const first = actions.change(() => write.promise);
+  const first = actions.change(() => write.promise.then(() => actions.select('new')));
   expect(await actions.change(second)).toBe(false);
   stop();
   write.resolve();

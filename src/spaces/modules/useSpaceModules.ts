@@ -4,20 +4,9 @@
  */
 import { useEffect, useMemo } from 'react';
 import { createStore, patch, useStore } from '#/base/store';
-import type { ModuleCatalogEntry, ModuleList, SpaceModule, SpaceModulesApi } from '#/net/types';
-import { isAccessLost, moduleError } from './moduleError';
-
-/** A module with an active webhook is read again this long after each read. */
-const POLL_MS = 30_000;
-
-interface ModulesState {
-  list?: ModuleList;
-  selected?: string;
-  /** The selected module, once it has arrived. */
-  data?: SpaceModule;
-  error: string;
-  busy: boolean;
-}
+import type { ModuleCatalogEntry, ModuleList, SpaceModulesApi } from '#/net/types';
+import { moduleError } from './moduleError';
+import { createListReader, createModuleReader, type ModulesState } from './moduleReaders';
 
 export interface SpaceModulesModel extends ModulesState {
   select(id: string | undefined): void;
@@ -44,97 +33,45 @@ export function createSpaceModules(api: SpaceModulesApi, options: SpaceModulesOp
     error: '',
     busy: false,
   });
+  const list = options.skipList ? undefined : createListReader(api, state);
+  const module = createModuleReader(api, state);
   let isStopped = false;
-  /** The module on screen is from before the user's own change. */
-  let isOutdated = false;
   /**
    * The error of the latest change, until the user does something else. When two people decide on
    * one entry, the space's new revision arrives right after the second one was refused.
    */
   let changeError = '';
-  let latestRefresh: Promise<unknown> | undefined;
-  let listRead: AbortController | undefined;
-  let moduleRead: AbortController | undefined;
-  let pollTimer: ReturnType<typeof setTimeout> | undefined;
 
-  async function readList() {
-    listRead?.abort();
-    if (options.skipList || isStopped) return;
-    listRead = new AbortController();
-    const { signal } = listRead;
-    const outcome = await api.list(signal).then(
-      (list) => ({ list }),
-      (error) => ({ list: undefined, error: moduleError(error) }),
-    );
-    if (!signal.aborted) patch(state, outcome);
-  }
-
-  function cancelModuleRead() {
-    moduleRead?.abort();
-    clearTimeout(pollTimer);
-  }
-
-  async function readModule(isPoll = false) {
-    cancelModuleRead();
-    const { selected } = state.get();
-    if (!selected || isStopped) return;
-    moduleRead = new AbortController();
-    const { signal } = moduleRead;
-    try {
-      const data = await api.get(selected, signal);
-      if (signal.aborted) return;
-      isOutdated = false;
-      if (data !== state.get().data) patch(state, { data });
-    } catch (error) {
-      if (signal.aborted) return;
-      // Editing an outdated layout and saving it would undo the change.
-      const isUnusable = isOutdated || isAccessLost(error);
-      if (isUnusable) patch(state, { data: undefined, error: moduleError(error) });
-      else if (!isPoll) patch(state, { error: moduleError(error) });
-    }
-    if (!signal.aborted && state.get().data?.webhookActive) {
-      pollTimer = setTimeout(() => void readModule(true), POLL_MS);
-    }
-  }
-
-  /** The open module stays on screen meanwhile, or its editors would lose what they hold. */
-  async function readAll() {
-    latestRefresh = Promise.all([readList(), readModule()]);
-    // A write raises the space's revision, and the refresh for that cancels the write's own.
-    for (let awaited: unknown; awaited !== latestRefresh; ) {
-      awaited = latestRefresh;
-      await awaited;
-    }
-  }
-
-  function clearError() {
-    changeError = '';
-    patch(state, { error: '' });
+  async function read() {
+    if (isStopped) return;
+    patch(state, { error: changeError });
+    await Promise.all([list?.start(), module.start()]);
   }
 
   function refresh() {
-    clearError();
-    return readAll();
+    changeError = '';
+    return read();
   }
 
   function select(selected: string | undefined) {
-    // Clearing the error of a failed list would otherwise leave a spinner that never ends.
-    const isListMissing = !selected && !state.get().list;
-    clearError();
-    patch(state, { selected, data: undefined });
-    void readModule();
-    if (isListMissing) void readList();
+    changeError = '';
+    patch(state, { selected, data: undefined, error: '' });
+    // An installation may end after the screen has closed.
+    if (isStopped) return;
+    void module.start();
+    // Without the error of a failed list, its page would show a spinner that never ends.
+    if (!selected && !state.get().list) void list?.start();
   }
 
   async function change(write: () => Promise<unknown>) {
     if (state.get().busy) return false;
-    clearError();
-    patch(state, { busy: true });
+    changeError = '';
+    patch(state, { busy: true, error: '' });
     try {
       await write();
-      isOutdated = true;
+      module.markOutdated();
       // Busy until the new record is there, so that nobody acts on the outdated one.
-      await refresh();
+      await read();
       return true;
     } catch (error) {
       changeError = moduleError(error);
@@ -151,13 +88,12 @@ export function createSpaceModules(api: SpaceModulesApi, options: SpaceModulesOp
     /** Reads at start and after each change of the space. */
     sync() {
       isStopped = false;
-      patch(state, { error: changeError });
-      void readAll();
+      void read();
     },
     stop() {
       isStopped = true;
-      listRead?.abort();
-      cancelModuleRead();
+      list?.stop();
+      module.stop();
     },
   };
 }
