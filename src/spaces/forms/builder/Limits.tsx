@@ -47,6 +47,7 @@ export function Limits({ draft, onChange }: LimitsProps) {
   const keys = LABEL_KEYS[draft.kind];
   if (!keys) return null;
   const [field] = buildFields([draft], lang).fields;
+  const hints = field ? limitHints({ ...field, integer: false }) : [];
   return (
     <>
       <Row style={styles.pair}>
@@ -62,8 +63,8 @@ export function Limits({ draft, onChange }: LimitsProps) {
           />
         ))}
       </Row>
-      {/* Shows how the limits were read. */}
-      <Muted>{field && limitHints({ ...field, integer: false })}</Muted>
+      {/* Shows how the limits are read. */}
+      {hints.length > 0 && <Muted>{hints}</Muted>}
       {draft.kind === 'number' && (
         <Checkbox
           label={t('mob.form.integer')}
