@@ -1,9 +1,8 @@
 /** The body of a draw space: the list of draws, the form for a new one, or one open draw. */
-import { useRef, useState } from 'react';
+import { useState } from 'react';
 import { useT } from '#/i18n/t';
-import { listDraws, namesOf, shownStatus } from '#/spaces/core/draws/drawQueries';
+import { drawStatus, listDraws, namesOf } from '#/spaces/core/draws/drawQueries';
 import { createDraw } from '#/spaces/core/ops/builders';
-import type { DrawState } from '#/spaces/core/types';
 import { ItemList } from '#/spaces/kit/ItemList';
 import { ShareSnapshotSheet } from '#/spaces/kit/ShareSnapshotSheet';
 import { SpaceLoading } from '#/spaces/kit/SpaceLoading';
@@ -13,19 +12,11 @@ import { useItemBody } from '#/spaces/kit/useItemBody';
 import { DrawDetail } from './detail/DrawDetail';
 import { NewDraw } from './NewDraw';
 
-/** The confirmed state as of the last complete read, or at first what the device has kept. */
-function useCompleteState({ confirmed, isComplete, ready }: SpaceBodyProps<'draw'>['space']) {
-  const latest = useRef<DrawState>(undefined);
-  if (ready && (isComplete || !latest.current)) latest.current = confirmed;
-  return latest.current ?? confirmed;
-}
-
 export function DrawSpace({ chat, meId, space }: SpaceBodyProps<'draw'>) {
   const { state, confirmed, canWrite } = space;
   const t = useT();
   const nameOf = useSpaceHost()?.nameOf ?? (() => t('mob.space.someone'));
   const { openId, isCreating, error, send, ...body } = useItemBody(space, 'mob.draw.failed');
-  const complete = useCompleteState(space);
   const [shareText, setShareText] = useState<string>();
   if (!space.ready) return <SpaceLoading space={space} />;
 
@@ -36,7 +27,6 @@ export function DrawSpace({ chat, meId, space }: SpaceBodyProps<'draw'>) {
         <DrawDetail
           key={draw.id}
           chatId={chat.id}
-          status={shownStatus(draw, complete)}
           {...{ draw, state, confirmed, meId, canWrite, nameOf, send, error }}
           onBack={body.showList}
           onShare={setShareText}
@@ -61,7 +51,7 @@ export function DrawSpace({ chat, meId, space }: SpaceBodyProps<'draw'>) {
       space={space}
       items={listDraws(state)}
       describe={(one) => [
-        t(`mob.draw.status.${shownStatus(one, complete)}`),
+        t(`mob.draw.status.${drawStatus(one, confirmed)}`),
         t('mob.draw.names', { n: namesOf(state, one.id).length }),
         t('mob.draw.winnersCount', { n: one.winners }),
       ]}

@@ -4,19 +4,13 @@ import { bySeq, newestFirst, recordsWhere } from '#/spaces/core/values/order';
 
 export type DrawStatus = 'open' | 'locked' | 'done';
 
-export function drawStatus({ seed, commit }: Draw): DrawStatus {
-  if (seed) return 'done';
-  return commit ? 'locked' : 'open';
-}
-
 /**
- * The status to show. A reveal counts only once the server has it and everything before it has been
- * read, because a member's mix that comes before it changes the winners. `complete` is the last
- * confirmed state without such gaps.
+ * A reveal counts only once it is confirmed, because a member's mix that comes before it changes
+ * the winners.
  */
-export function shownStatus(draw: Draw, complete: DrawState): DrawStatus {
-  const isRevealing = draw.seed && !complete.draws.get(draw.id)?.seed;
-  return isRevealing ? 'locked' : drawStatus(draw);
+export function drawStatus({ id, commit }: Draw, confirmed: DrawState): DrawStatus {
+  if (confirmed.draws.get(id)?.seed) return 'done';
+  return commit ? 'locked' : 'open';
 }
 
 export const listDraws = (state: DrawState) => [...state.draws.values()].sort(newestFirst);

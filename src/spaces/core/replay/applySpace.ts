@@ -74,13 +74,19 @@ function startingPoint(state: SpaceState, entries: SpaceLogEntry[]): SpaceState 
 }
 
 /** The state after the entries, which may come in any order. The given state stays as it is. */
-export function applySpace<S extends SpaceState>(state: S, entries: readonly SpaceLogEntry[]): S {
+export function applySpace<S extends SpaceState>(
+  state: S,
+  entries: readonly SpaceLogEntry[],
+  onIgnored?: (entry: SpaceLogEntry) => void,
+): S {
   const ordered = entries.filter(({ seq }) => Number.isFinite(seq)).sort((a, b) => a.seq - b.seq);
   const working = startingPoint(state, ordered);
   for (const entry of ordered) {
     if (entry.seq <= working.seq) continue;
     working.seq = entry.seq;
-    if (!applyOne(working as Working<SpaceState>, entry)) working.ignored += 1;
+    if (applyOne(working as Working<SpaceState>, entry)) continue;
+    working.ignored += 1;
+    onIgnored?.(entry);
   }
   return working as S;
 }

@@ -168,8 +168,9 @@ test.each<SpaceType>(['notes', 'ledger', 'draw', 'form'])(
       // This member gets its own entries first, then overlapping pages, and restarts from its cache.
       const log = createSpaceLog(type);
       const messages = entries.map(asMessage);
-      log.take(messages.filter(({ senderId }) => senderId === 'budi'));
-      for (let start = 0; start < LENGTH; start += 70) log.take(messages.slice(start, start + 100));
+      for (const message of messages) if (message.senderId === 'budi') log.takeSent(message);
+      for (let start = 0; start < LENGTH; start += 70)
+        log.takeRead(messages.slice(start, start + 100));
       const restarted = createSpaceLog(type);
       restarted.readCache(log.cacheText());
       expect([log, restarted].map(({ confirmed }) => canonicalText(confirmed))).toEqual([

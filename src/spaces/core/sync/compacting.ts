@@ -25,7 +25,7 @@ function isDue(replica: Replica, run: Run): boolean {
   const { options, log, canCompact, ready, offline, pending } = replica;
   const mayCompact = canCompact && options.compact?.();
   const isIdle = ready && !offline && pending.length === 0 && !run.flushing && !isStopped(run);
-  if (!mayCompact || !isIdle || log.cursor < log.confirmed.seq) return false;
+  if (!mayCompact || !isIdle) return false;
   const { seq = 0, at = 0 } = log.entries().findLast(({ op }) => isSnapshotOp(op)) ?? {};
   return log.confirmed.seq - seq >= COMPACT_EVERY && Date.now() - at >= COMPACT_QUIET_MS;
 }

@@ -1,9 +1,10 @@
 /** Reads a space's log from the server to its end, then sends what waits and compacts. */
 import { ApiError } from '#/base/errors';
 import { maybeSnapshot } from './compacting';
-import { bestEffort, isStopped, isUnsent, type Replica, type Run, writeCache } from './replica';
+import { isStopped, type Replica, type Run, unsentOf } from './replica';
 import { afterRestore } from './restoring';
-import { flush } from './sending';
+import { sendUnsent } from './sending';
+import { publish, save } from './settling';
 
 const PAGE_SIZE = 100;
 
@@ -16,25 +17,14 @@ async function readPages(replica: Replica, run: Run): Promise<boolean> {
       replica.offline ||= !options.autoRetry;
       break;
     }
-    const page = await session.spaceEntries(options.chatId, log.cursor, PAGE_SIZE, run.link.signal);
+    const before = log.confirmed.seq;
+    const page = await session.spaceEntries(options.chatId, before, PAGE_SIZE, run.link.signal);
     if (isStopped(run)) break;
-    log.take(page);
-    const top = Math.max(log.cursor, ...page.map(({ seq }) => seq));
-    const isFull = page.length >= PAGE_SIZE;
-    if (isFull && top <= log.cursor) throw new Error('space page did not advance');
-    log.cursor = top;
-    if (!isFull) return true;
+    log.takeRead(page);
+    if (page.length < PAGE_SIZE) return true;
+    if (log.confirmed.seq <= before) throw new Error('space page did not advance');
   }
   return false;
-}
-
-/** The server has these operations, although their sends were never answered. */
-async function dropDelivered(replica: Replica): Promise<void> {
-  const { log, options } = replica;
-  const delivered = replica.pending.map(({ id }) => id).filter(log.has);
-  if (delivered.length === 0) return;
-  replica.pending = replica.pending.filter(({ id }) => !log.has(id));
-  await bestEffort(options.outbox?.forget(delivered));
 }
 
 /** Returns whether the log was read to its end and the run is still going. */
@@ -43,10 +33,8 @@ async function syncOnce(replica: Replica, run: Run): Promise<boolean> {
   if (!(await readPages(replica, run))) return false;
   replica.offline = false;
   replica.ready = true;
-  await dropDelivered(replica);
-  if (isStopped(run)) return false;
-  await writeCache(replica);
-  if (replica.options.autoRetry && !run.readAgain) await flush(replica, run);
+  publish(replica);
+  if (replica.options.autoRetry && !run.readAgain) await sendUnsent(replica, run);
   return !isStopped(run);
 }
 
@@ -56,7 +44,7 @@ async function sync(replica: Replica, run: Run): Promise<void> {
     do {
       if (!(await syncOnce(replica, run))) return;
     } while (run.readAgain);
-    if (!replica.pending.some(isUnsent)) replica.pacing.succeeded();
+    if (unsentOf(replica).length === 0) replica.pacing.succeeded();
     void maybeSnapshot(replica, run);
   } catch (error) {
     if (isStopped(run)) return;
@@ -65,7 +53,7 @@ async function sync(replica: Replica, run: Run): Promise<void> {
     if (error instanceof ApiError && (error.status === 401 || error.status === 404)) throw error;
   } finally {
     run.refreshing = undefined;
-    if (!isStopped(run)) replica.notify();
+    if (!isStopped(run)) publish(replica);
   }
 }
 
@@ -75,5 +63,6 @@ export async function refresh(replica: Replica, run: Run): Promise<void> {
   if (!run.isRestored) return afterRestore(replica, run, () => refresh(replica, run));
   if (run.refreshing) run.readAgain = true;
   run.refreshing ??= Promise.resolve().then(() => sync(replica, run));
-  return run.refreshing;
+  await run.refreshing;
+  await save(replica, run);
 }

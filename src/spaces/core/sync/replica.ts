@@ -1,12 +1,12 @@
 /**
- * One space on this device: what the controller's steps (restoring, reading, sending, compacting)
- * share. Each step checks after every wait that its run is still going before it changes anything.
+ * One space on this device: what the controller's steps (restoring, reading, sending, settling,
+ * compacting) share. Each step checks after every wait that its run is still going before it
+ * changes anything.
  */
 import type { LinkedSignal } from '#/net/http/linkedSignal';
 import type { SpaceSession } from '#/net/types';
 import type { RetryPacing } from './retryPacing';
 import type { SpaceLog } from './spaceLog';
-import { spaceCacheKey } from './spaceStorage';
 import type { PendingOp, SpaceOptions } from './types';
 
 export interface Replica {
@@ -14,7 +14,12 @@ export interface Replica {
   session: SpaceSession;
   log: SpaceLog;
   pacing: RetryPacing;
+  /** What the outbox holds. An accepted operation leaves once its effect is known. */
   pending: readonly PendingOp[];
+  /** Operations that left `pending` or became rejected, of which the outbox doesn't know yet. */
+  settled: readonly PendingOp[];
+  /** The log's revision that the cache holds. */
+  cachedRevision: number;
   ready: boolean;
   offline: boolean;
   /** False once a snapshot was refused or too large. */
@@ -30,13 +35,16 @@ export interface Run {
   restoring?: Promise<void>;
   refreshing?: Promise<void>;
   flushing?: Promise<void>;
+  saving?: Promise<void>;
   /** A refresh was requested while one was under way. */
   readAgain: boolean;
 }
 
 export const isStopped = (run: Run) => run.link.signal.aborted;
 
-export const isUnsent = ({ status }: PendingOp) => status !== 'rejected';
+/** The operations that the server still has to get, oldest first. */
+export const unsentOf = ({ pending, log }: Replica) =>
+  pending.filter(({ id, status }) => status !== 'rejected' && !log.has(id));
 
 export function failUnsent(replica: Replica): void {
   replica.pending = replica.pending.map((op) =>
@@ -55,6 +63,3 @@ export async function bestEffort(write: Promise<unknown> | undefined): Promise<v
     // Ignored for the reasons above.
   }
 }
-
-export const writeCache = ({ options, log }: Replica) =>
-  bestEffort(options.cache?.setMeta(spaceCacheKey(options.chatId), log.cacheText()));

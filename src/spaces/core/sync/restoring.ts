@@ -1,5 +1,6 @@
 /** Loads what the device kept of a space: the cached log, then the unsent operations. */
-import { bestEffort, failUnsent, isStopped, type Replica, type Run } from './replica';
+import { failUnsent, isStopped, type Replica, type Run } from './replica';
+import { publish } from './settling';
 import { spaceCacheKey } from './spaceStorage';
 import type { PendingOp } from './types';
 
@@ -8,7 +9,9 @@ async function restoreLog(replica: Replica, run: Run): Promise<void> {
   try {
     const text = await options.cache?.getMeta(spaceCacheKey(options.chatId));
     if (!text || isStopped(run)) return;
+    const isFirstRead = log.revision === 0;
     log.readCache(text);
+    if (isFirstRead) replica.cachedRevision = log.revision;
     replica.ready ||= log.confirmed.seq > 0;
   } catch {
     // Without a usable cache the log is read from the server again.
@@ -21,7 +24,7 @@ async function restorePending(replica: Replica, run: Run): Promise<void> {
   if (isStopped(run)) return;
   const known = new Set(replica.pending.map(({ id }) => id));
   const restored = items
-    .filter(({ id }) => !known.has(id) && !replica.log.has(id))
+    .filter(({ id }) => !known.has(id))
     .map(
       ({ id, text, rejected }): PendingOp => ({
         id,
@@ -31,8 +34,6 @@ async function restorePending(replica: Replica, run: Run): Promise<void> {
     );
   // They are older than anything sent while this ran, and must not overwrite it.
   replica.pending = [...restored, ...replica.pending];
-  const delivered = items.map(({ id }) => id).filter(replica.log.has);
-  if (delivered.length > 0) await bestEffort(outbox?.forget(delivered));
 }
 
 async function load(replica: Replica, run: Run): Promise<void> {
@@ -48,7 +49,7 @@ async function load(replica: Replica, run: Run): Promise<void> {
     throw error;
   } finally {
     run.restoring = undefined;
-    if (!isStopped(run)) replica.notify();
+    if (!isStopped(run)) publish(replica);
   }
 }
 

@@ -1,20 +1,13 @@
 /**
  * Sends the user's operations one at a time, in order. An operation is in the outbox from the
- * start and leaves it only when the server has it or the user dismisses its rejection.
+ * start and leaves it only when its effect is known or the user dismisses its rejection.
  */
 import { isFinalRefusal } from '#/base/errors';
 import { newMessageId } from '#/base/ids';
 import { encodeOp, type SpaceOp } from '#/spaces/core/ops/opFormat';
-import {
-  bestEffort,
-  failUnsent,
-  isStopped,
-  isUnsent,
-  type Replica,
-  type Run,
-  writeCache,
-} from './replica';
+import { bestEffort, failUnsent, isStopped, type Replica, type Run, unsentOf } from './replica';
 import { afterRestore } from './restoring';
+import { publish, save } from './settling';
 import type { PendingOp } from './types';
 
 function mark(replica: Replica, id: string, change: Partial<PendingOp>): void {
@@ -25,16 +18,13 @@ function mark(replica: Replica, id: string, change: Partial<PendingOp>): void {
 async function sendOne(replica: Replica, run: Run, { id, body }: PendingOp): Promise<boolean> {
   const { chatId, outbox } = replica.options;
   mark(replica, id, { status: 'sending' });
-  replica.notify();
+  publish(replica);
   try {
     const stored = await replica.session.sendEntry(chatId, id, body, run.link.signal);
     if (isStopped(run)) return false;
-    replica.log.take([stored]);
-    replica.pending = replica.pending.filter((op) => op.id !== id);
+    replica.log.takeSent(stored);
     replica.offline = false;
     replica.pacing.succeeded();
-    await bestEffort(outbox?.remove(id));
-    if (!isStopped(run)) await writeCache(replica);
     return true;
   } catch (error) {
     if (isStopped(run)) return false;
@@ -48,14 +38,14 @@ async function sendOne(replica: Replica, run: Run, { id, body }: PendingOp): Pro
     replica.pacing.failed(error);
     return false;
   } finally {
-    if (!isStopped(run)) replica.notify();
+    if (!isStopped(run)) publish(replica);
   }
 }
 
 async function sendQueued(replica: Replica, run: Run): Promise<void> {
   try {
     while (!isStopped(run) && !replica.pacing.mustWait()) {
-      const next = replica.pending.find(isUnsent);
+      const [next] = unsentOf(replica);
       if (!next || !(await sendOne(replica, run, next))) return;
     }
   } finally {
@@ -64,11 +54,16 @@ async function sendQueued(replica: Replica, run: Run): Promise<void> {
   }
 }
 
+export function sendUnsent(replica: Replica, run: Run): Promise<void> {
+  run.flushing ??= Promise.resolve().then(() => sendQueued(replica, run));
+  return run.flushing;
+}
+
 export async function flush(replica: Replica, run: Run): Promise<void> {
   if (isStopped(run) || replica.pacing.mustWait()) return;
   if (!run.isRestored) return afterRestore(replica, run, () => flush(replica, run));
-  run.flushing ??= Promise.resolve().then(() => sendQueued(replica, run));
-  return run.flushing;
+  await sendUnsent(replica, run);
+  await save(replica, run);
 }
 
 export async function send(
@@ -88,7 +83,7 @@ export async function send(
     text: queued.body,
     createdAt: new Date().toISOString(),
   });
-  replica.notify();
+  publish(replica);
   await bestEffort(saving);
   await flush(replica, run);
   return replica.pending.find((pending) => pending.id === id) ?? queued;
@@ -96,7 +91,7 @@ export async function send(
 
 export function dismiss(replica: Replica, run: Run, id: string): void {
   if (isStopped(run)) return;
-  replica.pending = replica.pending.filter((op) => op.id !== id || isUnsent(op));
+  replica.pending = replica.pending.filter((op) => op.id !== id || op.status !== 'rejected');
   void bestEffort(replica.options.outbox?.remove(id));
-  replica.notify();
+  publish(replica);
 }

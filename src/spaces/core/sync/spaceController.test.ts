@@ -1,13 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ApiError, NetworkError } from '#/base/errors';
-import type { ServerMessage } from '#/model/records';
-import type { SpaceSession } from '#/net/types';
 import { updateNote } from '#/spaces/core/ops/builders';
-import { encodeOp } from '#/spaces/core/ops/opFormat';
-import { memoryMeta } from '#test/memoryMeta';
-import { createSpaceController } from './spaceController';
+import { scriptedSpace } from '#test/scriptedSpace';
 import { loadSpaceHeadless, sendOpToSpace } from './spaceJobs';
-import { createSpaceOutbox } from './spaceStorage';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -20,61 +15,18 @@ afterEach(() => {
 
 const titled = (title: string) => updateNote('note-001', { title }).op;
 
-/** One device and a scripted server: each request first takes the next of `upcoming`. */
 function setUp(entries = 0) {
-  const log: ServerMessage[] = [];
-  const upcoming: (Error | (() => void) | undefined)[] = [];
-  const reads: number[] = [];
-  const account = new AbortController();
-  function append(body: string, id = `m${log.length}`) {
-    const createdAt = new Date().toISOString();
-    log.push({
-      id,
-      conversationId: 's1',
-      senderId: 'ani',
-      kind: 'op',
-      body,
-      createdAt,
-      seq: log.length + 1,
-    });
-    return log.at(-1)!;
-  }
-  function takeUpcoming() {
-    const next = upcoming.shift();
-    if (next instanceof Error) throw next;
-    next?.();
-  }
-  const transport: SpaceSession = {
-    signal: account.signal,
-    async spaceEntries(_space, after = 0, limit = 100) {
-      takeUpcoming();
-      reads.push(after);
-      return log.slice(after, after + limit);
-    },
-    async sendEntry(_space, id, body) {
-      takeUpcoming();
-      return append(body, id);
-    },
-  };
-  for (let n = 0; n < entries; n++) append(encodeOp(titled(`Title ${n}`)));
-  const cache = memoryMeta();
-  const options = {
-    chatId: 's1',
-    type: 'notes',
-    meId: 'ani',
-    transport,
-    cache,
-    outbox: createSpaceOutbox(cache),
-  } as const;
+  const titles = Array.from({ length: entries }, (_, n) => ({ op: titled(`Title ${n}`) }));
+  const space = scriptedSpace('notes', titles);
   const open = (more: { autoRetry?: boolean; compact?(): boolean } = {}) => {
-    const space = createSpaceController({ ...options, ...more });
-    const statuses = () => space.getSnapshot().pending.map(({ status }) => status);
-    return Object.assign(space, {
+    const opened = space.open(more);
+    const statuses = () => opened.getSnapshot().pending.map(({ status }) => status);
+    return Object.assign(opened, {
       statuses,
-      title: () => space.getSnapshot().state.notes.get('note-001')?.title,
+      title: () => opened.getSnapshot().state.notes.get('note-001')?.title,
     });
   };
-  return { log, upcoming, reads, account, options, open, append };
+  return { ...space, open };
 }
 
 test('the log is read in pages, and the next start shows the cache and reads on from there', async () => {
@@ -162,12 +114,12 @@ test('a wait asked by the server holds every space of the account, and a job say
 });
 
 test('a change that is announced while a refresh is sending is still read', async () => {
-  const { open, upcoming, options, append } = setUp();
+  const { open, upcoming, options, write } = setUp();
   upcoming.push(new NetworkError());
   await sendOpToSpace(options, titled('Mine'));
   const space = open({ autoRetry: true });
   upcoming.push(undefined, () => {
-    append(encodeOp(updateNote('theirs-1', {}).op));
+    write(updateNote('theirs-1', {}));
     void space.refresh();
   });
   await space.refresh();

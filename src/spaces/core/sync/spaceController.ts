@@ -6,46 +6,15 @@ import { abortError } from '#/base/errors';
 import { createStore } from '#/base/store';
 import type { SpaceType } from '#/model/records';
 import { linkSignals } from '#/net/http/linkedSignal';
-import { decodeOp } from '#/spaces/core/ops/opFormat';
-import { applySpace } from '#/spaces/core/replay/applySpace';
-import { emptyState, type StateOf } from '#/spaces/core/types';
+import type { StateOf } from '#/spaces/core/types';
 import { refresh } from './reading';
-import { failUnsent, isStopped, isUnsent, type Replica, type Run } from './replica';
+import { failUnsent, isStopped, type Replica, type Run } from './replica';
 import { restore } from './restoring';
 import { createRetryPacing } from './retryPacing';
 import { dismiss, flush, send } from './sending';
 import { createSpaceLog } from './spaceLog';
+import { emptyView, viewOf } from './spaceView';
 import type { SpaceController, SpaceOptions, SpaceView } from './types';
-
-export function emptyView<T extends SpaceType>(type: T): SpaceView<StateOf<T>> {
-  const state = emptyState(type);
-  return {
-    type,
-    state,
-    confirmed: state,
-    pending: [],
-    isComplete: true,
-    ready: false,
-    offline: false,
-  };
-}
-
-function viewOf({ options, log, pending, ready, offline }: Replica): SpaceView {
-  const { confirmed } = log;
-  const at = Date.now();
-  const unconfirmed = pending
-    .filter((op) => isUnsent(op) && !log.has(op.id))
-    .map(({ id, body }, index) => ({
-      id,
-      seq: confirmed.seq + 1 + index,
-      by: options.meId,
-      at,
-      op: decodeOp(body),
-    }));
-  const state = unconfirmed.length > 0 ? applySpace(confirmed, unconfirmed) : confirmed;
-  const isComplete = log.cursor >= confirmed.seq;
-  return { type: options.type, state, confirmed, pending, isComplete, ready, offline };
-}
 
 /** For refreshes that nobody waits for: their failure already shows in the view as `offline`. */
 export function refreshInBackground(start: () => Promise<void>): void {
@@ -65,6 +34,8 @@ export function createSpaceController<T extends SpaceType>(
     log: createSpaceLog(type),
     pacing: createRetryPacing(session.signal, retry),
     pending: [],
+    settled: [],
+    cachedRevision: 0,
     ready: false,
     offline: false,
     canCompact: true,

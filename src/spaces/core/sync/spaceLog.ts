@@ -1,20 +1,32 @@
-/** The entries of one space that this device has, their replayed state, and their cached form. */
+/**
+ * The entries of one space that this device has, their replayed state, and their cached form. The
+ * state covers the log as far as it was read without a gap. The answer to a send can lie beyond a
+ * gap and waits there, because what other members wrote in between can change its effect.
+ */
 import { isRecord } from '#/base/json';
 import type { ServerMessage, SpaceType } from '#/model/records';
 import { decodeOp } from '#/spaces/core/ops/opFormat';
-import { applySpace, replaySpace } from '#/spaces/core/replay/applySpace';
+import { applySpace } from '#/spaces/core/replay/applySpace';
 import { emptyState, type SpaceLogEntry, type SpaceState } from '#/spaces/core/types';
+import { bySeq } from '#/spaces/core/values/order';
 
 type CachedEntry = Omit<SpaceLogEntry, 'op'> & { body: string };
 
 export interface SpaceLog {
-  /** Everything up to here was read. An answer to a send may lie beyond it, with a gap. */
-  cursor: number;
-  confirmed: SpaceState;
+  readonly confirmed: SpaceState;
+  /** Grows with every change. */
+  readonly revision: number;
   has(messageId: string): boolean;
-  /** In the order of the log. */
-  entries(): SpaceLogEntry[];
-  take(messages: readonly ServerMessage[]): void;
+  /** Whether the replay applied the operation. Undefined until the log was read up to it. */
+  isApplied(messageId: string): boolean | undefined;
+  /** In the order of the log, up to the first gap. */
+  entries(): readonly SpaceLogEntry[];
+  /** The entries beyond the first gap. */
+  beyondGap(): SpaceLogEntry[];
+  /** Takes messages in their order, of which the first follows the last one that was read. */
+  takeRead(messages: readonly ServerMessage[]): void;
+  /** Takes the answer to a send. */
+  takeSent(message: ServerMessage): void;
   /** Throws, and takes nothing, when the text is damaged. */
   readCache(text: string): void;
   cacheText(): string;
@@ -31,52 +43,80 @@ function parseCache(text: string): { cursor: number; entries: CachedEntry[] } {
   return { cursor: Number(cursor) || 0, entries: usable };
 }
 
-export function createSpaceLog(type: SpaceType): SpaceLog {
-  const bySeq = new Map<number, SpaceLogEntry & CachedEntry>();
-  const ids = new Set<string>();
-  const inOrder = () => [...bySeq.values()].sort((a, b) => a.seq - b.seq);
+const toEntry = ({ id, seq, senderId, createdAt, body }: ServerMessage): CachedEntry => ({
+  id,
+  seq,
+  by: senderId,
+  at: Date.parse(createdAt) || 0,
+  body,
+});
 
-  function add(given: CachedEntry[]): void {
-    const added: SpaceLogEntry[] = [];
+export function createSpaceLog(type: SpaceType): SpaceLog {
+  const read: (SpaceLogEntry & CachedEntry)[] = [];
+  const waiting = new Map<number, SpaceLogEntry & CachedEntry>();
+  const seqById = new Map<string, number>();
+  const ignored = new Set<string>();
+  let confirmed = emptyState<SpaceType>(type);
+  let revision = 0;
+  const beyondGap = () => [...waiting.values()].sort(bySeq);
+
+  /** All entries up to `readUpto` are known or among the given ones. */
+  function add(given: readonly CachedEntry[], readUpto: number): void {
     for (const { id, seq, by, at, body } of given) {
-      if (bySeq.has(seq)) continue;
-      const entry = { id, seq, by, at, body, op: decodeOp(body) };
-      bySeq.set(seq, entry);
-      ids.add(id);
-      added.push(entry);
+      if (!seqById.has(id)) revision += 1;
+      seqById.set(id, seq);
+      if (seq > confirmed.seq && !waiting.has(seq))
+        waiting.set(seq, { id, seq, by, at, body, op: decodeOp(body) });
     }
-    if (added.length === 0) return;
-    // An entry that fills a gap can change the effect of those after it.
-    const fillsGap = added.some(({ seq }) => seq <= log.confirmed.seq);
-    log.confirmed = fillsGap ? replaySpace(type, inOrder()) : applySpace(log.confirmed, added);
+    const next: typeof read = [];
+    let top = Math.max(confirmed.seq, readUpto);
+    for (const entry of beyondGap()) {
+      if (entry.seq > top + 1) break;
+      top = Math.max(top, entry.seq);
+      waiting.delete(entry.seq);
+      next.push(entry);
+    }
+    if (next.length === 0) return;
+    for (const entry of next) read.push(entry);
+    revision += 1;
+    confirmed = applySpace(confirmed, read.slice(-next.length), ({ id }) => ignored.add(id));
   }
 
-  const log: SpaceLog = {
-    cursor: 0,
-    confirmed: emptyState(type),
-    has: (messageId) => ids.has(messageId),
-    entries: inOrder,
-    take: (messages) =>
+  return {
+    get confirmed() {
+      return confirmed;
+    },
+    get revision() {
+      return revision;
+    },
+    has: (messageId) => seqById.has(messageId),
+    isApplied(messageId) {
+      const seq = seqById.get(messageId);
+      return seq === undefined || seq > confirmed.seq ? undefined : !ignored.has(messageId);
+    },
+    entries: () => read,
+    beyondGap,
+    takeRead(messages) {
+      const entries = messages.filter(({ kind }) => kind === 'op').map(toEntry);
       add(
-        messages
-          .filter(({ kind }) => kind === 'op')
-          .map(({ id, seq, senderId, createdAt, body }) => ({
-            id,
-            seq,
-            by: senderId,
-            at: Date.parse(createdAt) || 0,
-            body,
-          })),
-      ),
+        entries,
+        entries.reduce((top, { seq }) => Math.max(top, seq), 0),
+      );
+    },
+    takeSent: (message) => add([toEntry(message)], 0),
     readCache(text) {
       const { cursor, entries } = parseCache(text);
-      add(entries);
-      log.cursor = Math.max(log.cursor, cursor);
+      add(entries, cursor);
     },
     cacheText() {
-      const entries = inOrder().map(({ id, seq, by, at, body }) => ({ id, seq, by, at, body }));
-      return JSON.stringify({ cursor: log.cursor, entries });
+      const entries = [...read, ...beyondGap()].map(({ id, seq, by, at, body }) => ({
+        id,
+        seq,
+        by,
+        at,
+        body,
+      }));
+      return JSON.stringify({ cursor: confirmed.seq, entries });
     },
   };
-  return log;
 }

@@ -7,28 +7,30 @@ import type { ChatApi, SpaceSession } from '#/net/types';
 import type { SpaceOp } from '#/spaces/core/ops/opFormat';
 import type { SpaceState } from '#/spaces/core/types';
 
-/** An operation of the user that the log doesn't hold yet. */
+/** The `error` of an operation that the server accepted after what it needs had changed. */
+export const OUTDATED = 'outdated';
+
+/** An operation of the user that has no effect yet, or will never have one. */
 export interface PendingOp {
   /** The message id, by which the server recognises a repeat. */
   id: string;
   body: string;
   /** A failed operation is sent again; a rejected one stays until it is dismissed. */
   status: 'sending' | 'failed' | 'rejected';
-  /** The server's code for a rejection. It is not kept over a restart. */
+  /** `OUTDATED`, or the server's code for a rejection, which is not kept over a restart. */
   error?: string;
 }
 
 export interface SpaceView<S extends SpaceState = SpaceState> {
   type: SpaceType;
-  /** The confirmed state with the pending operations on top, except the rejected ones. */
+  /** The confirmed state with the user's newer operations on top, except the rejected ones. */
   state: S;
+  /**
+   * What is settled: every operation in it, and all that come before it in the log, have been read.
+   * An operation that the server has just accepted may still be missing.
+   */
   confirmed: S;
   pending: readonly PendingOp[];
-  /**
-   * False after an accepted send until the next read: operations that other members wrote just
-   * before may still be missing from `confirmed`.
-   */
-  isComplete: boolean;
   /** The log was loaded, from the cache or from the server. */
   ready: boolean;
   offline: boolean;

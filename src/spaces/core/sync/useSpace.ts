@@ -4,7 +4,8 @@ import type { SpaceRole, SpaceType } from '#/model/records';
 import { canManageSpaceMembers, canWriteSpace } from '#/spaces/core/members/roles';
 import type { SpaceOp } from '#/spaces/core/ops/opFormat';
 import type { SpaceState, StateOf } from '#/spaces/core/types';
-import { createSpaceController, emptyView, refreshInBackground } from './spaceController';
+import { createSpaceController, refreshInBackground } from './spaceController';
+import { emptyView } from './spaceView';
 import type { PendingOp, SpaceController, SpaceOptions, SpaceView } from './types';
 
 export interface UseSpaceOptions<T extends SpaceType = SpaceType>

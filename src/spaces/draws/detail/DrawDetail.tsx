@@ -1,7 +1,7 @@
 /** One draw in its three phases: collecting names, locked, and drawn. */
 import { useMemo, useState } from 'react';
 import { useT } from '#/i18n/t';
-import { type DrawStatus, namesOf } from '#/spaces/core/draws/drawQueries';
+import { type DrawStatus, drawStatus, namesOf } from '#/spaces/core/draws/drawQueries';
 import { drawResult, poolOf } from '#/spaces/core/draws/winners';
 import { deleteEntity } from '#/spaces/core/ops/builders';
 import { useDrawAnim } from '#/spaces/draws/reveal/drawAnim';
@@ -46,8 +46,9 @@ function useRevealing(status: DrawStatus) {
 }
 
 export function DrawDetail(props: DrawDetailProps) {
-  const { draw, status, state, meId, canWrite, onBack } = props;
+  const { draw, state, confirmed, meId, canWrite, onBack } = props;
   const t = useT();
+  const status = drawStatus(draw, confirmed);
   const view = useDrawView(props);
   const result = useMemo(
     () => (status === 'done' ? drawResult(state, draw.id) : null),

@@ -2,7 +2,7 @@
 import { isolate } from '#/i18n/isolate';
 import { useT } from '#/i18n/t';
 import { newMix } from '#/spaces/core/draws/commitment';
-import { drawStatus, mixesOf } from '#/spaces/core/draws/drawQueries';
+import { mixesOf } from '#/spaces/core/draws/drawQueries';
 import { addMix } from '#/spaces/core/ops/builders';
 import { AnimPicker } from '#/spaces/draws/reveal/AnimPicker';
 import type { DrawAnim } from '#/spaces/draws/reveal/drawAnim';
@@ -28,8 +28,7 @@ export function LockedPhase({ view, anim, onAnim }: LockedPhaseProps) {
   const ownerKey = draw.solo ? 'mob.draw.lockedSolo' : 'mob.draw.lockedMine';
   const noMixKey = draw.solo ? 'mob.draw.mixNoneSolo' : 'mob.draw.mixNone';
   // Unconfirmed operations don't count: a seed sent too early would be public, yet draw nothing.
-  const confirmedDraw = confirmed.draws.get(draw.id);
-  const isLockConfirmed = !!confirmedDraw && drawStatus(confirmedDraw) !== 'open';
+  const isLockConfirmed = !!confirmed.draws.get(draw.id)?.commit;
   return (
     <>
       <Notice icon="lock">{t(isOwner ? ownerKey : 'mob.draw.lockedBy', { name })}</Notice>

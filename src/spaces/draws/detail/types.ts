@@ -1,5 +1,4 @@
 /** What the detail screen of a draw gets, and what it passes on to its blocks. */
-import type { DrawStatus } from '#/spaces/core/draws/drawQueries';
 import type { Draw, DrawState } from '#/spaces/core/types';
 import type { Put } from '#/spaces/kit/usePut';
 import type { Action } from '#/ui/state/useAction';
@@ -7,7 +6,6 @@ import type { Action } from '#/ui/state/useAction';
 export interface DrawDetailProps {
   chatId: string;
   draw: Draw;
-  status: DrawStatus;
   /** Includes the user's unconfirmed operations. */
   state: DrawState;
   confirmed: DrawState;

@@ -1,0 +1,47 @@
+/** Tells whether the user loses something when an operation of theirs has no effect. */
+import { isRecord } from '#/base/json';
+import type { JsonObject, SpaceState } from '#/spaces/core/types';
+import type { EntityKind } from '#/spaces/core/values/kinds';
+
+/**
+ * What a user writes or counts. The other fields tick, move or connect a record, and nobody misses
+ * that once the record is gone.
+ */
+const ENTERED_FIELDS: Record<EntityKind, readonly string[]> = {
+  note: ['title', 'body', 'labels'],
+  item: ['text', 'labels'],
+  task: ['title', 'labels'],
+  account: ['name', 'openingBalance'],
+  category: ['name'],
+  txn: ['amount', 'description', 'note', 'counterparty', 'splitWith', 'attachmentMediaId'],
+  draw: ['title'],
+  entrant: ['names'],
+  mix: [],
+  form: ['title', 'description', 'fields'],
+  response: ['answers'],
+};
+
+const isBlank = (value: unknown) =>
+  value === undefined ||
+  value === null ||
+  value === '' ||
+  (Array.isArray(value) && value.length === 0);
+
+/** A lock is lost while its draw is still open. The replay refuses it when the names have changed. */
+const isLockLost = (state: SpaceState, id: string) =>
+  state.type === 'draw' && state.draws.has(id) && !state.draws.get(id)!.commit;
+
+/** The replay accepts a new line of a deleted note, but no screen shows it. */
+function isOutOfReach(state: SpaceState, id: string): boolean {
+  const item = state.type === 'notes' ? state.items.get(id) : undefined;
+  return item !== undefined && state.type === 'notes' && !state.notes.has(item.noteId);
+}
+
+/** `state` is the confirmed one, read at least up to the operation. */
+export function isInputLost(state: SpaceState, op: JsonObject | null, isApplied: boolean): boolean {
+  if (op?.t !== 'put' || !isRecord(op.f)) return false;
+  const { id, e, f: fields } = op;
+  if (isApplied && !isOutOfReach(state, String(id))) return false;
+  if (e === 'draw' && fields.commit) return isLockLost(state, String(id));
+  return (ENTERED_FIELDS[e as EntityKind] ?? []).some((name) => !isBlank(fields[name]));
+}

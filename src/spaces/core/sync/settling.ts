@@ -1,0 +1,67 @@
+/**
+ * What follows when the log or the pending operations have changed: screens get it at once, then
+ * the cache, and only then does the outbox forget what is settled. So nothing is lost when the app
+ * ends in between, and a large log is written once for many operations.
+ */
+import { decodeOp } from '#/spaces/core/ops/opFormat';
+import { isInputLost } from './lostInput';
+import { bestEffort, isStopped, type Replica, type Run } from './replica';
+import { spaceCacheKey } from './spaceStorage';
+import { OUTDATED, type PendingOp } from './types';
+
+/** The operation as it stays pending, if it does, now that its effect is known. */
+function judge({ log }: Replica, op: PendingOp, isApplied: boolean): PendingOp | undefined {
+  return isInputLost(log.confirmed, decodeOp(op.body), isApplied)
+    ? { ...op, status: 'rejected', error: OUTDATED }
+    : undefined;
+}
+
+export function publish(replica: Replica): void {
+  for (const op of replica.pending) {
+    const isApplied = replica.log.isApplied(op.id);
+    if (isApplied === undefined || op.error === OUTDATED) continue;
+    const kept = judge(replica, op, isApplied);
+    replica.pending = replica.pending.flatMap((other) => (other === op ? (kept ?? []) : other));
+    replica.settled = [...replica.settled, kept ?? op];
+  }
+  replica.notify();
+}
+
+async function writeCache(replica: Replica): Promise<void> {
+  const { log, cachedRevision, options } = replica;
+  if (log.revision === cachedRevision) return;
+  replica.cachedRevision = log.revision;
+  await bestEffort(options.cache?.setMeta(spaceCacheKey(options.chatId), log.cacheText()));
+}
+
+async function updateOutbox({ outbox }: Replica['options'], settled: readonly PendingOp[]) {
+  const isLost = ({ error }: PendingOp) => error === OUTDATED;
+  const done = settled.filter((op) => !isLost(op)).map(({ id }) => id);
+  if (done.length > 0) await bestEffort(outbox?.forget(done));
+  for (const { id } of settled.filter(isLost)) await bestEffort(outbox?.reject(id));
+}
+
+async function saveAll(replica: Replica, run: Run): Promise<void> {
+  const { log } = replica;
+  try {
+    // Several rounds, because more may settle while a large log is being written.
+    while (replica.cachedRevision !== log.revision || replica.settled.length > 0) {
+      const { settled } = replica;
+      replica.settled = [];
+      await writeCache(replica);
+      if (isStopped(run)) return;
+      await updateOutbox(replica.options, settled);
+    }
+  } finally {
+    // Cleared in the same turn as the last look, so that no caller waits for a finished loop.
+    run.saving = undefined;
+  }
+}
+
+/** Resolves once the device has kept everything that was published. */
+export async function save(replica: Replica, run: Run): Promise<void> {
+  // The beginning of a log that was never read to its end must not pass for the whole at a restart.
+  if (isStopped(run) || !replica.ready) return;
+  run.saving ??= Promise.resolve().then(() => saveAll(replica, run));
+  await run.saving;
+}
