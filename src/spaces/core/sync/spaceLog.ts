@@ -5,7 +5,7 @@
  */
 import { isRecord } from '#/base/json';
 import type { ServerMessage, SpaceType } from '#/model/records';
-import { decodeOp } from '#/spaces/core/ops/opFormat';
+import { decodeOp, isSnapshotOp, OP_VERSION } from '#/spaces/core/ops/opFormat';
 import { applySpace } from '#/spaces/core/replay/applySpace';
 import { emptyState, type SpaceLogEntry, type SpaceState } from '#/spaces/core/types';
 import { bySeq } from '#/spaces/core/values/order';
@@ -51,6 +51,15 @@ const toEntry = ({ id, seq, senderId, createdAt, body }: ServerMessage): CachedE
   body,
 });
 
+/**
+ * Any member can write a false snapshot. One that covers entries of this log is therefore left out:
+ * it could only save time.
+ */
+const withoutFalseStart = <E extends SpaceLogEntry>(entry: E, firstSeq: number): E =>
+  isSnapshotOp(entry.op) && !(Number(entry.op.upto) < firstSeq)
+    ? { ...entry, op: { v: OP_VERSION, t: 'snapshot' } }
+    : entry;
+
 export function createSpaceLog(type: SpaceType): SpaceLog {
   const read: (SpaceLogEntry & CachedEntry)[] = [];
   const waiting = new Map<number, SpaceLogEntry & CachedEntry>();
@@ -77,7 +86,7 @@ export function createSpaceLog(type: SpaceType): SpaceLog {
       next.push(entry);
     }
     if (next.length === 0) return;
-    for (const entry of next) read.push(entry);
+    for (const entry of next) read.push(withoutFalseStart(entry, (read[0] ?? entry).seq));
     revision += 1;
     confirmed = applySpace(confirmed, read.slice(-next.length), ({ id }) => ignored.add(id));
   }
