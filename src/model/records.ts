@@ -241,6 +241,8 @@ export interface ChatRow {
   type: 'private' | 'group' | 'channel' | 'space';
   spaceType?: SpaceType;
   role?: SpaceRole;
+  /** Spaces only: the number of the last operation. */
+  lastSeq?: number;
   subscribers?: number;
   /** 0 to 359. */
   hue: number;

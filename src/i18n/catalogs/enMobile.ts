@@ -514,6 +514,7 @@ export const enMobile: Record<string, string> = {
   'mob.forward.close': 'Close forwarding',
   'mob.space.inboxEmpty': 'Make one with the Create new button at the top right.',
   'mob.space.loading': 'Loading…',
+  'mob.space.loadingPercent': 'Loading… {percent}%',
   'mob.space.new': 'New Space',
   'mob.space.menu': 'Space menu',
   'mob.space.rename': 'Rename',

@@ -514,6 +514,7 @@ export const idMobile: Record<string, string> = {
   'mob.forward.close': 'Batal meneruskan',
   'mob.space.inboxEmpty': 'Buat satu dengan tombol Buat baru di kanan atas.',
   'mob.space.loading': 'Memuat…',
+  'mob.space.loadingPercent': 'Memuat… {percent}%',
   'mob.space.new': 'Ruang baru',
   'mob.space.menu': 'Menu Ruang',
   'mob.space.rename': 'Ganti nama',

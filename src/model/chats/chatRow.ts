@@ -128,6 +128,7 @@ function membersOf({ chat, meId, me }: Parts) {
   return {
     spaceType: isSpace ? chat.spaceType : undefined,
     role: isSpace ? chat.role : undefined,
+    lastSeq: isSpace ? chat.lastSeq : undefined,
     subscribers,
     selfName: me?.name || undefined,
     members: membersLabel(chat, subscribers),

@@ -29,6 +29,7 @@ export function SpaceScreen(props: SpaceScreenProps) {
     type: chat.spaceType ?? 'notes',
     role: chat.role,
     rev: chat.rev,
+    lastSeq: chat.lastSeq,
     meId,
     transport: chatApi,
     outbox: props.outbox,

@@ -1,29 +1,47 @@
 /** Reads a space's log from the server to its end, then sends what waits and compacts. */
 import { ApiError } from '#/base/errors';
+import type { ServerMessage } from '#/model/records';
 import { maybeSnapshot } from './compacting';
+import { createLogPages, PAGE_SIZE } from './logPages';
 import { isStopped, type Replica, type Run, unsentOf } from './replica';
 import { afterRestore } from './restoring';
 import { sendUnsent } from './sending';
 import { publish, save } from './settling';
 
-const PAGE_SIZE = 100;
+/** Only the first reading shows its progress: until then the screen has nothing else to show. */
+function showProgress(replica: Replica, readUpto: number): void {
+  const lastSeq = replica.options.lastSeq?.();
+  if (replica.ready || !lastSeq) return;
+  const percent = Math.min(100, Math.floor((100 * readUpto) / lastSeq));
+  if (percent === replica.percentRead) return;
+  replica.percentRead = percent;
+  replica.notify();
+}
 
 /** Returns false when a stop or a hold ended the reading early. */
 async function readPages(replica: Replica, run: Run): Promise<boolean> {
   const { session, options, log, pacing } = replica;
-  while (!isStopped(run)) {
-    if (pacing.mustWait()) {
-      // Without a timer nothing reads the rest later, so the caller must know that it may be stale.
-      replica.offline ||= !options.autoRetry;
-      break;
+  const pages = createLogPages({
+    after: log.confirmed.seq,
+    request: (after) => session.spaceEntries(options.chatId, after, PAGE_SIZE, run.link.signal),
+    mayAsk: () => !isStopped(run) && !pacing.mustWait(),
+  });
+  let batch: ServerMessage[] = [];
+  const replay = () => log.takeRead(batch.splice(0));
+  try {
+    for (let page = await pages.next(); page; page = await pages.next()) {
+      if (isStopped(run)) return false;
+      batch = batch.concat(page.messages);
+      if (page.isLast) return true;
+      // A replay copies every table, so the batches grow with the log.
+      if (batch.length >= log.entries().length) replay();
+      showProgress(replica, page.messages.at(-1)!.seq);
     }
-    const before = log.confirmed.seq;
-    const page = await session.spaceEntries(options.chatId, before, PAGE_SIZE, run.link.signal);
-    if (isStopped(run)) break;
-    log.takeRead(page);
-    if (page.length < PAGE_SIZE) return true;
-    if (log.confirmed.seq <= before) throw new Error('space page did not advance');
+  } finally {
+    replay();
   }
+  // Without a timer nothing reads the rest later, so the caller must know that it may be stale.
+  replica.offline ||= !options.autoRetry;
   return false;
 }
 

@@ -21,6 +21,7 @@ export interface Replica {
   /** The log's revision that the cache holds. */
   cachedRevision: number;
   ready: boolean;
+  percentRead?: number;
   offline: boolean;
   /** False once a snapshot was refused or too large. */
   canCompact: boolean;

@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ApiError, NetworkError } from '#/base/errors';
+import { sleep } from '#/base/retry';
 import { updateNote } from '#/spaces/core/ops/builders';
 import { scriptedSpace } from '#test/scriptedSpace';
 import { loadSpaceHeadless, sendOpToSpace } from './spaceJobs';
+import type { SpaceOptions } from './types';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -18,7 +20,7 @@ const titled = (title: string) => updateNote('note-001', { title }).op;
 function setUp(entries = 0) {
   const titles = Array.from({ length: entries }, (_, n) => ({ op: titled(`Title ${n}`) }));
   const space = scriptedSpace('notes', titles);
-  const open = (more: { autoRetry?: boolean; compact?(): boolean } = {}) => {
+  const open = (more: Partial<SpaceOptions<'notes'>> = {}) => {
     const opened = space.open(more);
     const statuses = () => opened.getSnapshot().pending.map(({ status }) => status);
     return Object.assign(opened, {
@@ -39,6 +41,54 @@ test('the log is read in pages, and the next start shows the cache and reads on 
   await options.cache.setMeta('space:s1', '{"cursor":200,"entries":7}');
   await open().refresh();
   expect(reads).toEqual([0, 100, 200, 200, 0, 100, 200]);
+});
+
+test('a large log is requested ahead and replayed in growing batches, over a failure too', async () => {
+  const { open, upcoming, reads } = setUp(900);
+  const space = open({ lastSeq: () => 1000 });
+  const shown: string[] = [];
+  space.subscribe(() => {
+    const { percentRead, confirmed } = space.getSnapshot();
+    if (percentRead)
+      shown.push(`${percentRead}%: ${reads.at(-1)} asked, ${confirmed.seq} replayed`);
+  });
+  upcoming.push(...Array(5), new NetworkError());
+  await space.refresh();
+  expect(space.getSnapshot()).toMatchObject({ ready: false, offline: true, percentRead: 50 });
+  shown.length = 0;
+  await space.refresh();
+  expect(shown).toEqual([
+    '60%: 600 asked, 500 replayed',
+    '70%: 700 asked, 500 replayed',
+    '80%: 800 asked, 500 replayed',
+    '90%: 900 asked, 500 replayed',
+  ]);
+  expect(space.getSnapshot()).toMatchObject({ ready: true, confirmed: { seq: 900 } });
+  expect(reads).toEqual([0, 100, 200, 300, 400, 500, 600, 700, 800, 900]);
+});
+
+test("a large log is written once for many operations, after other members' changes show", async () => {
+  const { open, upcoming, options, write } = setUp(100);
+  const space = open({ autoRetry: true });
+  await space.refresh();
+  const logWrites: string[] = [];
+  const { setMeta } = options.cache;
+  options.cache.setMeta = async function slow(key, value) {
+    if (key === 'space:s1') {
+      logWrites.push(`${space.title()}, ${(await options.outbox.list()).length} in the outbox`);
+      await sleep(1500);
+    }
+    await setMeta.call(this, key, value);
+  };
+  upcoming.push(new NetworkError());
+  await Promise.all(Array.from({ length: 25 }, (_, n) => space.send(titled(`Mine ${n}`))));
+  write(updateNote('theirs-1', {}));
+  const started = Date.now();
+  await Promise.all([space.refreshNow(), vi.advanceTimersByTimeAsync(10_000)]);
+  expect(logWrites).toEqual(['Mine 24, 25 in the outbox']);
+  expect(await options.outbox.list()).toEqual([]);
+  await space.refresh();
+  expect([logWrites.length, Date.now() - started]).toEqual([1, 10_000]);
 });
 
 test('a rejected operation stays, over a restart too, until dismissed, and holds nothing up', async () => {

@@ -28,10 +28,12 @@ function unconfirmedOf(replica: Replica): SpaceLogEntry[] {
 }
 
 export function viewOf(replica: Replica): SpaceView {
-  const { options, log, ready, offline } = replica;
+  const { log, ready, offline } = replica;
+  const { type } = replica.options;
   const { confirmed } = log;
   const unconfirmed = unconfirmedOf(replica);
   const state = unconfirmed.length > 0 ? applySpace(confirmed, unconfirmed) : confirmed;
   const pending = replica.pending.filter(({ id, status }) => status === 'rejected' || !log.has(id));
-  return { type: options.type, state, confirmed, pending, ready, offline };
+  const percentRead = ready ? undefined : replica.percentRead;
+  return { type, state, confirmed, pending, ready, percentRead, offline };
 }

@@ -33,6 +33,8 @@ export interface SpaceView<S extends SpaceState = SpaceState> {
   pending: readonly PendingOp[];
   /** The log was loaded, from the cache or from the server. */
   ready: boolean;
+  /** Set while a long log is read for the first time. */
+  percentRead?: number;
   offline: boolean;
 }
 
@@ -48,6 +50,8 @@ export interface SpaceOptions<T extends SpaceType = SpaceType> {
   autoRetry?: boolean;
   /** Whether it may write a snapshot now. The answer can change with the user's role. */
   compact?(): boolean;
+  /** The number of the log's last operation, as far as it is known. */
+  lastSeq?(): number | undefined;
   signal?: AbortSignal;
 }
 

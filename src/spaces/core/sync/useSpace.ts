@@ -9,8 +9,9 @@ import { emptyView } from './spaceView';
 import type { PendingOp, SpaceController, SpaceOptions, SpaceView } from './types';
 
 export interface UseSpaceOptions<T extends SpaceType = SpaceType>
-  extends Omit<SpaceOptions<T>, 'autoRetry' | 'compact' | 'signal'> {
+  extends Omit<SpaceOptions<T>, 'autoRetry' | 'compact' | 'lastSeq' | 'signal'> {
   role: SpaceRole | undefined;
+  lastSeq: number | undefined;
   /** The conversation's revision. A new one makes the space read again. */
   rev: number | undefined;
 }
@@ -52,8 +53,8 @@ export function useSpace<T extends SpaceType>(
   const { chatId, type, role, meId, transport, rev, outbox, cache } = options;
   // A new role must not replace the controller: while the next one loads, the screen would drop
   // open editors with what the user has typed.
-  const latestRole = useRef(role);
-  latestRole.current = role;
+  const latest = useRef(options);
+  latest.current = options;
   const source = useMemo<Source<StateOf<T>>>(
     () =>
       chatId
@@ -64,7 +65,8 @@ export function useSpace<T extends SpaceType>(
             transport,
             outbox,
             cache,
-            compact: () => canManageSpaceMembers(latestRole.current),
+            compact: () => canManageSpaceMembers(latest.current.role),
+            lastSeq: () => latest.current.lastSeq,
             autoRetry: true,
           })
         : noSpace(type),
