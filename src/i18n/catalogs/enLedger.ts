@@ -2,7 +2,6 @@ export const enLedger: Record<string, string> = {
   'mob.ledger.you': 'You',
   'mob.ledger.memberN': 'Member {n}',
   'mob.ledger.loading': 'Loading the ledger…',
-  'mob.ledger.offline': 'Not connected. What you see is the data on this device.',
   'mob.ledger.tabOverview': 'Overview',
   'mob.ledger.tabTxns': 'Transactions',
   'mob.ledger.tabDebts': 'Debts',

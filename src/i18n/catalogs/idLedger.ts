@@ -2,7 +2,6 @@ export const idLedger: Record<string, string> = {
   'mob.ledger.you': 'Anda',
   'mob.ledger.memberN': 'Anggota {n}',
   'mob.ledger.loading': 'Memuat Buku Kas…',
-  'mob.ledger.offline': 'Tidak terhubung. Yang tampil adalah data di perangkat ini.',
   'mob.ledger.tabOverview': 'Ringkasan',
   'mob.ledger.tabTxns': 'Transaksi',
   'mob.ledger.tabDebts': 'Utang',

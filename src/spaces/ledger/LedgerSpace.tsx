@@ -7,10 +7,7 @@ import type { Transaction } from '#/spaces/core/types';
 import { SpaceLoading } from '#/spaces/kit/SpaceLoading';
 import type { SpaceBodyProps } from '#/spaces/kit/types';
 import { FAB_ROOM, Fab } from '#/ui/controls/Fab';
-import { LoadFailed } from '#/ui/feedback/LoadFailed';
-import { Notice } from '#/ui/feedback/Notice';
 import { Body } from '#/ui/frame/Body';
-import { aboveList } from '#/ui/frame/listLayout';
 import { toast } from '#/ui/overlays/toast';
 import { useRefreshControl } from '#/ui/state/useRefreshControl';
 import { space as spacing } from '#/ui/theme/tokens';
@@ -29,9 +26,6 @@ import { Transactions } from './transactions/Transactions';
 
 type LedgerProps = SpaceBodyProps<'ledger'>;
 
-/** Whether there is nothing to show yet, as opposed to a book without any records. */
-const isUnread = ({ ready, state }: LedgerProps['space']) => !ready && isBlank(state);
-
 export function LedgerSpace(props: LedgerProps) {
   const { space } = props;
   const t = useT();
@@ -49,7 +43,18 @@ export function LedgerSpace(props: LedgerProps) {
     setTab('accounts');
   }
 
-  const overview = (
+  // The beginning of a long log would pass for a whole book with other balances.
+  if (!space.ready) {
+    return (
+      <>
+        <LedgerTabs tab={tab} onTab={setTab} />
+        <SpaceLoading space={space} label={t('mob.ledger.loading')} />
+      </>
+    );
+  }
+  const overview = isBlank(space.state) ? (
+    <EmptyBook />
+  ) : (
     <Overview
       period={period}
       onPeriod={onPeriod}
@@ -64,12 +69,12 @@ export function LedgerSpace(props: LedgerProps) {
         <Transactions {...{ space, period, onPeriod, query, onQuery, onOpen }} />
       ) : (
         <TabPage key={tab} space={space} flush={tab === 'overview'}>
-          {tab === 'overview' && <OverviewFace space={space}>{overview}</OverviewFace>}
+          {tab === 'overview' && overview}
           {tab === 'debts' && <Debts />}
           {tab === 'accounts' && <Accounts />}
         </TabPage>
       )}
-      {space.canWrite && tab !== 'accounts' && !isUnread(space) && (
+      {space.canWrite && tab !== 'accounts' && (
         <Fab
           label={t('mob.ledger.add')}
           accessibilityLabel={t('mob.ledger.addTxn')}
@@ -81,14 +86,13 @@ export function LedgerSpace(props: LedgerProps) {
   );
 }
 
-interface PageProps extends Pick<LedgerProps, 'space'> {
+interface TabPageProps extends Pick<LedgerProps, 'space'> {
+  flush: boolean;
   children: ReactNode;
 }
 
-function TabPage({ space, flush, children }: PageProps & { flush: boolean }) {
-  const t = useT();
+function TabPage({ space, flush, children }: TabPageProps) {
   const refreshControl = useRefreshControl(space.refresh);
-  if (isUnread(space)) return <SpaceLoading space={space} label={t('mob.ledger.loading')} />;
   return (
     <Body
       gap="md"
@@ -98,34 +102,6 @@ function TabPage({ space, flush, children }: PageProps & { flush: boolean }) {
     >
       {children}
     </Body>
-  );
-}
-
-/** The overview once the book has records, and before that the offer to set it up. */
-function OverviewFace({ space: { state, offline, retry }, children }: PageProps) {
-  const t = useT();
-  if (isBlank(state)) {
-    return (
-      <>
-        {offline && <LoadFailed onRetry={retry} />}
-        <EmptyBook />
-      </>
-    );
-  }
-  return (
-    <>
-      {offline && (
-        <Notice
-          tone="neutral"
-          icon="wifiOff"
-          action={{ label: t('mob.common.retry'), onPress: retry }}
-          style={aboveList}
-        >
-          {t('mob.ledger.offline')}
-        </Notice>
-      )}
-      {children}
-    </>
   );
 }
 

@@ -10,7 +10,6 @@ import {
 } from '#/spaces/core/ledger/transactionQueries';
 import type { SpaceHandle } from '#/spaces/core/sync/useSpace';
 import type { LedgerState, Transaction } from '#/spaces/core/types';
-import { SpaceLoading } from '#/spaces/kit/SpaceLoading';
 import { useLedger } from '#/spaces/ledger/ledgerContext';
 import { PeriodBar, type PeriodProps } from '#/spaces/ledger/period/PeriodBar';
 import { periodOf } from '#/spaces/ledger/period/period';
@@ -28,7 +27,7 @@ import { groupByDay, indexTransfers } from './txnGroups';
 const RENDERED_SCREENS = 5;
 
 interface TransactionsProps extends PeriodProps, QueryProps {
-  space: Pick<SpaceHandle, 'ready' | 'offline' | 'retry' | 'refresh'>;
+  space: Pick<SpaceHandle, 'refresh'>;
   onOpen(txn: Transaction): void;
 }
 
@@ -73,12 +72,12 @@ export function Transactions(props: TransactionsProps) {
           <Filters query={query} onQuery={onQuery} />
         </>
       }
-      ListEmptyComponent={<NoRows space={space} query={query} onQuery={onQuery} />}
+      ListEmptyComponent={<NoRows query={query} onQuery={onQuery} />}
     />
   );
 }
 
-function NoRows({ space, query, onQuery }: QueryProps & Pick<TransactionsProps, 'space'>) {
+function NoRows({ query, onQuery }: QueryProps) {
   const t = useT();
   const { canWrite } = useLedger();
   if (queryActive(query)) {
@@ -92,7 +91,6 @@ function NoRows({ space, query, onQuery }: QueryProps & Pick<TransactionsProps, 
       </EmptyState>
     );
   }
-  if (!space.ready) return <SpaceLoading space={space} label={t('mob.ledger.loading')} />;
   const hint = t(canWrite ? 'mob.ledger.noTxnsHint' : 'mob.ledger.noTxnsHintViewer');
   return <EmptyState icon="receipt" title={t('mob.ledger.noTxns')} hint={hint} />;
 }
