@@ -140,9 +140,22 @@ test('closed spaces are loaded only for a change, a denial, unsent operations or
   expect(await loadsAfter(follower.retry)).toEqual(['s1', 's2']);
   unsent.add('cash');
   expect(await loadsAfter(follower.resend)).toEqual(['cash']);
+  follower.update([space('s1', 1), space('s2', 1), cash]);
   await settle(1250);
   expect(await loadsAfter(() => unsent.clear())).toEqual(['cash']);
-  expect(await loadsAfter(() => follower.update([space('s2', 2), cash]))).toEqual(['s2']);
+
+  // Somebody writes in it: it is loaded after a quiet moment, or after a minute.
+  let rev = 1;
+  const edit = () => follower.update([space('s2', ++rev), cash]);
+  expect(await loadsAfter(edit)).toEqual([]);
+  await settle(4999);
+  expect(loaded).toEqual([]);
+  expect(await loadsAfter(() => void vi.advanceTimersByTime(1))).toEqual(['s2']);
+  for (let second = 0; second < 60; second += 4) {
+    expect(await loadsAfter(edit)).toEqual([]);
+    await settle(4000);
+  }
+  expect(loaded.splice(0)).toEqual(['s2']);
   expect(ids()).toEqual(['qm-task-s2-a']);
 
   expect(await loadsAfter(follower.retry)).toEqual([]);

@@ -1,9 +1,11 @@
 /**
  * Looks after the spaces that are not open. It loads each changed notes space to keep its reminders
- * in step, and any space with unsent operations, because loading also sends them.
+ * in step, and any space with unsent operations, because loading also sends them. Loading takes
+ * long, so a space in which somebody is writing has to wait.
  */
 import { backoff } from '#/base/retry';
 import type { ChatRow } from '#/model/records';
+import { createTicker } from '#/net/stream/syncLoop';
 import { isLiveSpace } from '#/spaces/core/members/roles';
 import type { ReminderPlanEntry } from '#/spaces/core/notes/taskQueries';
 import type { TaskReminderQueue } from './reminderQueue';
@@ -27,6 +29,8 @@ export interface SpaceFollowerOptions {
 }
 
 const MAX_RESEND_WAIT_MS = 60_000;
+const QUIET_MS = 5000;
+const MAX_QUIET_WAIT_MS = 60_000;
 
 const isNotes = ({ spaceType }: ChatRow) => spaceType === 'notes';
 
@@ -34,22 +38,41 @@ export function createSpaceFollower({ meId, queue, load, withUnsent }: SpaceFoll
   /** The revision at which each space's reminders were last set. */
   const synced = new Map<string, ChatRow['rev']>();
   const denied = new Set<string>();
+  const seenRevs = new Map<string, ChatRow['rev']>();
+  /** When each space may be looked at. `latest` bounds the wait while the space keeps changing. */
+  const due = new Map<string, { at: number; latest: number }>();
+  const timer = createTicker(() => void pass());
   let utcOffset = new Date().getTimezoneOffset();
   let closedSpaces: readonly ChatRow[] = [];
-  let closedKey = '';
   let followedIds: readonly string[] | undefined;
   let running: AbortController | undefined;
-  let resendTimer: ReturnType<typeof setTimeout> | undefined;
+  let loadingId: string | undefined;
+  let resends = 0;
+  let resendAt: number | undefined;
 
   // An unreadable outbox must not stop the reminders.
   const readUnsent = () => withUnsent().catch(() => new Set<string>());
 
-  function stopPass() {
-    running?.abort();
-    clearTimeout(resendTimer);
+  const isStale = (space: ChatRow) =>
+    isNotes(space) && (!synced.has(space.id) || synced.get(space.id) !== space.rev);
+
+  function noteChange({ id, rev }: ChatRow): void {
+    const isNew = !seenRevs.has(id);
+    if (!isNew && seenRevs.get(id) === rev) return;
+    seenRevs.set(id, rev);
+    // At the start, every space has to be loaded once.
+    const latest = due.get(id)?.latest ?? Date.now() + (isNew ? 0 : MAX_QUIET_WAIT_MS);
+    due.set(id, { at: Math.min(Date.now() + QUIET_MS, latest), latest });
+  }
+
+  function planNext(): void {
+    const times = closedSpaces.flatMap(({ id }) => due.get(id)?.at ?? []);
+    const next = Math.min(...times, resendAt ?? Infinity);
+    if (next < Infinity) timer.arm(next - Date.now());
   }
 
   async function visit(space: ChatRow, signal: AbortSignal) {
+    loadingId = space.id;
     const loaded = await load(space, signal);
     if (!loaded) return;
     const result = await queue.syncSpaceReminders(space.id, loaded.plan, { signal, userId: meId });
@@ -58,29 +81,46 @@ export function createSpaceFollower({ meId, queue, load, withUnsent }: SpaceFoll
     if (result === 'denied') denied.add(space.id);
   }
 
-  async function pass(attempt = 0) {
+  /** Replaces a pass that is under way. What that one was loading is still due. */
+  async function pass() {
     stopPass();
-    if (closedSpaces.length === 0) return;
     running = new AbortController();
     const { signal } = running;
     const unsent = await readUnsent();
-    for (const space of closedSpaces) {
+    const isUnsent = ({ id }: ChatRow) => unsent.has(id);
+    const others = closedSpaces.filter((space) => !isUnsent(space));
+    for (const space of [...closedSpaces.filter(isUnsent), ...others]) {
       if (signal.aborted) return;
-      const isStale =
-        isNotes(space) && (!synced.has(space.id) || synced.get(space.id) !== space.rev);
-      // A space that fails stays unrecorded, so the next pass tries it again.
-      if (isStale || unsent.has(space.id)) await visit(space, signal).catch(() => {});
+      if (!closedSpaces.some(({ id }) => id === space.id)) continue;
+      const planned = due.get(space.id);
+      const isDue = planned !== undefined && planned.at <= Date.now();
+      // A space that fails stays stale, and is tried again after its next change or `retry`.
+      if (isUnsent(space) || (isDue && isStale(space))) await visit(space, signal).catch(() => {});
+      if (isDue && !signal.aborted && due.get(space.id) === planned) due.delete(space.id);
     }
     const left = unsent.size > 0 ? await readUnsent() : unsent;
-    if (signal.aborted || !closedSpaces.some(({ id }) => left.has(id))) return;
-    resendTimer = setTimeout(() => void pass(attempt + 1), backoff(attempt, MAX_RESEND_WAIT_MS));
+    if (signal.aborted) return;
+    running = undefined;
+    loadingId = undefined;
+    const mustResend = closedSpaces.some(({ id }) => left.has(id));
+    resendAt = mustResend ? Date.now() + backoff(resends, MAX_RESEND_WAIT_MS) : undefined;
+    resends = mustResend ? resends + 1 : 0;
+    planNext();
+  }
+
+  function stopPass() {
+    running?.abort();
+    running = undefined;
+    loadingId = undefined;
+    resendAt = undefined;
+    timer.cancel();
   }
 
   function dropLost(ids: readonly string[]) {
     const key = (list?: readonly string[]) => list?.toSorted().join();
     if (key(ids) === key(followedIds)) return;
     for (const id of followedIds?.filter((old) => !ids.includes(old)) ?? []) {
-      synced.delete(id);
+      for (const known of [synced, seenRevs, due]) known.delete(id);
       void queue.clearSpaceReminders(id);
     }
     followedIds = ids;
@@ -95,9 +135,9 @@ export function createSpaceFollower({ meId, queue, load, withUnsent }: SpaceFoll
         dropLost(spaces.filter(isNotes).map(({ id }) => id));
       }
       closedSpaces = spaces.filter(({ id }) => id !== openId);
-      const before = closedKey;
-      closedKey = closedSpaces.map(({ id, rev }) => `${id}:${rev}`).join();
-      if (closedKey !== before) void pass();
+      for (const space of spaces) noteChange(space);
+      if (openId && openId === loadingId) void pass();
+      else if (!running) planNext();
     },
     /** The connection is back, or the user has returned and may have allowed notifications. */
     retry() {
@@ -107,10 +147,16 @@ export function createSpaceFollower({ meId, queue, load, withUnsent }: SpaceFoll
       const before = utcOffset;
       utcOffset = new Date().getTimezoneOffset();
       if (utcOffset !== before) synced.clear();
+      const now = Date.now();
+      for (const { id } of closedSpaces) due.set(id, { at: now, latest: now });
+      resends = 0;
       void pass();
     },
     /** An operation was left in the outbox of a space that is not open. */
-    resend: () => void pass(),
+    resend() {
+      resends = 0;
+      void pass();
+    },
     stop() {
       closedSpaces = [];
       stopPass();
