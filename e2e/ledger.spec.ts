@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 import type { Locator, Page } from '@playwright/test';
-import { createAccount } from '#/spaces/core/ops/builders';
+import { createAccount, deleteEntity } from '#/spaces/core/ops/builders';
 import { todayYmd } from '#/spaces/core/values/dates';
-import { cashBookOps, seedSpace } from '#test/spaceSeed';
+import { cashBookOps, postOps, seedSpace } from '#test/spaceSeed';
 import { expectBriefly } from './support/expectBriefly';
 import { expect, NARROW, test, WIDE } from './support/fixtures';
 import { ANI, BUDI } from './support/people';
@@ -233,32 +233,42 @@ test('accounts and categories change, and a viewer only reads', async ({ server,
   await expect(find(budi, 'button', /^(Tambah|Trip)/)).toBeHidden();
 });
 
-test('an entry made without a connection waits, and is recorded once', async ({
+test('an entry made without a connection is recorded once, or shown when it came too late', async ({
   server,
   openApp,
   pageErrors,
 }) => {
   pageErrors.allow(/ERR_INTERNET_DISCONNECTED/);
   await server.seed(ANI);
-  await seedSpace(await server.clientOf(ANI), {
-    type: 'ledger',
-    title: 'Shop',
-    ops: cashBookOps(0),
-  });
+  const client = await server.clientOf(ANI);
+  const trip = createAccount({ name: 'Trip', kind: 'cash', currency: 'IDR' });
+  const ops = [...cashBookOps(0), trip];
+  const id = await seedSpace(client, { type: 'ledger', title: 'Shop', ops });
   const ani = await openApp(ANI);
   await openSpace(ani, 'Shop');
   await seeFigure(ani, 'Cash, Cash: Rp 0');
   await ani.context().setOffline(true);
   await startEntry(ani, 'Income', '7000', 'Sale');
+  await pick(ani, 'Account', 'Cash');
   await doubleTap(find(ani, 'button', 'Save'));
-  await expect(ani.getByText(/^Not connected\. What you see/)).toBeVisible();
+  await startEntry(ani, 'Expense', '5000', 'Ticket');
+  await pick(ani, 'Account', 'Trip');
+  await press(ani, 'Save');
+  await expect(ani.getByText('2 waiting to send, no connection')).toBeVisible();
   await checkScreen(ani, 'ledger-offline');
   await openTab(ani, 'Transactions');
   await expect(find(ani, 'button', 'Sale, Cash, +Rp 7,000, waiting to be sent')).toBeVisible();
+  await postOps(client, id, [deleteEntity('account', trip.id)]);
   await ani.context().setOffline(false);
   // The pause between two attempts grows with the time that was spent offline.
   await expect(find(ani, 'button', 'Sale, Cash, +Rp 7,000')).toBeVisible({ timeout: 60_000 });
-  await openTab(ani, 'Overview');
+  await expect(ani.getByRole('alert')).toContainText(/Rp 5,000 · Ticket.*changed or deleted/);
+  await checkScreen(ani, 'ledger-too-late');
+  await ani.reload();
+  await openSpace(ani, 'Shop');
+  await expectBriefly(ani, 'Copied', () => press(ani, 'Copy'));
+  await press(ani, 'Dismiss notice');
+  await expect(ani.getByRole('alert')).toBeHidden();
   await seeFigure(ani, 'Cash, Cash: Rp 7,000');
 });
 

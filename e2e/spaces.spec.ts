@@ -324,18 +324,22 @@ test('refusals are dismissed, and the owner hands the space over and leaves', as
   const [ani, budi] = await server.seed(ANI, BUDI);
   const members = { [budi.id]: 'viewer' } as const;
   const client = await server.clientOf(ANI);
-  await seedSpace(client, { type: 'notes', title: 'Trip', members, ops: packingList() });
+  const ops = [...packingList(), createTask({ title: 'Check the tyres' })];
+  await seedSpace(client, { type: 'notes', title: 'Trip', members, ops });
   const page = await openApp(ani);
   await openSpace(page, 'Trip');
-  await press(page, /^Route/);
+  await tab(page, /^Tasks/);
   const path = '/v1/conversations/*/messages';
-  await server.fault({ method: 'POST', path, status: 409, code: 'space_records_full', times: 4 });
-  for (const name of ['Red', 'Green', 'Blue', 'Pink'])
-    await page.getByRole('radio', { name }).click();
+  await server.fault({ method: 'POST', path, status: 409, code: 'space_records_full', times: 5 });
+  for (const name of ['Book the campsite', 'Buy gas', 'Check the tyres'])
+    await page.getByRole('checkbox', { name }).click();
+  await tab(page, /^Notes/);
+  await press(page, /^Route/);
+  for (const name of ['Red', 'Green']) await page.getByRole('radio', { name }).click();
   await expect(page.getByText('+1 more refused')).toBeVisible();
   await expect(heading(page, 'Not saved')).toBeVisible();
   await checkScreen(page, 'space-refused');
-  for (let left = 4; left > 0; left--) await press(page, 'Dismiss');
+  for (let left = 4; left > 0; left--) await press(page, 'Dismiss notice');
   await expect(heading(page, 'Saved')).toBeVisible();
 
   await press(page, 'Members');

@@ -522,7 +522,6 @@ export const enMobile: Record<string, string> = {
   'mob.space.close': 'Close',
   'mob.space.ok': 'OK',
   'mob.space.save': 'Save',
-  'mob.space.dismiss': 'Dismiss',
   'mob.space.someone': 'Member',
   'mob.space.readOnlyShort': 'Read only',
   'mob.space.myTasks': 'My tasks',

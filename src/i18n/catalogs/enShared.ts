@@ -841,6 +841,7 @@ export const enShared: Record<string, string> = {
   'shared.space.err.recordsFull': 'This Space has reached its record limit.',
   'shared.space.err.readOnly': 'You can only read this Space.',
   'shared.space.err.invalid': 'That entry could not be saved. Check it and try again.',
+  'shared.space.err.outdated': 'This was not saved, because what it belongs to was changed or deleted in the meantime.',
   'shared.space.err.tooLarge': 'That entry is too large.',
   'shared.space.err.noE2ee': 'Spaces are not end-to-end encrypted.',
   'shared.space.err.ownerMustTransfer': 'Hand this Space to someone else before you leave it.',

@@ -522,7 +522,6 @@ export const idMobile: Record<string, string> = {
   'mob.space.close': 'Tutup',
   'mob.space.ok': 'OK',
   'mob.space.save': 'Simpan',
-  'mob.space.dismiss': 'Abaikan',
   'mob.space.someone': 'Anggota',
   'mob.space.readOnlyShort': 'Hanya baca',
   'mob.space.myTasks': 'Tugas saya',

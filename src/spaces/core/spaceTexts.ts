@@ -3,11 +3,13 @@ import { ApiError } from '#/base/errors';
 import { t } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
 import type { SpaceMember } from '#/net/records';
+import { OUTDATED } from '#/spaces/core/sync/types';
 
 const ERROR_KEYS = new Map([
   ['forbidden', 'shared.space.err.readOnly'],
   ['invalid_op', 'shared.space.err.invalid'],
   ['invalid_request', 'shared.space.err.invalid'],
+  [OUTDATED, 'shared.space.err.outdated'],
   ['message_too_large', 'shared.space.err.tooLarge'],
   ['space_no_e2ee', 'shared.space.err.noE2ee'],
   ['owner_must_transfer', 'shared.space.err.ownerMustTransfer'],

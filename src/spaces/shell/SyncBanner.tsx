@@ -1,19 +1,25 @@
 /** Tells which of the user's changes still wait for the server, and which ones it refused. */
-import { useEffect, useState } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { StyleSheet } from 'react-native';
 import { ApiError } from '#/base/errors';
+import { useLocale } from '#/i18n/locale';
 import { useT } from '#/i18n/t';
+import { cleanLine } from '#/model/text/cleanText';
 import { spaceErrorText } from '#/spaces/core/spaceTexts';
 import type { SpaceHandle } from '#/spaces/core/sync/useSpace';
 import { Muted } from '#/ui/controls/texts';
 import { Notice } from '#/ui/feedback/Notice';
 import { CappedScroll } from '#/ui/layout/CappedScroll';
+import { copyToClipboard } from '#/ui/overlays/copying';
 import { useRetryOnResume } from '#/ui/state/useRetryOnResume';
 import { GUTTER, space } from '#/ui/theme/tokens';
+import { type RefusedEntry, refusedEntries } from './refusedEntries';
 
 /** An ordinary send ends sooner, so the banner doesn't flash on every edit. */
 const SETTLE_MS = 2000;
 const MAX_REFUSED_ROWS = 3;
+/** Enough to recognise an entry. The whole text can be copied. */
+const MAX_TITLE = 120;
 
 /** True once `isOn` has been true for a while without a break. */
 function useLasting(isOn: boolean): boolean {
@@ -29,12 +35,16 @@ function useLasting(isOn: boolean): boolean {
   return isOn && hasLasted;
 }
 
-type SyncBannerProps = Pick<SpaceHandle, 'pending' | 'offline' | 'ready' | 'retry' | 'dismiss'>;
+type SyncBannerProps = Pick<
+  SpaceHandle,
+  'pending' | 'state' | 'offline' | 'ready' | 'retry' | 'dismiss'
+>;
 
-export function SyncBanner({ pending, offline, ready, retry, dismiss }: SyncBannerProps) {
+export function SyncBanner({ pending, state, offline, ready, retry, dismiss }: SyncBannerProps) {
   const t = useT();
-  const refused = pending.filter(({ status }) => status === 'rejected');
-  const n = pending.length - refused.length;
+  const lang = useLocale();
+  const refused = useMemo(() => refusedEntries(pending, state, lang), [pending, state, lang]);
+  const n = pending.filter(({ status }) => status !== 'rejected').length;
   const isFailing = pending.some(({ status }) => status === 'failed');
   const isSettled = useLasting(n > 0 || offline);
   // The space's own back-off can last a minute longer than the outage.
@@ -62,19 +72,34 @@ export function SyncBanner({ pending, offline, ready, retry, dismiss }: SyncBann
           {status}
         </Notice>
       )}
-      {refused.slice(0, MAX_REFUSED_ROWS).map(({ id, error = 'invalid_op' }) => (
-        <Notice
-          key={id}
-          tone="danger"
-          action={{ label: t('mob.space.dismiss'), onPress: () => dismiss(id) }}
-        >
-          {spaceErrorText(new ApiError(400, error, ''))}
-        </Notice>
+      {refused.slice(0, MAX_REFUSED_ROWS).map((entry) => (
+        <RefusedNotice
+          key={entry.ids[0]}
+          entry={entry}
+          onDismiss={() => entry.ids.forEach(dismiss)}
+        />
       ))}
       {refused.length > MAX_REFUSED_ROWS && (
         <Muted>{t('mob.space.banner.more', { n: refused.length - MAX_REFUSED_ROWS })}</Muted>
       )}
     </CappedScroll>
+  );
+}
+
+function RefusedNotice({ entry, onDismiss }: { entry: RefusedEntry; onDismiss(): void }) {
+  const t = useT();
+  const { text, error = 'invalid_op' } = entry;
+  const title = cleanLine(text, MAX_TITLE);
+  const copy = () => copyToClipboard(text, t('shared.share.copied'));
+  return (
+    <Notice
+      tone="danger"
+      title={title.length < MAX_TITLE ? title : `${title}…`}
+      action={text ? { label: t('shared.share.copy'), onPress: copy } : undefined}
+      onDismiss={onDismiss}
+    >
+      {spaceErrorText(new ApiError(400, error, ''))}
+    </Notice>
   );
 }
 

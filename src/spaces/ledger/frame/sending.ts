@@ -1,6 +1,7 @@
 /** Sends a cash book's operations, and tells which transactions still wait for the server. */
 import { t } from '#/i18n/t';
 import type { BuiltOp } from '#/spaces/core/ops/builders';
+import { OUTDATED } from '#/spaces/core/sync/types';
 import type { SpaceHandle } from '#/spaces/core/sync/useSpace';
 import type { LedgerState } from '#/spaces/core/types';
 import { recordsWhere } from '#/spaces/core/values/order';
@@ -8,6 +9,7 @@ import { failureText } from '#/spaces/kit/failureText';
 
 const REFUSAL_KEYS = new Map<string | undefined, string>([
   ['forbidden', 'shared.space.err.readOnly'],
+  [OUTDATED, 'shared.space.err.outdated'],
   ['message_too_large', 'shared.space.err.tooLarge'],
 ]);
 
