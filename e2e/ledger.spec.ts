@@ -41,7 +41,8 @@ async function startEntry(page: Page, direction: string, amount: string, descrip
 test('two members keep a cash book', async ({ server, openApp }) => {
   const [, { id: budiId }] = await server.seed(ANI, BUDI);
   const members = { [budiId]: 'editor' } as const;
-  await seedSpace(await server.clientOf(ANI), { type: 'ledger', title: 'House', members });
+  const client = await server.clientOf(ANI);
+  const id = await seedSpace(client, { type: 'ledger', title: 'House', members });
   const ani = await openApp(ANI);
   const budi = await openApp(BUDI, { theme: 'dark', viewport: WIDE });
   await openSpace(ani, 'House');
@@ -131,6 +132,18 @@ test('two members keep a cash book', async ({ server, openApp }) => {
       'Pay,Income,5500000,IDR,Bank,,,,no',
       'Settle up: Budi to Ani,Expense,75000,IDR,Cash,,,,no',
     ]);
+  });
+
+  await test.step('keep the name of a former member', async () => {
+    await client.get(`DELETE /v1/spaces/${id}/members/${budiId}`);
+    await ani.reload();
+    await openSpace(ani, 'House');
+    await expect(ani.getByText('Owner · 1 member')).toBeVisible();
+    await openTab(ani, 'Transactions');
+    await press(ani, /^Dinner/);
+    await expect(ani.getByRole('dialog', { name: 'Transaction' })).toContainText(
+      /Budi\W+Rp\W75,000/,
+    );
   });
 });
 

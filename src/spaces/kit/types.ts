@@ -22,6 +22,8 @@ export interface SpaceBodyProps<T extends SpaceType = SpaceType> {
 export interface SpaceHost {
   /** Undefined until they have been loaded. */
   members?: readonly SpaceMember[];
+  /** By user id, former members included. */
+  memberNames: ReadonlyMap<string, string>;
   nameOf(userId: string): string;
   shareTargets: readonly ChatRow[];
   /** Sends an ordinary message. Rejects when it was not sent. */

@@ -18,6 +18,7 @@ import { SpaceHeader } from './SpaceHeader';
 import { type SheetName, SpaceSheets } from './SpaceSheets';
 import { SyncBanner } from './SyncBanner';
 import type { SpaceScreenProps } from './types';
+import { useMemberNames } from './useMemberNames';
 import { type Roster, useRoster } from './useRoster';
 
 export function SpaceScreen(props: SpaceScreenProps) {
@@ -68,16 +69,24 @@ export function SpaceScreen(props: SpaceScreenProps) {
   );
 }
 
-function useHost({ people, chats, onShareText, local }: SpaceScreenProps, { members }: Roster) {
+function useHost(props: SpaceScreenProps, { members }: Roster) {
+  const { chat, people, chats, onShareText, local } = props;
   const someone = useT()('mob.space.someone');
+  const memberNames = useMemberNames(chat.id, members, local);
   const nameOf = useMemo(() => {
-    const names = new Map(people.map(({ id, name }) => [id, name]));
-    for (const { userId, name } of members ?? []) if (name) names.set(userId, name);
+    const names = new Map([...people.map(({ id, name }) => [id, name] as const), ...memberNames]);
     return (userId: string) => names.get(userId) || someone;
-  }, [members, people, someone]);
+  }, [memberNames, people, someone]);
   return useMemo<SpaceHost>(
-    () => ({ members, nameOf, shareTargets: chats, shareText: onShareText, store: local }),
-    [members, nameOf, chats, onShareText, local],
+    () => ({
+      members,
+      memberNames,
+      nameOf,
+      shareTargets: chats,
+      shareText: onShareText,
+      store: local,
+    }),
+    [members, memberNames, nameOf, chats, onShareText, local],
   );
 }
 

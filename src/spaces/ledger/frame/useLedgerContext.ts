@@ -11,24 +11,25 @@ import { toast } from '#/ui/overlays/toast';
 import { sendOps, unconfirmedIds } from './sending';
 
 function useNames({ chat: { memberIds }, meId, people }: SpaceBodyProps<'ledger'>) {
-  const members = useSpaceHost()?.members;
+  const memberNames = useSpaceHost()?.memberNames;
   return useMemo(() => {
     const ids = memberIds ?? [];
     const known = new Map(people.map(({ id, name }) => [id, name]));
-    const roster = new Map(members?.map(({ userId, name }) => [userId, name]));
     const unnamed = (id: string) =>
       id === ledgerWebhookAuthor
         ? storedText('shared.ledgerWebhook.title')
         : storedText('mob.ledger.memberN', { n: ids.indexOf(id) + 1 || '?' });
     const nameOf = (id: string) =>
-      id === meId ? storedText('mob.ledger.you') : known.get(id) || roster.get(id) || unnamed(id);
+      id === meId
+        ? storedText('mob.ledger.you')
+        : known.get(id) || memberNames?.get(id) || unnamed(id);
     return {
       nameOf,
-      // The roster comes first, because all members know each other by those names.
-      storedNameOf: (id: string) => roster.get(id) || known.get(id) || unnamed(id),
+      // The space's names come first, because all members know each other by them.
+      storedNameOf: (id: string) => memberNames?.get(id) || known.get(id) || unnamed(id),
       others: ids.filter((id) => id !== meId).map((id) => ({ id, name: nameOf(id) })),
     };
-  }, [memberIds, meId, people, members]);
+  }, [memberIds, meId, people, memberNames]);
 }
 
 export function useLedgerContext(props: SpaceBodyProps<'ledger'>): LedgerContext {
