@@ -23,11 +23,8 @@ export function useMemberNames(
       isCurrent = false;
     };
   }, [store, chatId, members]);
-  return useMemo(
-    () =>
-      new Map(
-        [...known, ...members.filter(({ name }) => name)].map(({ userId, name }) => [userId, name]),
-      ),
-    [known, members],
-  );
+  const named = [...known, ...members.filter(({ name }) => name)];
+  const content = JSON.stringify(named.map(({ userId, name }) => [userId, name]));
+  // The members are read again after every few changes, and their names hardly ever differ.
+  return useMemo(() => new Map(JSON.parse(content)), [content]);
 }

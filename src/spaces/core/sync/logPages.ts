@@ -34,9 +34,10 @@ export function createLogPages({ after, request, mayAsk }: LogPagesOptions) {
     /** Undefined when the server must not be asked now. */
     async next(): Promise<LogPage | undefined> {
       if (!coming) askAhead();
-      if (!coming) return undefined;
-      const messages = await coming;
+      const asked = coming;
+      if (!asked) return undefined;
       coming = undefined;
+      const messages = await asked;
       const top = messages.reduce((highest, { seq }) => Math.max(highest, seq), after);
       const isLast = messages.length < PAGE_SIZE;
       if (!isLast && top <= after) throw new Error('space page did not advance');

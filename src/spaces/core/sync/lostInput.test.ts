@@ -85,6 +85,13 @@ const NOT_LOST: Case[] = [
     build.updateChecklistItem('item-0001', { done: true, pos: 4 }),
   ],
   ['a second lock', 'draw', [mine(draw), mine(names)], [mine(lock)], lock],
+  [
+    'the same answer twice',
+    'form',
+    [form],
+    [mine(answer)],
+    build.submitResponse('form-0001', { q1: 'Ani' }),
+  ],
   ['a second mix', 'draw', [draw, names, lock], [mine(mix)], build.addMix('draw-0001', HEX)],
 ];
 

@@ -1,5 +1,7 @@
 /** Tells whether the user loses something when an operation of theirs has no effect. */
 import { isRecord } from '#/base/json';
+import { validateAnswers } from '#/spaces/core/forms/answers';
+import { myResponse } from '#/spaces/core/forms/formQueries';
 import type { JsonObject, SpaceState } from '#/spaces/core/types';
 import type { EntityKind } from '#/spaces/core/values/kinds';
 
@@ -33,15 +35,31 @@ const isLockLost = (state: SpaceState, id: string) =>
 
 /** The replay accepts a new line of a deleted note, but no screen shows it. */
 function isOutOfReach(state: SpaceState, id: string): boolean {
-  const item = state.type === 'notes' ? state.items.get(id) : undefined;
-  return item !== undefined && state.type === 'notes' && !state.notes.has(item.noteId);
+  if (state.type !== 'notes') return false;
+  const noteId = state.items.get(id)?.noteId;
+  return noteId !== undefined && !state.notes.has(noteId);
 }
 
-/** `state` is the confirmed one, read at least up to the operation. */
-export function isInputLost(state: SpaceState, op: JsonObject | null, isApplied: boolean): boolean {
+/** A second device, or a second tap, may have sent the same answers. */
+function isAnswered(state: SpaceState, { formId, answers }: JsonObject, by: string): boolean {
+  if (state.type !== 'form' || !isRecord(answers)) return false;
+  const form = state.forms.get(String(formId));
+  const stored = form && myResponse(state, form.id, by);
+  if (!form || !stored) return false;
+  return JSON.stringify(validateAnswers(form, answers)) === JSON.stringify(stored.answers);
+}
+
+/** `state` is the confirmed one, read at least up to the operation of the user `by`. */
+export function isInputLost(
+  state: SpaceState,
+  op: JsonObject | null,
+  by: string,
+  isApplied: boolean,
+): boolean {
   if (op?.t !== 'put' || !isRecord(op.f)) return false;
   const { id, e, f: fields } = op;
   if (isApplied && !isOutOfReach(state, String(id))) return false;
   if (e === 'draw' && fields.commit) return isLockLost(state, String(id));
+  if (e === 'response' && isAnswered(state, fields, by)) return false;
   return (ENTERED_FIELDS[e as EntityKind] ?? []).some((name) => !isBlank(fields[name]));
 }

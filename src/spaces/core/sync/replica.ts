@@ -48,8 +48,9 @@ export const unsentOf = ({ pending, log }: Replica) =>
   pending.filter(({ id, status }) => status !== 'rejected' && !log.has(id));
 
 export function failUnsent(replica: Replica): void {
+  const unsent = new Set(unsentOf(replica));
   replica.pending = replica.pending.map((op) =>
-    op.status === 'sending' ? { ...op, status: 'failed' } : op,
+    unsent.has(op) ? { ...op, status: 'failed' } : op,
   );
 }
 

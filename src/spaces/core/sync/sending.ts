@@ -15,10 +15,13 @@ function mark(replica: Replica, id: string, change: Partial<PendingOp>): void {
 }
 
 /** Returns whether the next operation may follow. */
-async function sendOne(replica: Replica, run: Run, { id, body }: PendingOp): Promise<boolean> {
+async function sendOne(replica: Replica, run: Run, op: PendingOp): Promise<boolean> {
   const { chatId, outbox } = replica.options;
-  mark(replica, id, { status: 'sending' });
-  publish(replica);
+  const { id, body, status } = op;
+  if (status !== 'sending') {
+    mark(replica, id, { status: 'sending' });
+    publish(replica);
+  }
   try {
     const stored = await replica.session.sendEntry(chatId, id, body, run.link.signal);
     if (isStopped(run)) return false;

@@ -9,13 +9,14 @@ import { bestEffort, isStopped, type Replica, type Run } from './replica';
 import { spaceCacheKey } from './spaceStorage';
 import { OUTDATED, type PendingOp } from './types';
 
-/** The operation as it stays pending, if it does, now that its effect is known. */
-function judge({ log }: Replica, op: PendingOp, isApplied: boolean): PendingOp | undefined {
-  return isInputLost(log.confirmed, decodeOp(op.body), isApplied)
-    ? { ...op, status: 'rejected', error: OUTDATED }
+/** Now that the operation's effect is known: what stays pending of it, if anything. */
+function judge({ log, options }: Replica, op: PendingOp, isApplied: boolean) {
+  return isInputLost(log.confirmed, decodeOp(op.body), options.meId, isApplied)
+    ? { ...op, status: 'rejected' as const, error: OUTDATED }
     : undefined;
 }
 
+/** Every change of the log or of `pending` ends here. */
 export function publish(replica: Replica): void {
   for (const op of replica.pending) {
     const isApplied = replica.log.isApplied(op.id);
@@ -42,10 +43,11 @@ async function updateOutbox({ outbox }: Replica['options'], settled: readonly Pe
 }
 
 async function saveAll(replica: Replica, run: Run): Promise<void> {
-  const { log } = replica;
+  const isBehind = () =>
+    replica.cachedRevision !== replica.log.revision || replica.settled.length > 0;
   try {
     // Several rounds, because more may settle while a large log is being written.
-    while (replica.cachedRevision !== log.revision || replica.settled.length > 0) {
+    while (!isStopped(run) && isBehind()) {
       const { settled } = replica;
       replica.settled = [];
       await writeCache(replica);

@@ -67,7 +67,10 @@ export interface SpaceController<S extends SpaceState = SpaceState> {
   refresh(): Promise<void>;
   /** A refresh that the user asked for, which doesn't wait for the back-off to end. */
   refreshNow(): Promise<void>;
-  /** An accepted operation has left `pending` and is returned as queued, with status "sending". */
+  /**
+   * An accepted operation has left `pending` and is returned with status "sending", unless it is
+   * known already that it came too late.
+   */
   send(op: SpaceOp, id?: string): Promise<PendingOp>;
   flush(): Promise<void>;
   /** Forgets a rejected operation. */
