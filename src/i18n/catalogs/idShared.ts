@@ -841,7 +841,7 @@ export const idShared: Record<string, string> = {
   'shared.space.err.recordsFull': 'Ruang ini sudah mencapai batas jumlah data.',
   'shared.space.err.readOnly': 'Anda hanya bisa membaca Ruang ini.',
   'shared.space.err.invalid': 'Isian itu gagal disimpan. Periksa, lalu coba lagi.',
-  'shared.space.err.outdated': 'Isian ini tidak tersimpan, karena bagian yang ditujunya sudah diubah atau dihapus.',
+  'shared.space.err.outdated': 'Isian ini tidak tersimpan, karena yang terkait dengannya sudah lebih dulu diubah atau dihapus.',
   'shared.space.err.tooLarge': 'Isian itu terlalu besar.',
   'shared.space.err.noE2ee': 'Ruang tidak terenkripsi end-to-end.',
   'shared.space.err.ownerMustTransfer': 'Serahkan Ruang ini ke orang lain sebelum Anda keluar.',
