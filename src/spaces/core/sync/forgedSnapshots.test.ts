@@ -52,7 +52,7 @@ test('nobody chooses the winner once everybody has mixed', async () => {
 });
 
 test('no amount changes without a trace, also not in a log that the device has kept', async () => {
-  const book = (amount: number) => [
+  const book = (amount: number, id = 'rent-0001') => [
     createAccount({ name: 'Cash', kind: 'cash', currency: 'IDR' }, 'account-1'),
     createTransaction(
       {
@@ -63,15 +63,20 @@ test('no amount changes without a trace, also not in a log that the device has k
         direction: 'out',
         accountId: 'account-1',
       },
-      'rent-0001',
+      id,
     ),
   ];
   const { open, write } = scriptedSpace('ledger', book(5_000_000));
-  write({ op: snapshotOp(snapshotOf(stateOf('ledger', book(5000))), 2) });
+  const forged = (...entries: ReturnType<typeof book>) =>
+    snapshotOp(snapshotOf(stateOf('ledger', entries)), 2);
+  write({ op: forged(...book(5000)) });
+  // A state before the first entry.
+  write({ op: { ...forged(...book(5000, 'rent-0000')), upto: 0.5 } });
   for (let start = 0; start < 2; start++) {
     const space = open();
     await space.refresh();
-    expect(space.getSnapshot().state.txns.get('rent-0001')?.amount).toBe(5_000_000);
+    const amounts = [...space.getSnapshot().state.txns.values()].map(({ amount }) => amount);
+    expect(amounts).toEqual([5_000_000]);
   }
 });
 

@@ -52,13 +52,15 @@ const toEntry = ({ id, seq, senderId, createdAt, body }: ServerMessage): CachedE
 });
 
 /**
- * Any member can write a false snapshot. One that covers entries of this log is therefore left out:
- * it could only save time.
+ * Any member can write a false snapshot. So one counts only if it stands for entries that this log
+ * lacks; otherwise it could only save time. A fraction would be a state before the first entry.
  */
-const withoutFalseStart = <E extends SpaceLogEntry>(entry: E, firstSeq: number): E =>
-  isSnapshotOp(entry.op) && !(Number(entry.op.upto) < firstSeq)
-    ? { ...entry, op: { v: OP_VERSION, t: 'snapshot' } }
-    : entry;
+function withoutFalseStart<E extends SpaceLogEntry>(entry: E, firstSeq: number): E {
+  if (!isSnapshotOp(entry.op)) return entry;
+  const { upto } = entry.op;
+  const isNeeded = Number.isInteger(upto) && Number(upto) < firstSeq;
+  return isNeeded ? entry : { ...entry, op: { v: OP_VERSION, t: 'snapshot' } };
+}
 
 export function createSpaceLog(type: SpaceType): SpaceLog {
   const read: (SpaceLogEntry & CachedEntry)[] = [];
