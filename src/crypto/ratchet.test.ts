@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
-import { utf8 } from './bytes';
+import { expect, test, vi } from 'vitest';
+import { crypto } from '#/platform/crypto';
+import { concatBytes, u32be, utf8 } from './bytes';
 import { dhGenerate, randomBytes } from './primitives';
 import {
   alreadyReceived,
@@ -85,4 +86,16 @@ test('a gap may be as long as the limit, and the oldest keys go first', () => {
   expect(stored.skipped.size).toBe(MAX_STORED_SKIPPED);
   expect(() => read(stored, tooMany[0]!)).toThrow();
   expect(read(stored, tooMany[1]!)).toBe('late');
+});
+
+test('a forged message costs the derivation of one key, not of all that it claims to skip', () => {
+  const { ani, budi } = twoSides();
+  read(budi, send(ani, 'first'));
+  read(ani, send(budi, 'reply'));
+  const { ciphertext } = send(ani, 'second');
+  const hmac = vi.spyOn(crypto, 'hmacSha256');
+  const forged = concatBytes(dhGenerate().pub, u32be(MAX_SKIP), u32be(MAX_SKIP));
+  expect(() => read(budi, { header: forged, ciphertext })).toThrow();
+  expect(hmac.mock.calls.length).toBeLessThanOrEqual(MAX_SKIP + 1);
+  hmac.mockRestore();
 });

@@ -1,6 +1,7 @@
 /**
  * The double ratchet: a fresh key for every message between two devices, in whatever order the
- * messages arrive. A message that does not open leaves the state exactly as it was.
+ * messages arrive. A message that does not open leaves the state exactly as it was, and costs no
+ * more than the derivation of its own key.
  */
 import { concatBytes, equal, fromHex, readU32, toHex, u32be } from './bytes';
 import { MESSAGE_LABEL, ROOT_LABEL } from './labels';
@@ -28,9 +29,10 @@ export interface RatchetState {
   nr: number;
   pn: number;
   /**
-   * Key seeds of messages that have not arrived yet. The oldest come first and are evicted first.
+   * Key seeds of messages that have not arrived yet, as hex: there may be thousands, and few are
+   * used. The oldest come first and are evicted first.
    */
-  skipped: Map<string, Uint8Array>;
+  skipped: Map<string, string>;
   ad: Uint8Array;
 }
 
@@ -102,29 +104,40 @@ export function encrypt(
   return { header, ciphertext };
 }
 
-/** Skips the messages before `until` and keeps their key seeds. */
-function skip(state: RatchetState, until: number) {
-  if (!state.ckr || !state.dhr) return;
-  if (until - state.nr > MAX_SKIP) throw new Error('e2ee: too many skipped messages');
-  while (state.nr < until) {
-    state.skipped.set(skippedKey(state.dhr, state.nr), mac(state.ckr, SEED_STEP));
-    state.ckr = mac(state.ckr, CHAIN_STEP);
+/** The chain key of every message from number `from` up to and including `to`. */
+function chainKeys(first: Uint8Array, from: number, to: number): Uint8Array[] {
+  if (to - from > MAX_SKIP) throw new Error('e2ee: too many skipped messages');
+  const keys = [first];
+  for (let number = from; number < to; number++) keys.push(mac(keys.at(-1)!, CHAIN_STEP));
+  return keys;
+}
+
+/** Moves on to the last of these chain keys, and keeps the key seeds of the messages before it. */
+function skip(state: RatchetState, keys: Uint8Array[]) {
+  for (const key of keys.slice(0, -1)) {
+    state.skipped.set(skippedKey(state.dhr!, state.nr), toHex(mac(key, SEED_STEP)));
     state.nr += 1;
   }
+  state.ckr = keys.at(-1)!;
   for (const oldest of state.skipped.keys()) {
     if (state.skipped.size <= MAX_STORED_SKIPPED) break;
     state.skipped.delete(oldest);
   }
 }
 
-function ratchetStep(state: RatchetState, peerKey: Uint8Array) {
+/** Follows the peer to its new ratchet key, which gives these root and receiving chain keys. */
+function ratchetStep(
+  state: RatchetState,
+  peerKey: Uint8Array,
+  [rootKey, chainKey]: ReturnType<typeof kdfRK>,
+) {
   state.pn = state.ns;
   state.ns = 0;
   state.nr = 0;
   state.dhr = peerKey;
-  [state.rk, state.ckr] = kdfRK(state.rk, dh(state.dhs.priv, peerKey));
+  state.ckr = chainKey;
   state.dhs = dhGenerate();
-  [state.rk, state.cks] = kdfRK(state.rk, dh(state.dhs.priv, peerKey));
+  [state.rk, state.cks] = kdfRK(rootKey, dh(state.dhs.priv, peerKey));
 }
 
 export function decrypt(
@@ -134,6 +147,7 @@ export function decrypt(
 ): Uint8Array {
   if (header.length !== HEADER_BYTES) throw new Error('e2ee: bad header');
   const ratchetKey = header.slice(0, 32);
+  const previousCount = readU32(header, 32);
   const number = readU32(header, 36);
   const associated = concatBytes(state.ad, header);
   const open = (seed: Uint8Array) => aeadOpen(...messageKey(seed), associated, ciphertext);
@@ -141,20 +155,30 @@ export function decrypt(
   const late = skippedKey(ratchetKey, number);
   const seed = state.skipped.get(late);
   if (seed) {
-    const plain = open(seed);
+    const plain = open(fromHex(seed));
     state.skipped.delete(late);
     return plain;
   }
 
-  const next = { ...state, skipped: new Map(state.skipped) };
-  if (!next.dhr || !equal(ratchetKey, next.dhr)) {
-    skip(next, readU32(header, 32));
-    ratchetStep(next, ratchetKey);
+  const { dhr, ckr, nr } = state;
+  const isNewChain = !dhr || !equal(ratchetKey, dhr);
+  if (isNewChain && ckr && previousCount - nr > MAX_SKIP) {
+    throw new Error('e2ee: too many skipped messages');
   }
-  skip(next, number);
-  if (!next.ckr) throw new Error('e2ee: no receiving chain');
-  const plain = open(mac(next.ckr, SEED_STEP));
-  next.ckr = mac(next.ckr, CHAIN_STEP);
+  const step = isNewChain ? kdfRK(state.rk, dh(state.dhs.priv, ratchetKey)) : undefined;
+  const chainKey = step ? step[1] : ckr;
+  if (!chainKey) throw new Error('e2ee: no receiving chain');
+  const keys = chainKeys(chainKey, step ? 0 : nr, number);
+  const plain = open(mac(keys.at(-1)!, SEED_STEP));
+
+  // Only a message that has opened may cost the keys of all those it skips.
+  const next = { ...state, skipped: new Map(state.skipped) };
+  if (step) {
+    if (ckr) skip(next, chainKeys(ckr, nr, previousCount));
+    ratchetStep(next, ratchetKey, step);
+  }
+  skip(next, keys);
+  next.ckr = mac(keys.at(-1)!, CHAIN_STEP);
   next.nr += 1;
   Object.assign(state, next);
   return plain;
@@ -184,7 +208,7 @@ export const serializeRatchet = (state: RatchetState): SerializedRatchet => ({
   ns: state.ns,
   nr: state.nr,
   pn: state.pn,
-  skipped: Array.from(state.skipped, ([key, seed]) => [key, toHex(seed)]),
+  skipped: [...state.skipped],
   ad: toHex(state.ad),
 });
 
@@ -197,6 +221,6 @@ export const deserializeRatchet = (stored: SerializedRatchet): RatchetState => (
   ns: stored.ns,
   nr: stored.nr,
   pn: stored.pn,
-  skipped: new Map(stored.skipped.map(([key, seed]) => [key, fromHex(seed)])),
+  skipped: new Map(stored.skipped),
   ad: fromHex(stored.ad),
 });
