@@ -274,6 +274,24 @@ test('a batch writes its keys on flush only, and holds back everything else', as
   await expect(budi.e2ee.open(ani.ref, one)).rejects.toMatchObject({ repeat: true });
 });
 
+test('opening many messages lets the screen draw after every 50 ms', async () => {
+  const { ani, budi } = await createPair();
+  const [one, two] = [await seal(ani, budi, '1'), await seal(ani, budi, '2')];
+  await budi.e2ee.begin();
+  const order: string[] = [];
+  const open = (body: string) =>
+    budi.e2ee.open(ani.ref, body, { defer: true }).then((text) => order.push(text));
+  setTimeout(() => order.push('screen'), 0);
+  vi.setSystemTime(Date.now() + 49);
+  await open(one);
+  vi.setSystemTime(Date.now() + 1);
+  const second = open(two);
+  await vi.advanceTimersByTimeAsync(1);
+  await second;
+  await budi.e2ee.flush();
+  expect(order).toEqual(['1', 'screen', '2']);
+});
+
 test('a second batch waits for the first, and is written or dropped by itself', async () => {
   const { ani, budi } = await createPair();
   const [one, two] = [await seal(ani, budi, '1'), await seal(ani, budi, '2')];

@@ -3,6 +3,7 @@
  * keys belong to whom. All its state is in the local store, and its operations run one at a time.
  */
 import { abortError } from '#/base/errors';
+import { createScreenTurns, type GiveWay } from '#/base/screenTurns';
 import { fromHex, publicKeyFromB64 } from './bytes';
 import {
   createDeviceKeys,
@@ -97,20 +98,29 @@ export class E2EE implements KeyManager {
   }
 
   open(device: DeviceRef, body: string, options: OpenOptions = {}): Promise<string> {
-    const open = (keys: KeyValues) => this.openNow(keys, device, body, options.again ?? false);
-    return options.defer ? this.turns.inBatch(open) : this.turns.serial(() => open(this.o.kv));
+    const open = (keys: KeyValues, giveWay: GiveWay) =>
+      this.openNow(keys, device, body, options.again ?? false, giveWay);
+    if (options.defer) return this.turns.inBatch(open);
+    return this.turns.serial(() => open(this.o.kv, createScreenTurns()));
   }
 
   /**
    * An `E2EEError` still commits what was learned (trust, failure counts). Other errors commit
    * nothing.
    */
-  private async openNow(keys: KeyValues, device: DeviceRef, body: string, again: boolean) {
+  private async openNow(
+    keys: KeyValues,
+    device: DeviceRef,
+    body: string,
+    again: boolean,
+    giveWay: GiveWay,
+  ) {
     const draft = draftOver(keys);
     const context = {
       keys: draft,
       device: { userId: device.userId, deviceId: device.deviceId },
       again,
+      giveWay,
       deviceKeys: this.deviceKeys,
       prekeysUnusable: this.registration.prekeysUnusable,
     };

@@ -10,6 +10,7 @@ import {
   encrypt,
   initInitiator,
   initResponder,
+  isCurrentChain,
   type RatchetState,
   type SerializedRatchet,
   serializeRatchet,
@@ -117,6 +118,15 @@ export class Session {
   alreadyOpened(body: SealedBody): boolean {
     try {
       return alreadyReceived(this.state, fromB64(body.h));
+    } catch {
+      return false;
+    }
+  }
+
+  /** Whether the peer has used another ratchet key since it encrypted this body. */
+  hasLeftChainOf(body: SealedBody): boolean {
+    try {
+      return !isCurrentChain(this.state, fromB64(body.h));
     } catch {
       return false;
     }

@@ -2,6 +2,7 @@
  * Serialises changes to the keys. Tasks run one at a time, and a batch counts as one task until it
  * is flushed or discarded. Only `flush` writes a batch's changes.
  */
+import { createScreenTurns, type GiveWay } from '#/base/screenTurns';
 import { createSerial, type Serial } from '#/base/serial';
 import { draftOver, type KeyDraft } from './keyDraft';
 import type { E2EEOptions, KeyValues } from './types';
@@ -11,6 +12,7 @@ interface Batch {
   /** Resolves once the batch has reached the front of the queue. */
   ready: Promise<void>;
   step: Serial;
+  giveWay: GiveWay;
   ended: Promise<void>;
   end(): void;
 }
@@ -46,7 +48,8 @@ export function createKeyTurns({ kv, lock }: Pick<E2EEOptions, 'kv' | 'lock'>) {
         return ended;
       }).catch(reject);
     });
-    open = { draft: draftOver(kv), ready, step: createSerial(), ended, end };
+    const giveWay = createScreenTurns();
+    open = { draft: draftOver(kv), ready, step: createSerial(), giveWay, ended, end };
     return open;
   }
 
@@ -73,12 +76,12 @@ export function createKeyTurns({ kv, lock }: Pick<E2EEOptions, 'kv' | 'lock'>) {
       await startBatch().ready;
     },
     /** Runs as the next step of the open batch, and sees its buffered changes. */
-    inBatch<T>(work: (keys: KeyValues) => Promise<T>): Promise<T> {
-      const { ready, step, draft } = startBatch();
+    inBatch<T>(work: (keys: KeyValues, giveWay: GiveWay) => Promise<T>): Promise<T> {
+      const { ready, step, draft, giveWay } = startBatch();
       // Queue the step synchronously, so that a flush requested right after this call waits for it.
       return step(async () => {
         await ready;
-        return work(draft);
+        return work(draft, giveWay);
       });
     },
     flush: () => close((batch) => batch.draft.commit()),

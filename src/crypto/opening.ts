@@ -3,6 +3,7 @@
  * changes when decryption succeeds.
  */
 import { parseRecord } from '#/base/json';
+import type { GiveWay } from '#/base/screenTurns';
 import { fromUtf8, publicKeyFromB64 } from './bytes';
 import { type DeviceKeys, identityOf, otpOf, saveDeviceKeys, spkOf } from './deviceKeys';
 import { E2EEError } from './E2EEError';
@@ -30,6 +31,8 @@ export interface OpeningContext {
   device: DeviceRef;
   /** This is a retry, so a failure is not counted or stored. */
   again: boolean;
+  /** Called before each attempt, because a forged message can make every one of them slow. */
+  giveWay: GiveWay;
   deviceKeys(keys: KeyValues): Promise<DeviceKeys>;
   /** Called when a peer used a prekey whose private key this device no longer has. */
   prekeysUnusable(keys: KeyValues): Promise<void>;
@@ -59,19 +62,24 @@ function startedBy(session: Session, body: SealedBody): boolean {
   }
 }
 
-/** Returns null when the body doesn't belong to this session. */
+/**
+ * Returns null when the body doesn't belong to this session. A body with the session's own key
+ * agreement does, so if it fails, no other session is tried and no new one is started.
+ */
 function tryOpen(session: Session, body: SealedBody, device: DeviceRef): Uint8Array | null {
   try {
     return session.decrypt(body);
   } catch {
-    if (startedBy(session, body)) throw repeated(device);
-    return null;
+    if (!startedBy(session, body)) return null;
+    const isRepeat = session.alreadyOpened(body) || session.hasLeftChainOf(body);
+    throw isRepeat ? repeated(device) : unopened(device);
   }
 }
 
 export async function openBody(context: OpeningContext, text: string): Promise<string> {
-  const { keys, device } = context;
+  const { keys, device, giveWay } = context;
   const body = parseBody(text);
+  await giveWay();
   const current = await loadSession(keys, device);
   const plain = current && tryOpen(current, body, device);
   if (plain) {
@@ -81,6 +89,7 @@ export async function openBody(context: OpeningContext, text: string): Promise<s
   }
   const previous = await loadPrevious(keys, device);
   for (const session of previous) {
+    await giveWay();
     const opened = tryOpen(session, body, device);
     if (!opened) continue;
     const others = previous.filter((other) => other !== session);

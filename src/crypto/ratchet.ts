@@ -184,15 +184,14 @@ export function decrypt(
   return plain;
 }
 
+export const isCurrentChain = ({ dhr }: RatchetState, header: Uint8Array): boolean =>
+  dhr !== null && equal(header.subarray(0, 32), dhr);
+
 /** The header names a message of the current receiving chain whose key was used up. */
 export function alreadyReceived(state: RatchetState, header: Uint8Array): boolean {
-  if (header.length !== HEADER_BYTES || !state.dhr) return false;
+  if (header.length !== HEADER_BYTES || !isCurrentChain(state, header)) return false;
   const number = readU32(header, 36);
-  return (
-    equal(header.subarray(0, 32), state.dhr) &&
-    number < state.nr &&
-    !state.skipped.has(skippedKey(state.dhr, number))
-  );
+  return number < state.nr && !state.skipped.has(skippedKey(state.dhr!, number));
 }
 
 const hexOrNull = (bytes: Uint8Array | null) => bytes && toHex(bytes);

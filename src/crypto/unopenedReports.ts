@@ -9,13 +9,26 @@ import type { DeviceRef, UnopenedBatch } from './types';
 /** Least time between two reports to one device, in ms. */
 export const REPORT_GAP = 600_000;
 
-/** Whether the sender should be told about this decryption failure. */
-export const reportable = (error: unknown, ownUserId: string): boolean =>
+/** The device whose session is broken, if that is why the message did not open. */
+const lostDevice = (error: unknown): DeviceRef | undefined =>
   error instanceof E2EEError &&
   (error.code === 'undecryptable' || error.code === 'no_session') &&
-  !error.repeat &&
-  error.device !== undefined &&
-  error.device.userId !== ownUserId;
+  !error.repeat
+    ? error.device
+    : undefined;
+
+/** Whether the sender should be told about this decryption failure. */
+export function reportable(error: unknown, ownUserId: string): boolean {
+  const device = lostDevice(error);
+  return device !== undefined && device.userId !== ownUserId;
+}
+
+/**
+ * Whether another device of this user has to renew its session. It does so when it gets a report,
+ * which marks no message, because nobody reports to himself.
+ */
+export const needsRenewal = (error: unknown, ownUserId: string): boolean =>
+  lostDevice(error)?.userId === ownUserId;
 
 /** The reason that is stored with an undecryptable message. */
 export const lockReason = (error: E2EEError): string => (error.repeat ? 'repeat' : error.code);

@@ -4,7 +4,7 @@
  */
 import type { E2EEError } from '#/crypto/E2EEError';
 import type { ControlMessage, E2EE } from '#/crypto/types';
-import { reportable } from '#/crypto/unopenedReports';
+import { needsRenewal, reportable } from '#/crypto/unopenedReports';
 import type { Opener } from '#/engine/device/pullHistory';
 import { setDevicePreview } from '#/engine/engineState';
 import type { Engine } from '#/engine/types';
@@ -50,8 +50,10 @@ export function createBatchOpener(engine: Engine, enc: E2EE, chatId: string): Ba
       return openSealedCopies(enc, rows, onError, (row, control) => controls.push([row, control]));
     },
     queueReports() {
+      const meId = engine.input.meId!;
       for (const [id, error] of failures) {
-        if (reportable(error, engine.input.meId!)) engine.unopened.note(chatId, id, error.device!);
+        const isDue = reportable(error, meId) || needsRenewal(error, meId);
+        if (isDue) engine.unopened.note(chatId, id, error.device!);
       }
     },
     async applyControls(store) {

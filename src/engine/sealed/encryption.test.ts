@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { MAX_SKIP } from '#/crypto/ratchet';
 import { createDevice, type Device } from '#test/soak/device';
 import { createPeople, type People } from '#test/soak/people';
 
@@ -161,6 +162,31 @@ test('messages locked by a changed key open once the key is accepted', async () 
   await during(ani.chats.acceptKeys(keys));
   await world.pass(4000);
   expect(texts(ani, chatId)).toEqual(['Before', 'After']);
+});
+
+test('devices that only read can go on after missing more texts than keys may be skipped', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  const tablet = await people.phone('Ani', '+628110000001', 'tablet');
+  await during(ani.chats.enableE2EE(chatId));
+  for (const device of [budi, tablet]) device.open(chatId);
+  await world.pass(3000);
+  await during(ani.chats.send(chatId, 'First'));
+  await world.pass(3000);
+  // As if these had been deleted before the other devices could pull them.
+  const missed = Array.from({ length: MAX_SKIP + 1 }, () =>
+    ani.e2ee.seal('Missed', [ani.userId, budi.userId]),
+  );
+  await during(Promise.all(missed));
+  await during(ani.chats.send(chatId, 'Locked'));
+  await world.pass(10_000);
+  await during(ani.chats.send(chatId, 'Next'));
+  await world.pass(5000);
+  for (const device of [budi, tablet]) {
+    expect(texts(device, chatId)).toEqual(['First', 'locked', 'Next']);
+  }
+  const locked = (await ani.store.list(chatId)).find(({ body }) => body === 'Locked');
+  expect(locked).toMatchObject({ unopened: [budi.userId] });
 });
 
 test('after the engine has stopped, operations reject with an abort error', async () => {
