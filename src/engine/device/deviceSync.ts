@@ -1,6 +1,8 @@
 /**
- * Syncs the store of one device-kept chat with the server: pulls new messages, then applies edits,
- * deletions and reactions. `isUpToDate` is synchronous, so that idle chats cost a pass almost nothing.
+ * Syncs the store of device-kept chats with the server: pulls new messages, stores and acknowledges
+ * them, then applies edits, deletions and reactions. Each step works on its own, because the messages
+ * of several encrypted chats are stored together. `isUpToDate` is synchronous, so that idle chats cost
+ * a pass almost nothing.
  */
 import { isTimeout } from '#/base/errors';
 import { setDevicePreview } from '#/engine/engineState';
@@ -17,14 +19,17 @@ import { isStorageFull, recordFailure } from './deviceBackoff';
 import { fetchedOf, setFetched } from './fetched';
 import { newestStored } from './goneHere';
 import { mediaKeeper, NotKeptError } from './mediaKeeper';
-import { fetchOwed, storeThenAck } from './pullHistory';
+import { fetchOwed } from './owedPages';
+import { isSamePull, nextPart, type PulledChat, pulledChat } from './pulledChat';
+import { acknowledge, storeNext } from './pullHistory';
+import { isHeldUp } from './sealedBacklog';
 import { applyChanges, mayDeleteIn } from './storedChanges';
 
 const PAGE = 100;
 /** For this long after a pull, an own copy may still arrive in the store and become the preview. */
 const RECHECK_MS = 60_000;
 
-interface ChatSync {
+export interface ChatSync {
   readonly engine: Engine;
   readonly run: SyncRun;
   readonly store: LocalStore;
@@ -73,33 +78,33 @@ async function previewPulled({ engine, store, chat }: ChatSync, message: KeptMes
   setDevicePreview(engine.state, chat.id, known && known.seq > message.seq ? known : message);
 }
 
-/** Returns true if a message or a reaction was stored. */
-async function storePulled(sync: ChatSync, rows: KeptMessage[]) {
-  const { engine, run, store, chat } = sync;
-  const { api, e2ee } = engine.input;
-  const opener = chat.e2ee ? createBatchOpener(engine, e2ee!, chat.id) : undefined;
-  let hasReaction = false;
-  const newest = await storeThenAck(chat.id, rows, {
+/** Opens and stores the chat's next messages. */
+async function storePart(sync: ChatSync, pulled: PulledChat, count: number) {
+  const { engine, store, chat } = sync;
+  const opener = chat.e2ee ? createBatchOpener(engine, engine.input.e2ee!, chat.id) : undefined;
+  const newest = await storeNext(pulled, count, {
     store,
-    ack: api.ack,
     opener,
-    saveMedia: mediaKeeper(chat.id, store, (id) => {
-      if (isStorageFull(run, chat.id)) throw new NotKeptError('storage was full a moment ago');
-      return api.mediaRaw(id, run.signal);
-    }),
     onReaction(message) {
       engine.showStored(chat.id, message);
-      hasReaction = true;
-    },
-    async onStored(message) {
-      opener?.queueReports();
-      if (message) await previewPulled(sync, message);
-      await opener?.applyControls(store);
-      if (message) sync.onStored();
+      pulled.hasNews = true;
     },
   });
-  return newest !== undefined || hasReaction;
+  // This must not wait for the acknowledgement: even if its answer gets lost, the server won't send
+  // the messages again.
+  opener?.queueReports();
+  if (newest) await previewPulled(sync, newest);
+  await opener?.applyControls(store);
+  if (!newest) return;
+  pulled.hasNews = true;
+  sync.onStored();
 }
+
+const keeperOf = ({ engine, run, store, chat }: ChatSync) =>
+  mediaKeeper(chat.id, store, (id) => {
+    if (isStorageFull(run, chat.id)) throw new NotKeptError('storage was full a moment ago');
+    return engine.input.api.mediaRaw(id, run.signal);
+  });
 
 /** After a restart, only the store knows whether the chat's last message is a control message. */
 async function loadControlIds({ engine, store, chat }: ChatSync) {
@@ -110,32 +115,9 @@ async function loadControlIds({ engine, store, chat }: ChatSync) {
   for (const id of await handledControls(store, chat.id)) handledControlIds.add(id);
 }
 
-function advanceCheckpoint({ engine, store, chat }: ChatSync, from: number, rows: KeptMessage[]) {
-  const top = rows.reduce((seq, row) => Math.max(seq, row.seq), chat.lastSeq);
+function advanceCheckpoint({ engine, store, chat }: ChatSync, top = 0) {
   const current = engine.state.fetchedSeq.get(chat.id) ?? 0;
-  setFetched(engine, store, chat.id, Math.max(from, current, top));
-}
-
-/** Pulls new messages. Returns true if the rows on screen must be rebuilt. */
-async function syncDevice(sync: ChatSync): Promise<boolean> {
-  const { engine, run, store, chat } = sync;
-  if (!engine.state.fetchedSeq.has(chat.id)) await loadStoredState(sync);
-  const fetched = await fetchedOf(engine, store, chat.id);
-  if (chat.lastSeq <= fetched && !chat.refetch) {
-    return isPreviewRecheckDue(run, chat.id) && previewFromStore(sync, fetched);
-  }
-  // Sealed messages stay on the server until the key manager is available.
-  if (chat.e2ee && !engine.input.e2ee) return false;
-  const rows = await pull(sync, fetched);
-  if (chat.refetch && rows.length === 0) {
-    await engine.input.api.ack(chat.id, chat.lastSeq);
-    return false;
-  }
-  const hasStored = await storePulled(sync, rows);
-  await loadControlIds(sync);
-  advanceCheckpoint(sync, fetched, rows);
-  run.previewRecheckUntil.set(chat.id, Date.now() + RECHECK_MS);
-  return (await previewFromStore(sync, chat.lastSeq)) || hasStored;
+  setFetched(engine, store, chat.id, Math.max(current, top, chat.lastSeq));
 }
 
 function showChanged({ state }: Engine, chatId: string, messages: KeptMessage[]) {
@@ -158,20 +140,92 @@ async function syncChanges({ engine, run, store, chat }: ChatSync): Promise<bool
   return messages.length > 0;
 }
 
-export type SyncOutcome = 'changed' | 'unchanged' | 'failed' | 'unanswered';
+/** After `pulled`, the chat's messages wait in `run.pulled` to be stored. */
+export type SyncOutcome = 'pulled' | 'changed' | 'unchanged' | 'failed' | 'unanswered';
 
 /** Never rejects: a failure starts this chat's back-off, and the pass goes on with the others. */
-export async function syncKeptChat(sync: ChatSync): Promise<SyncOutcome> {
+async function attempt(sync: ChatSync, step: () => Promise<SyncOutcome>): Promise<SyncOutcome> {
   const { engine, run, chat } = sync;
   try {
-    const hasMessages = await syncDevice(sync);
-    const hasChanges = await syncChanges(sync);
-    run.deviceFailures.delete(chat.id);
-    return hasMessages || hasChanges ? 'changed' : 'unchanged';
+    return await step();
   } catch (error) {
+    run.pulled.delete(chat.id);
     if (!run.signal.aborted) recordFailure(engine, run, chat, error);
     // Part of the batch may have been stored.
     engine.state.forceMerge = true;
     return isTimeout(error) ? 'unanswered' : 'failed';
   }
 }
+
+/** The last step for a chat whose messages are all stored. */
+async function finish(sync: ChatSync, hasMessages: boolean): Promise<SyncOutcome> {
+  const hasChanges = await syncChanges(sync);
+  sync.run.deviceFailures.delete(sync.chat.id);
+  return hasMessages || hasChanges ? 'changed' : 'unchanged';
+}
+
+/** Pulls new messages, which `storeKeptChats` then stores. Without any, the sync ends here. */
+export const pullKeptChat = (sync: ChatSync) =>
+  attempt(sync, async () => {
+    const { engine, run, store, chat } = sync;
+    if (!engine.state.fetchedSeq.has(chat.id)) await loadStoredState(sync);
+    const fetched = await fetchedOf(engine, store, chat.id);
+    if (chat.lastSeq <= fetched && !chat.refetch) {
+      return finish(
+        sync,
+        isPreviewRecheckDue(run, chat.id) && (await previewFromStore(sync, fetched)),
+      );
+    }
+    // Sealed messages stay on the server until the key manager is available.
+    if (chat.e2ee && !engine.input.e2ee) return finish(sync, false);
+    const before = run.pulled.get(chat.id);
+    if (before && isSamePull(before, chat)) return 'pulled';
+    const rows = await pull(sync, fetched);
+    if (chat.refetch && rows.length === 0) {
+      await engine.input.api.ack(chat.id, chat.lastSeq);
+      return finish(sync, false);
+    }
+    run.pulled.set(chat.id, pulledChat(chat, rows));
+    return 'pulled';
+  });
+
+/**
+ * Opens and stores what was pulled of these chats. Returns those that are stored completely; the
+ * others go on in a later pass.
+ */
+export async function storeKeptChats(
+  engine: Engine,
+  run: SyncRun,
+  syncs: readonly ChatSync[],
+): Promise<ChatSync[]> {
+  const left = new Map(syncs.map((sync) => [run.pulled.get(sync.chat.id)!, sync]));
+  while (!run.signal.aborted) {
+    const isHeld = isHeldUp(engine, run);
+    const ready = [...left.keys()].filter(({ chat }) => !isHeld || !chat.e2ee);
+    const part = nextPart(ready);
+    if (part.size === 0) return ready.map((pulled) => left.get(pulled)!);
+    for (const [pulled, count] of part) {
+      const sync = left.get(pulled)!;
+      const result = await attempt(sync, async () => {
+        await storePart(sync, pulled, count);
+        return 'changed';
+      });
+      if (result !== 'changed') left.delete(pulled);
+    }
+  }
+  return [];
+}
+
+/** Keeps the attachments of a chat that is stored completely, and acknowledges its messages. */
+export const acknowledgeKeptChat = (sync: ChatSync) =>
+  attempt(sync, async () => {
+    const { engine, run, chat } = sync;
+    const pulled = run.pulled.get(chat.id)!;
+    await acknowledge(pulled, { ack: engine.input.api.ack, saveMedia: keeperOf(sync) });
+    await loadControlIds(sync);
+    advanceCheckpoint(sync, pulled.top);
+    run.pulled.delete(chat.id);
+    run.previewRecheckUntil.set(chat.id, Date.now() + RECHECK_MS);
+    const hasPreview = await previewFromStore(sync, chat.lastSeq);
+    return finish(sync, hasPreview || pulled.hasNews);
+  });

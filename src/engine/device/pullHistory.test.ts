@@ -3,9 +3,12 @@ import { NetworkError } from '#/base/errors';
 import { handledControls } from '#/engine/sealed/handledControls';
 import type { KeptMessage } from '#/model/records';
 import { openLocalStore } from '#/store/openLocalStore';
+import { chat } from '#test/sampleRecords';
 import { clearedThroughKey } from './checkpoints';
 import { removeOnDevice } from './goneHere';
-import { fetchOwed, type Opener, storeThenAck } from './pullHistory';
+import { fetchOwed } from './owedPages';
+import { pulledChat } from './pulledChat';
+import { acknowledge, type Opener, storeNext } from './pullHistory';
 
 const message = (seq: number, more: Partial<KeptMessage> = {}): KeptMessage => ({
   id: `m${seq}`,
@@ -37,8 +40,11 @@ function setUp() {
       }),
   };
   const ack = async (_: string, seq: number) => void acked.push(seq);
-  const pull = (rows: KeptMessage[], more = {}) =>
-    storeThenAck('c1', rows, { store, ack, opener, ...more });
+  const pull = async (rows: KeptMessage[], more = {}) => {
+    const pulled = pulledChat(chat(), rows);
+    await storeNext(pulled, rows.length, { store, opener, ...more });
+    await acknowledge(pulled, { ack, ...more });
+  };
   const seqs = async () => (await store.list('c1')).map(({ seq }) => seq);
   return { store, acked, opened, opener, pull, seqs };
 }

@@ -1,9 +1,7 @@
 /**
- * Pulls the history of device-kept chats: fetch the new messages, store them, and only then
- * acknowledge. The server may drop its copy as soon as it gets the acknowledgement.
+ * Stores the pulled messages of device-kept chats, and only then acknowledges them. The server may
+ * drop its copy as soon as it gets the acknowledgement.
  */
-import { ApiError, isTransient } from '#/base/errors';
-import { backoff, sleep } from '#/base/retry';
 import { applyReaction } from '#/engine/reactions/storedReactions';
 import { addControls, forgetControls, handledControls } from '#/engine/sealed/handledControls';
 import { asControl } from '#/engine/sealed/sealedCopies';
@@ -12,48 +10,7 @@ import type { LocalStore } from '#/store/types';
 import { withRows } from '#/store/withRows';
 import { readClearedThrough } from './checkpoints';
 import { goneHere } from './goneHere';
-
-const PULL_PAGE = 100;
-const PAGE_TRIES = 4;
-
-interface Owed {
-  /** The server wants the whole history to be pulled again. */
-  refetch: boolean;
-  fetched: number;
-  clearedThrough: number;
-}
-
-type ReadPage = (before: number) => Promise<KeptMessage[]>;
-
-/** Retries a page after a network failure, so that the pages already read are not wasted. */
-async function readWithRetries(page: ReadPage, before: number): Promise<KeptMessage[]> {
-  for (let tries = 1; ; tries++) {
-    try {
-      return await page(before);
-    } catch (error) {
-      const isLost = isTransient(error) && !(error instanceof ApiError);
-      if (!isLost || tries === PAGE_TRIES) throw error;
-      await sleep(backoff(tries - 1));
-    }
-  }
-}
-
-export async function fetchOwed(
-  page: ReadPage,
-  { refetch, fetched, clearedThrough }: Owed,
-  size = PULL_PAGE,
-): Promise<KeptMessage[]> {
-  const bound = refetch ? clearedThrough : Math.max(clearedThrough, fetched);
-  const pulled: KeptMessage[] = [];
-  for (let before = 0; ; ) {
-    const messages = await (before === 0 ? page(0) : readWithRetries(page, before));
-    const oldest = messages[0];
-    if (!oldest) return pulled;
-    pulled.push(...messages);
-    if (messages.length < size || oldest.seq <= bound + 1) return pulled;
-    before = oldest.seq;
-  }
-}
+import type { PulledChat } from './pulledChat';
 
 export interface Opener {
   begin(): Promise<void>;
@@ -62,26 +19,12 @@ export interface Opener {
   abort(): Promise<void>;
 }
 
-export interface PullOptions {
+export interface StoreOptions {
   store: LocalStore;
-  ack(chatId: string, seq: number): Promise<unknown>;
   opener?: Opener;
-  saveMedia?(message: KeptMessage): Promise<void>;
   /** A reaction in the batch changed this stored message. */
   onReaction?(message: KeptMessage): void;
-  /**
-   * Called when the batch is stored, before it is acknowledged. Follow-up work belongs here,
-   * because the server won't send the batch again even if the answer to the acknowledgement gets
-   * lost.
-   */
-  onStored?(newest: KeptMessage | undefined): Promise<void>;
 }
-
-const newest = (rows: readonly KeptMessage[]) =>
-  rows.reduce<KeptMessage | undefined>(
-    (top, row) => (!top || row.seq > top.seq ? row : top),
-    undefined,
-  );
 
 /** The stored rows in the range of a batch, in one read. */
 async function storedRange(store: LocalStore, chatId: string, rows: readonly KeptMessage[]) {
@@ -128,7 +71,7 @@ const isStoredPreferred = (stored: KeptMessage | undefined, pulled: KeptMessage)
   stored?.deleted === true || (stored?.secure === true && !pulled.secure);
 
 /** The caller holds the row lock. Returns the batch's visible messages. */
-async function storeBatch({ chatId, rows, known, gone }: Batch, options: PullOptions) {
+async function storeBatch({ chatId, rows, known, gone }: Batch, options: StoreOptions) {
   const { store, onReaction } = options;
   // Read again: a clear that ran meanwhile wins.
   const cleared = await readClearedThrough(store, chatId);
@@ -149,7 +92,7 @@ async function storeBatch({ chatId, rows, known, gone }: Batch, options: PullOpt
   return messages;
 }
 
-async function openAndStore(chatId: string, pulled: KeptMessage[], options: PullOptions) {
+async function openAndStore(chatId: string, pulled: KeptMessage[], options: StoreOptions) {
   const { store, opener } = options;
   const [gone, cleared, handledBefore] = await Promise.all([
     goneHere(store, chatId),
@@ -162,38 +105,20 @@ async function openAndStore(chatId: string, pulled: KeptMessage[], options: Pull
   const rows = opener ? await opener.open(kept) : kept;
   const messages = await withRows(chatId, () => storeBatch({ chatId, rows, known, gone }, options));
   const newControls = rows.filter((row) => row.control && !handledBefore.has(row.id));
-  return { wanted, messages, newControls: new Set(newControls.map(({ id }) => id)) };
+  return { messages, newControls: new Set(newControls.map(({ id }) => id)) };
 }
 
-/** Saves attachments in order, so that after a failure the earlier messages can be acknowledged. */
-async function saveAttachments(chatId: string, messages: KeptMessage[], options: PullOptions) {
-  let before: KeptMessage | undefined;
-  for (const message of messages.toSorted((a, b) => a.seq - b.seq)) {
-    if (message.media && !message.deleted) {
-      try {
-        await options.saveMedia?.(message);
-      } catch (error) {
-        if (before) await options.ack(chatId, before.seq);
-        throw error;
-      }
-    }
-    before = message;
-  }
-}
-
-/** Returns the newest stored message of the batch. After any failure the batch is pulled again. */
-export async function storeThenAck(
-  chatId: string,
-  pulled: KeptMessage[],
-  options: PullOptions,
-): Promise<KeptMessage | undefined> {
-  const top = newest(pulled);
-  if (!top) return undefined;
-  const { store, ack, opener } = options;
+/**
+ * Opens and stores messages, then saves the keys that this has used up. If the app ends between the
+ * two, the next try finds the stored messages and goes on after them. That only works for a few
+ * hundred messages, because only so many keys may be skipped.
+ */
+async function openStoreAndSaveKeys(chatId: string, rows: KeptMessage[], options: StoreOptions) {
+  const { store, opener } = options;
   await opener?.begin();
   let done: Awaited<ReturnType<typeof openAndStore>>;
   try {
-    done = await openAndStore(chatId, pulled, options);
+    done = await openAndStore(chatId, rows, options);
   } catch (error) {
     await opener?.abort();
     throw error;
@@ -207,11 +132,46 @@ export async function storeThenAck(
     });
     throw error;
   }
-  const last = newest(done.messages);
-  await options.onStored?.(last);
-  if (done.wanted.length > 0 && options.saveMedia) {
-    await saveAttachments(chatId, done.messages, options);
+  return done.messages.toSorted((a, b) => a.seq - b.seq);
+}
+
+/** Stores the next messages of a pulled chat. Returns the newest that can be shown. */
+export async function storeNext(
+  pulled: PulledChat,
+  count: number,
+  options: StoreOptions,
+): Promise<KeptMessage | undefined> {
+  const rows = pulled.rows.slice(0, count);
+  const messages = await openStoreAndSaveKeys(pulled.chat.id, rows, options);
+  pulled.rows.splice(0, count);
+  for (const message of messages) {
+    const before = pulled.lastStored;
+    if (message.media && !message.deleted) pulled.attachments.push({ message, before });
+    pulled.lastStored = message.seq;
   }
-  await ack(chatId, top.seq);
-  return last;
+  return messages.at(-1);
+}
+
+interface AckOptions {
+  ack(chatId: string, seq: number): Promise<unknown>;
+  saveMedia?(message: KeptMessage): Promise<void>;
+}
+
+/**
+ * Saves the attachments of a stored chat and acknowledges its messages. The attachments are saved in
+ * order, so that after a failure the earlier messages can be acknowledged.
+ */
+export async function acknowledge(
+  { chat, top, attachments }: PulledChat,
+  { ack, saveMedia }: AckOptions,
+) {
+  for (const { message, before } of attachments) {
+    try {
+      await saveMedia?.(message);
+    } catch (error) {
+      if (before) await ack(chat.id, before);
+      throw error;
+    }
+  }
+  if (top !== undefined) await ack(chat.id, top);
 }

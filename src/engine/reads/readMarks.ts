@@ -21,11 +21,13 @@ async function shownSeq(engine: Engine, chat: Conversation): Promise<number> {
   return (cache && loadedMessages(cache).at(-1)?.seq) ?? 0;
 }
 
-/** A device-kept chat that can't be pulled now. */
+/** A device-kept chat that can't be pulled now, or whose messages are not all stored yet. */
 const isStuck = (engine: Engine, run: SyncRun, chat: Conversation) =>
   engine.input.local !== undefined &&
   isDeviceKept(chat) &&
-  (isBackingOff(run, chat) || (chat.e2ee === true && !engine.input.e2ee));
+  (isBackingOff(run, chat) ||
+    (run.pulled.get(chat.id)?.rows.length ?? 0) > 0 ||
+    (chat.e2ee === true && !engine.input.e2ee));
 
 export async function markOpenChat(engine: Engine, run: SyncRun, reloadFailed: boolean) {
   const { activeId } = engine.input;

@@ -1,5 +1,6 @@
 /** What one run of the engine remembers between its passes. By chat id unless a line says otherwise. */
 
+import type { PulledChat } from '#/engine/device/pulledChat';
 import type { ReadQueue, ReadSender, SendOwner } from '#/engine/queues.types';
 import type { Engine } from '#/engine/types';
 import type { Conversation } from '#/model/records';
@@ -53,6 +54,8 @@ export interface SyncRun {
 
   lastPrune: Map<string, number>;
   removedPreviewLoaded: Set<string>;
+  /** Messages that only this run has until they are stored and acknowledged. */
+  pulled: Map<string, PulledChat>;
   deviceFailures: Map<string, DeviceFailure>;
   previewRecheckUntil: Map<string, number>;
   notKeptShown: boolean;
@@ -103,6 +106,7 @@ export function createRunState(engine: Engine, parts: Pick<SyncRun, Fixed>): Syn
     exitChanged: false,
     lastPrune: new Map(),
     removedPreviewLoaded: new Set(),
+    pulled: new Map(),
     deviceFailures: new Map(),
     previewRecheckUntil: new Map(),
     notKeptShown: false,

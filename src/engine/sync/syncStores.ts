@@ -3,8 +3,16 @@
  * minutes, so the chat that the user has opened goes first.
  */
 import { isBackingOff } from '#/engine/device/deviceBackoff';
-import { isUpToDate, syncKeptChat } from '#/engine/device/deviceSync';
+import {
+  acknowledgeKeptChat,
+  type ChatSync,
+  isUpToDate,
+  pullKeptChat,
+  type SyncOutcome,
+  storeKeptChats,
+} from '#/engine/device/deviceSync';
 import { applyClear, isPruneDue, needsClear, pruneIfDue } from '#/engine/device/expiry';
+import { isBacklogLong } from '#/engine/device/sealedBacklog';
 import type { Conversation } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 import { isDeviceKept } from './keptView';
@@ -15,54 +23,79 @@ import { showOpenChat } from './readOpenChat';
 const needsPull = ({ engine, run }: Pass, chat: Conversation) =>
   isDeviceKept(chat) && !isUpToDate(engine, run, chat);
 
+async function applyClearIfDue({ engine }: Pass, store: LocalStore, chat: Conversation) {
+  if (!needsClear(engine, chat)) return;
+  await applyClear(engine, store, chat).catch(() => {
+    // The clear is not recorded as applied, so the next pass tries again.
+  });
+}
+
+async function finishChat(pass: Pass, store: LocalStore, chat: Conversation, result?: SyncOutcome) {
+  if (result === 'failed') return;
+  if (result === 'changed') pass.forced = true;
+  await pruneIfDue(pass.engine, pass.run, store, chat);
+}
+
 /** Returns false if the server did not answer in time. */
-async function syncStore(
-  pass: Pass,
-  store: LocalStore,
-  chat: Conversation,
-  progress: PullProgress,
-): Promise<boolean> {
-  const { engine, run } = pass;
-  if (needsClear(engine, chat)) {
-    await applyClear(engine, store, chat).catch(() => {
-      // The clear is not recorded as applied, so the next pass tries again.
-    });
-  }
-  if (needsPull(pass, chat)) {
-    if (isBackingOff(run, chat)) return true;
-    const onStored = () => progress.add(chat);
-    const result = await syncKeptChat({ engine, run, store, chat, onStored });
+async function storeChats(pass: Pass, syncs: readonly ChatSync[]): Promise<boolean> {
+  for (const sync of await storeKeptChats(pass.engine, pass.run, syncs)) {
+    const result = await acknowledgeKeptChat(sync);
     if (result === 'unanswered') return false;
-    if (result === 'failed') return true;
-    if (result === 'changed') pass.forced = true;
+    await finishChat(pass, sync.store, sync.chat, result);
   }
-  await pruneIfDue(engine, run, store, chat);
+  return true;
+}
+
+function dueChats(pass: Pass): Set<Conversation> {
+  const { engine, run, list } = pass;
+  const due = list.filter(
+    (chat) => needsClear(engine, chat) || needsPull(pass, chat) || isPruneDue(run, chat),
+  );
+  // What was pulled of a chat that has been left or cleared since is not wanted any more.
+  const ids = new Set(due.map(({ id }) => id));
+  for (const id of run.pulled.keys()) if (!ids.has(id)) run.pulled.delete(id);
+  return new Set(due);
+}
+
+/** Returns false if the server did not answer in time. */
+async function syncChats(pass: Pass, store: LocalStore, progress: PullProgress): Promise<boolean> {
+  const { engine, run, known } = pass;
+  const due = dueChats(pass);
+  const isSealed = (chat: Conversation) => chat.e2ee === true && needsPull(pass, chat);
+  const isLong = await isBacklogLong(engine, store, [...due].filter(isSealed));
+  let pulled: ChatSync[] = [];
+  while (due.size > 0 && !run.signal.aborted) {
+    await showOpenChat(pass);
+    const open = known.get(engine.input.activeId ?? '');
+    const [first] = due;
+    const chat = open && due.has(open) ? open : first!;
+    due.delete(chat);
+    await applyClearIfDue(pass, store, chat);
+    const sync = { engine, run, store, chat, onStored: () => progress.add(chat) };
+    const isDue = needsPull(pass, chat);
+    if (!isDue || !isBackingOff(run, chat)) {
+      const result = isDue ? await pullKeptChat(sync) : undefined;
+      if (result === 'unanswered') return false;
+      if (result === 'pulled') pulled.push(sync);
+      else await finishChat(pass, store, chat, result);
+    }
+    const mustWait = isLong && [...due].some(isSealed);
+    const ready = pulled.filter((one) => !mustWait || !one.chat.e2ee);
+    pulled = pulled.filter((one) => !ready.includes(one));
+    if (ready.length > 0 && !(await storeChats(pass, ready))) return false;
+  }
   return true;
 }
 
 export async function syncStores(pass: Pass): Promise<void> {
-  const { engine, run, list, known } = pass;
+  const { engine, run } = pass;
   const store = engine.input.local;
   if (!store) return;
-  const due = new Set(
-    list.filter(
-      (chat) => needsClear(engine, chat) || needsPull(pass, chat) || isPruneDue(run, chat),
-    ),
-  );
   const progress = createPullProgress(engine, run);
   try {
-    while (due.size > 0 && !run.signal.aborted) {
-      await showOpenChat(pass);
-      const open = known.get(engine.input.activeId ?? '');
-      const [first] = due;
-      const next = open && due.has(open) ? open : first!;
-      due.delete(next);
-      const isAnswered = await syncStore(pass, store, next, progress);
-      if (isAnswered) continue;
-      // Every other chat could take as long to fail. The next pass shows whether the server is gone.
-      engine.kickPass();
-      return;
-    }
+    const isAnswered = await syncChats(pass, store, progress);
+    // Every other chat could take as long to fail. The next pass shows whether the server is gone.
+    if (!isAnswered) engine.kickPass();
   } finally {
     progress.stop();
   }
