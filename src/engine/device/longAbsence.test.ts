@@ -20,7 +20,13 @@ async function write({ api, e2ee, userId }: Device, chatId: string, count: numbe
   await people.during(Promise.all(posts));
 }
 
-test('a device opens every text of a long absence, although its app is killed again and again', async () => {
+async function storedTexts({ store }: Device, chats: string[]) {
+  const rows = (await Promise.all(chats.map((id) => store.list(id)))).flat();
+  const texts = rows.filter(({ kind }) => kind === 'text');
+  return { count: texts.length, locked: texts.filter(({ secure }) => !secure).length };
+}
+
+test('a device opens every text of a long absence, although its app is killed', async () => {
   const { world, during } = people;
   const phone = await people.phone('Ani', '+628110000001');
   const tablet = await people.phone('Ani', '+628110000001', 'tablet');
@@ -34,22 +40,26 @@ test('a device opens every text of a long absence, although its app is killed ag
   await world.pass(5000);
   tablet.kill();
   const [long, short] = chats as [string, string];
-  // The device has one sequence of keys for both chats, and the shorter one is pulled first.
   await write(phone, long, MAX_SKIP + 100);
   await write(phone, short, 1);
 
-  for (let writes = 1; writes <= 12; writes++) {
+  // Both chats use one sequence of keys. If the short one were opened now, it would skip too many.
+  const path = `/v1/conversations/${long}/messages`;
+  await world.service.control('/fault', { method: 'GET', path, status: 500 });
+  tablet.start();
+  await world.pass(2000);
+  tablet.kill();
+  expect(await storedTexts(tablet, [short])).toEqual({ count: 1, locked: 0 });
+  // Each start gets further, and each kill leaves other rows stored without their keys.
+  for (const writes of [1, 2, 3, 4]) {
     tablet.afterWrites(writes, tablet.kill);
     tablet.start();
     await world.pass(5000);
+    expect(tablet.isRunning).toBe(false);
   }
-  tablet.kill();
   tablet.start();
   await world.pass(5000);
   await write(phone, long, 1);
   await world.pass(5000);
-  const rows = (await Promise.all(chats.map((id) => tablet.store.list(id)))).flat();
-  const texts = rows.filter(({ kind }) => kind === 'text');
-  expect(texts).toHaveLength(MAX_SKIP + 104);
-  expect(texts.filter(({ secure }) => !secure)).toEqual([]);
+  expect(await storedTexts(tablet, chats)).toEqual({ count: MAX_SKIP + 104, locked: 0 });
 });

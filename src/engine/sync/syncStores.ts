@@ -23,25 +23,34 @@ import { showOpenChat } from './readOpenChat';
 const needsPull = ({ engine, run }: Pass, chat: Conversation) =>
   isDeviceKept(chat) && !isUpToDate(engine, run, chat);
 
-async function applyClearIfDue({ engine }: Pass, store: LocalStore, chat: Conversation) {
-  if (!needsClear(engine, chat)) return;
-  await applyClear(engine, store, chat).catch(() => {
-    // The clear is not recorded as applied, so the next pass tries again.
-  });
-}
-
-async function finishChat(pass: Pass, store: LocalStore, chat: Conversation, result?: SyncOutcome) {
-  if (result === 'failed') return;
-  if (result === 'changed') pass.forced = true;
+async function finishChat(pass: Pass, { store, chat }: ChatSync, outcome?: SyncOutcome) {
+  if (outcome === 'failed') return;
+  if (outcome === 'changed') pass.forced = true;
   await pruneIfDue(pass.engine, pass.run, store, chat);
 }
 
+/** Does what is due for a chat, except that its new messages are only pulled, not stored. */
+async function syncChat(pass: Pass, sync: ChatSync): Promise<SyncOutcome | undefined> {
+  const { engine, run, store, chat } = sync;
+  if (needsClear(engine, chat)) {
+    await applyClear(engine, store, chat).catch(() => {
+      // The clear is not recorded as applied, so the next pass tries again.
+    });
+  }
+  const isPullDue = needsPull(pass, chat);
+  if (isPullDue && isBackingOff(run, chat)) return undefined;
+  const outcome = isPullDue ? await pullKeptChat(sync) : undefined;
+  if (outcome !== 'pulled' && outcome !== 'unanswered') await finishChat(pass, sync, outcome);
+  return outcome;
+}
+
 /** Returns false if the server did not answer in time. */
-async function storeChats(pass: Pass, syncs: readonly ChatSync[]): Promise<boolean> {
+async function storePulled(pass: Pass, syncs: readonly ChatSync[]): Promise<boolean> {
+  if (syncs.length === 0) return true;
   for (const sync of await storeKeptChats(pass.engine, pass.run, syncs)) {
-    const result = await acknowledgeKeptChat(sync);
-    if (result === 'unanswered') return false;
-    await finishChat(pass, sync.store, sync.chat, result);
+    const outcome = await acknowledgeKeptChat(sync);
+    if (outcome === 'unanswered') return false;
+    await finishChat(pass, sync, outcome);
   }
   return true;
 }
@@ -70,19 +79,15 @@ async function syncChats(pass: Pass, store: LocalStore, progress: PullProgress):
     const [first] = due;
     const chat = open && due.has(open) ? open : first!;
     due.delete(chat);
-    await applyClearIfDue(pass, store, chat);
     const sync = { engine, run, store, chat, onStored: () => progress.add(chat) };
-    const isDue = needsPull(pass, chat);
-    if (!isDue || !isBackingOff(run, chat)) {
-      const result = isDue ? await pullKeptChat(sync) : undefined;
-      if (result === 'unanswered') return false;
-      if (result === 'pulled') pulled.push(sync);
-      else await finishChat(pass, store, chat, result);
-    }
+    const outcome = await syncChat(pass, sync);
+    if (outcome === 'unanswered') return false;
+    if (outcome === 'pulled') pulled.push(sync);
+    // Encrypted chats may have to wait for one another, because they share their keys.
     const mustWait = isLong && [...due].some(isSealed);
     const ready = pulled.filter((one) => !mustWait || !one.chat.e2ee);
     pulled = pulled.filter((one) => !ready.includes(one));
-    if (ready.length > 0 && !(await storeChats(pass, ready))) return false;
+    if (!(await storePulled(pass, ready))) return false;
   }
   return true;
 }
