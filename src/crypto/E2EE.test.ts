@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ApiError, NetworkError } from '#/base/errors';
+import { deferred } from '#test/deferred';
 import { E2EE } from './E2EE';
 import type {
   DeviceBundle,
@@ -335,6 +336,23 @@ test('a process that ends at any write of opening or sealing loses nothing', asy
     const sent = reply ?? (await seal(budi, ani, 'reply'));
     expect(await ani.e2ee.open(budi.ref, sent)).toBe('reply');
   }
+});
+
+test('a sealed copy is not returned before its used key is saved', async () => {
+  const { ani, budi } = await createPair();
+  const { write } = ani.table.kv;
+  const disk = deferred<void>();
+  vi.spyOn(ani.table.kv, 'write').mockImplementationOnce((changes) =>
+    disk.promise.then(() => write(changes)),
+  );
+  let isSealed = false;
+  const sealing = seal(ani, budi, 'x').finally(() => {
+    isSealed = true;
+  });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(isSealed).toBe(false);
+  disk.resolve();
+  expect(await budi.e2ee.open(ani.ref, await sealing)).toBe('x');
 });
 
 test('a changed key is refused until it is accepted', async () => {

@@ -25,3 +25,19 @@ test('after a pull and a restart, the same sealed copy does not open again', asy
   const opening = during(budi.e2ee.open(sender, copy.body));
   await expect(opening).rejects.toMatchObject({ name: 'E2EEError' });
 });
+
+test('a plain text that the server delivers in an encrypted chat is not stored', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await world.pass(5000);
+  budi.kill();
+  await during(ani.chats.send(chatId, 'Sealed'));
+  const forged = world.service.state.chats.get(chatId)!.messages.at(-1)!;
+  Object.assign(forged, { body: 'Forged', sealed: undefined });
+  budi.start();
+  await world.pass(5000);
+  expect(await budi.store.list(chatId, 1)).toMatchObject([
+    { id: forged.id, body: '', enc: true, sealedErr: 'unsealed' },
+  ]);
+});
