@@ -39,6 +39,9 @@ async function openCopy(
     return openedRow(row, await enc.open(device, row.body, { defer: true }), onControl);
   } catch (error) {
     if (!(error instanceof E2EEError)) throw error;
+    // Only control messages are silent. This one was applied before an app ended that had handled
+    // more of them than it remembers.
+    if (error.repeat && row.silent) return asControl(row);
     onError(error, row);
     return { ...row, body: '', sealed: row.body, sealedErr: lockReason(error) };
   }

@@ -1,6 +1,7 @@
 /**
  * The step of a pass that updates the store, one chat at a time. After a long absence it takes
- * minutes, so the chat that the user has opened goes first.
+ * minutes, so the chat that the user has opened goes first, and encrypted chats are only opened when
+ * all of them have been pulled.
  */
 import { isBackingOff } from '#/engine/device/deviceBackoff';
 import {
