@@ -40,18 +40,17 @@ export function pulledChat(chat: Conversation, pulled: readonly KeptMessage[]): 
   return { chat, rows, top: rows.at(-1)?.seq, attachments: [], hasNews: false };
 }
 
-/** How many messages of each chat are in the next part. */
+/** How many messages of each chat are in the next part; empty when all are stored. */
 export function nextPart(chats: readonly PulledChat[]): Map<PulledChat, number> {
   const part = new Map<PulledChat, number>();
   for (let size = 0; size < PART_MESSAGES; size++) {
-    let first: { chat: PulledChat; at: number; sentAt: string } | undefined;
+    let first: { chat: PulledChat; row: KeptMessage } | undefined;
     for (const chat of chats) {
-      const at = part.get(chat) ?? 0;
-      const sentAt = chat.rows[at]?.createdAt;
-      if (sentAt && (!first || sentAt < first.sentAt)) first = { chat, at, sentAt };
+      const row = chat.rows[part.get(chat) ?? 0];
+      if (row && (!first || row.createdAt < first.row.createdAt)) first = { chat, row };
     }
     if (!first) break;
-    part.set(first.chat, first.at + 1);
+    part.set(first.chat, (part.get(first.chat) ?? 0) + 1);
   }
   return part;
 }
