@@ -15,6 +15,8 @@ export interface SoakChat {
   hasChangingMembers?: boolean;
   /** One member switches it between device and server storage. */
   hasChangingStorage?: boolean;
+  /** It is plain at first. */
+  isEncryptedLater?: boolean;
 }
 
 export interface Sent {
@@ -73,7 +75,7 @@ const isPhone = ({ name }: Device) => name.endsWith('phone');
 
 const label = ({ sent }: Soak, device: Device) => `${device.name} #${sent.size}`;
 
-function write(soak: Soak, device: Device, chat: SoakChat) {
+export function write(soak: Soak, device: Device, chat: SoakChat) {
   const id = newMessageId();
   const sent: Sent = {
     chatId: chat.id,
@@ -106,6 +108,8 @@ function sendFile(soak: Soak, device: Device, chat: SoakChat) {
 }
 
 function schedule(soak: Soak, device: Device, chat: SoakChat) {
+  // The server keeps plain scheduled texts, and refuses to send them once the chat is encrypted.
+  if (chat.isEncryptedLater) return;
   const id = newMessageId();
   const sent: Sent = {
     chatId: chat.id,

@@ -7,7 +7,12 @@ const seed = Number(process.env.SOAK_SEED ?? (isLong ? Math.floor(Math.random() 
 const steps = Number(process.env.SOAK_STEPS ?? (isLong ? 2000 : 250));
 
 test(`every device shows every message once, in the same order (seed ${seed})`, async () => {
-  const { problems, counts } = await runSoak({ seed, people: isLong ? 4 : 3, steps });
+  const { problems, counts } = await runSoak({
+    seed,
+    people: isLong ? 4 : 3,
+    steps,
+    hasAbsence: isLong,
+  });
   if (isLong || problems.length > 0) console.log(`SOAK_SEED=${seed}`, counts);
   expect(problems).toEqual([]);
 }, 3_600_000);

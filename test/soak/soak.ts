@@ -4,8 +4,10 @@
  * messages exactly once, in the same order. The same seed gives the same run.
  */
 import type { MessageRow } from '#/model/records';
+import { spendWeeks } from './absence';
 import { act, type Counts, OUTAGE_MAX_MS, type Soak, type SoakChat } from './actions';
 import { createDevice, type Device } from './device';
+import { turnOnEncryption } from './encryptLater';
 import { type NetworkConditions, RELIABLE } from './network';
 import { findProblems } from './problems';
 import { createWorld, type World } from './world';
@@ -15,6 +17,8 @@ export interface SoakOptions {
   people: number;
   /** The number of random actions. */
   steps: number;
+  /** Halfway, all devices but one are off for weeks. */
+  hasAbsence?: boolean;
 }
 
 const UNRELIABLE: NetworkConditions = {
@@ -68,6 +72,7 @@ async function makeChats(world: World, devices: Device[]): Promise<SoakChat[]> {
       ...(await make('changing members, encrypted', group('5'), encrypt)),
       hasChangingMembers: true,
     },
+    { ...(await make('encrypted later', group('7'))), isEncryptedLater: true },
   ];
 }
 
@@ -123,7 +128,7 @@ const ZERO_COUNTS: Counts = {
   outages: 0,
 };
 
-export async function runSoak({ seed, people, steps }: SoakOptions) {
+export async function runSoak({ seed, people, steps, hasAbsence }: SoakOptions) {
   const world = createWorld(seed);
   const startedAt = Date.now();
   let devices: Device[] = [];
@@ -140,6 +145,8 @@ export async function runSoak({ seed, people, steps }: SoakOptions) {
       counts: { ...ZERO_COUNTS },
     };
     for (let step = 0; step < steps; step++) {
+      if (step % 10 === 5 && step >= steps / 4) turnOnEncryption(soak);
+      if (hasAbsence && step === Math.floor(steps / 2)) await spendWeeks(soak);
       act(soak);
       await world.pass(Math.floor(world.random() * 1500));
     }
