@@ -10,9 +10,11 @@ const TEXTS_A_WEEK = 600;
 const WRITING_GAP_MS = 100;
 
 export async function spendWeeks(soak: Soak) {
-  const { world, devices, chats } = soak;
+  const { world, devices, chats, sent } = soak;
   const phone = devices[0]!;
   for (const device of devices) device.kill();
+  // A scheduled text that is weeks overdue is not sent by itself any more.
+  for (const one of sent.values()) if (!one.isOrdered) one.mustArrive = false;
   for (let week = 0; week < WEEKS; week++) {
     await world.pass(WEEK_MS);
     phone.start();
