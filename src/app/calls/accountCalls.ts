@@ -3,18 +3,17 @@ import type { Account } from '#/app/account/account';
 import { onForeground } from '#/app/account/liveness';
 import { accountState } from '#/app/account/useAccount';
 import { type Off, offAll } from '#/base/listeners';
-import { BUILT_IN, SCOPE } from '#/base/serverList';
 import { createStore, whileKey } from '#/base/store';
 import { callKey, createCurrentCall } from '#/calls/current/currentCall';
 import { forgetHangUps } from '#/calls/current/hangUps';
 import { createCallLog } from '#/calls/log/callLog';
 import { createCallLogCache } from '#/calls/log/callLogCache';
-import { mayRejoin } from '#/calls/rules/callKinds';
 import type { RunningCall } from '#/calls/running/runningCall';
 import type { CallRequest, StartCall } from '#/calls/types';
 import { t } from '#/i18n/t';
+import { isAppLocked, whenUnlocked } from '#/lock/appLock';
 import { auth, callsApi } from '#/net/clients';
-import { callMark, markCall, setInCall } from '#/net/servers/serverMarks';
+import { markOpenCall, openCallMark, setInCall } from '#/net/servers/serverMarks';
 import { appLife } from '#/platform/appLife';
 import { Alert } from '#/ui/overlays/dialogs';
 
@@ -23,30 +22,39 @@ type Loaded = typeof import('#/calls/loadedCall');
 /** The running call with its components. Undefined while they load, and without a call. */
 export type ShownCall = Pick<Loaded, 'CallBar' | 'CallScreen'> & { call: RunningCall };
 
-function markInCall(account: Account, request: CallRequest): Off {
+function enterCall(account: Account): Off {
   const set = (isOn: boolean) => {
     setInCall(isOn);
     account.inCall.set(isOn);
   };
   set(true);
-  markCall(request.conversationId ?? '*');
   account.navigation.closeProfiles();
   account.navigation.zoom();
-  return () => {
-    set(false);
-    // When only the shell goes away, the mark stays so that the next one can rejoin the call.
-    if (!account.signal.aborted || !account.isSignedIn()) markCall(null);
-  };
+  return () => set(false);
 }
+
+/** Lets the next start rejoin the call. One that only rings, or goes on elsewhere, is not marked. */
+const markWhileIn = (account: Account, { view }: RunningCall): Off =>
+  whileKey(
+    view,
+    ({ session, phase }) => (session.mine && phase !== 'ended' ? session.callId : undefined),
+    (callId) => {
+      markOpenCall(callId);
+      return () => {
+        // When only the shell goes away, the mark stays so that the next one can rejoin the call.
+        if (!account.signal.aborted || !account.isSignedIn()) markOpenCall(undefined);
+      };
+    },
+  );
 
 function createCalls(account: Account) {
   const { userId, chats, events, signal } = account;
-  const mark = callMark();
   const shown = createStore<ShownCall | undefined>(undefined);
   const current = createCurrentCall({
     ...{ api: callsApi, userId, chats, signal },
     isStreaming: () => account.streaming.current,
-    mayRejoin: (conversationId) => mayRejoin(SCOPE !== BUILT_IN, mark, conversationId),
+    openCallId: openCallMark(),
+    isLocked: isAppLocked,
   });
 
   async function load(call: CallRequest, isCurrent: () => boolean): Promise<void> {
@@ -65,7 +73,7 @@ function createCalls(account: Account) {
       current.close();
       Alert.alert(t('mob.app.noticeTitle'), t('shared.call.connectFailed'));
     });
-    return offAll(markInCall(account, request), () => {
+    return offAll(enterCall(account), () => {
       isCurrent = false;
       const call = shown.get()?.call;
       // After a change of language the next shell resumes an answered call, but not a ringing one.
@@ -84,6 +92,11 @@ function createCalls(account: Account) {
 
   account.onEnd(
     whileKey(current.state, (call) => call && callKey(call.request), run),
+    whileKey(
+      shown,
+      (value) => value?.call,
+      (call) => markWhileIn(account, call),
+    ),
     current.start(),
     events.signal.subscribe(() => {
       current.kick();
@@ -93,6 +106,9 @@ function createCalls(account: Account) {
     account.session.beforeSignOut(leaveCall),
     () => account.isSignedIn() || forgetHangUps(),
   );
+
+  // Only now may the call go on that the app was in when it stopped.
+  if (isAppLocked()) void whenUnlocked().then(current.kick);
 
   /** A second call would end the current one, so the current call is shown instead. */
   const startCall: StartCall = (chatId, mode, video) => {

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { NetworkError } from '#/base/errors';
 import { createStore } from '#/base/store';
-import { mayRejoin } from '#/calls/rules/callKinds';
 import type { IncomingMessage } from '#/engine/liveChats.types';
 import type { ChatRow } from '#/model/records';
 import type { ActiveCall } from '#/net/records';
@@ -16,40 +15,36 @@ const chat = { id: 'c1', name: 'You', type: 'private', live: true, memberIds: ['
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-function start(
-  answer: ActiveCall = {},
-  { isAddedServer = false, mark = null as string | null } = {},
-) {
+function start(answer: ActiveCall = {}, openCallId?: string, isLocked = () => false) {
   const active = vi.fn(async () => answer);
   const chats = createStore([chat]);
   const current = createCurrentCall({
     ...{ api: { active }, userId: 'me', chats, signal: new AbortController().signal },
     isStreaming: () => true,
-    mayRejoin: (conversationId) => mayRejoin(isAddedServer, mark, conversationId),
+    openCallId,
+    isLocked,
   });
   current.start();
   return { current, active, chats };
 }
 
 test.each([
-  [false, null, true],
-  [true, null, undefined],
-  [true, 'other', undefined],
-  [true, 'c1', true],
-])(
-  'on an added server (%s) with the mark %s a running call resumes: %s',
-  async (isAddedServer, mark, resume) => {
-    const { current } = start(
-      { call: callRecord({ conversationId: 'c1' }) },
-      { isAddedServer, mark },
-    );
-    await pass(1500);
-    expect(current.state.get()?.request.resume).toBe(resume);
-    current.close();
-    await pass(60_000);
-    expect(current.state.get()).toBeUndefined();
-  },
-);
+  ['k1', true],
+  ['another', undefined],
+  [undefined, undefined],
+])('a running call resumes if this device was in it (%s), once unlocked', async (id, resume) => {
+  let isLocked = true;
+  const { current } = start({ call: callRecord() }, id, () => isLocked);
+  await pass(60_000);
+  expect(current.state.get()).toBeUndefined();
+  isLocked = false;
+  current.kick();
+  await pass(1500);
+  expect(current.state.get()?.request.resume).toBe(resume);
+  current.close();
+  await pass(60_000);
+  expect(current.state.get()).toBeUndefined();
+});
 
 test.each([
   ['refusing a call', false, 'invited', 3, undefined],

@@ -43,7 +43,9 @@ export interface CurrentCallOptions {
   chats: Store<ChatRow[]>;
   signal: AbortSignal;
   isStreaming(): boolean;
-  mayRejoin(conversationId?: string): boolean;
+  /** The call that this device was in when the app stopped. */
+  openCallId?: string;
+  isLocked(): boolean;
 }
 
 export const callKey = ({ chatId, mode, dir, callId, nonce }: CallRequest): string =>
@@ -67,7 +69,7 @@ export function createCurrentCall(options: CurrentCallOptions) {
   const { api, userId, chats, signal } = options;
   const state = createStore<CurrentCall | undefined>(undefined);
   let isAskingPermissions = false;
-  let isFirstAnswer = true;
+  let { openCallId } = options;
   let poll: ReturnType<typeof startIncomingPoll> | undefined;
 
   const change = (part: Partial<CurrentCall>) =>
@@ -94,8 +96,9 @@ export function createCurrentCall(options: CurrentCallOptions) {
   }
 
   function onAnswer(meId: string, record: CallRecord | undefined): void {
-    const canRejoin = isFirstAnswer && options.mayRejoin(record?.conversationId);
-    isFirstAnswer = false;
+    // Rejoining opens the microphone without a question, so the user must have unlocked the app.
+    const canRejoin = !options.isLocked() && record?.id === openCallId;
+    if (!options.isLocked()) openCallId = undefined;
     // A group call can ring anew for somebody who has left it.
     const isNewRing = record?.group && ownState(record, meId) !== 'accepted';
     if (record && !isNewRing && isHangUpUnsent(record.id)) {

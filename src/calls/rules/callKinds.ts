@@ -24,13 +24,6 @@ export function incomingCallAction(record: CallRecord, meId: string, canRejoin: 
   return canRejoin && (!record.participants?.length || own === 'accepted') ? 'resume' : undefined;
 }
 
-/**
- * Rejoining opens the microphone without a question. So an added server may only bring back the
- * call that this device had open when it stopped.
- */
-export const mayRejoin = (isAddedServer: boolean, mark: string | null, conversationId?: string) =>
-  !isAddedServer || mark === '*' || (mark !== null && mark === conversationId);
-
 export interface CallKey {
   conversationId?: string;
   group: boolean;

@@ -30,19 +30,19 @@ export function setInCall(isOn: boolean): void {
   callOnScreen = isOn;
 }
 
-/** The conversation of the call that was open when the app last stopped, "*" for one without. */
-export function callMark(): string | null {
+/** The id of the call that this device was in when the app last stopped. */
+export function openCallMark(): string | undefined {
   try {
-    return secureStore.getSync(scoped(CALL_MARK));
+    return secureStore.getSync(scoped(CALL_MARK)) ?? undefined;
   } catch {
     // An unreadable mark counts as no mark.
-    return null;
+    return undefined;
   }
 }
 
-export function markCall(mark: string | null): void {
+export function markOpenCall(callId: string | undefined): void {
   const name = scoped(CALL_MARK);
-  const written = mark === null ? secureStore.delete(name) : secureStore.set(name, mark);
+  const written = callId === undefined ? secureStore.delete(name) : secureStore.set(name, callId);
   // The mark only helps recovery after a crash, and must not disturb the call.
   written.catch(() => {});
 }

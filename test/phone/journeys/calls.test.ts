@@ -1,7 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { audio } from '../native/audio';
 import { calls } from '../native/calls';
 import { createWorld } from '../world';
+
+const OFFER = { type: 'offer', sdp: 'v=0\r\na=fingerprint:sha-256 01:00\r\n' };
 
 test('a video call rings, runs with its service and floating window, and leaves nothing behind', async () => {
   const world = createWorld();
@@ -17,8 +19,7 @@ test('a video call rings, runs with its service and floating window, and leaves 
   await called('InCallManager.startRingtoneWithVibration');
   await ani.press('Answer call');
   await ani.waitFor(() => ani.native(calls).captured.size === 2);
-  const offer = { type: 'offer', sdp: 'v=0\r\na=fingerprint:sha-256 01:00\r\n' };
-  await budi.request(`POST ${call}/signal`, { kind: 'offer', data: offer });
+  await budi.request(`POST ${call}/signal`, { kind: 'offer', data: OFFER });
   await ani.see('Security code 0513');
   await called('InCallManager.stopRingtone');
   await called('NotifeeApiModule.displayNotification');
@@ -75,4 +76,38 @@ test('a server without a media room ends a call that needs one', async () => {
   await budi.request(`POST /v1/calls/${call.id}/accept`);
   await ani.see('Calls are not available on this server');
   expect(ani.has('Call again')).toBe(false);
+});
+
+test('after a restart, only a call that this phone was in goes on', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  const budi = await world.addUser('Budi');
+  const { chatId } = await world.say(budi, ani, 'Free?');
+  await ani.see(/^Budi, Free/);
+  const start = { calleeIds: [ani.id], mode: 'voice', p2p: true, conversationId: chatId };
+  const ring = async () => `/v1/calls/${(await budi.request('POST /v1/calls', start)).id}`;
+
+  const first = await ring();
+  await ani.press('Answer call');
+  await budi.request(`POST ${first}/signal`, { kind: 'offer', data: OFFER });
+  await ani.see('Security code 0513');
+  world.service.state.limits.callRooms = 0;
+  ani.restart();
+  // The call goes on in the room, which the server now lacks.
+  await ani.see('Calls are not available on this server');
+  await ani.press('Close');
+
+  const second = await ring();
+  await ani.see('Answer call');
+  ani.kill();
+  // Another device of the account answers.
+  await ani.request(`POST ${second}/accept`);
+  const handle = vi.spyOn(world.service, 'handle');
+  ani.restart();
+  const requests = (path: string) => handle.mock.calls.filter(([{ url }]) => url.includes(path));
+  await ani.waitFor(() => requests('/v1/calls/active').length === 1);
+  // The app asks again only while it is in no call.
+  ani.setAppState('active');
+  await ani.waitFor(() => requests('/v1/calls/active').length > 1);
+  expect(requests(second)).toEqual([]);
 });
