@@ -1,98 +1,134 @@
 /**
- * Decides when leaving the app locks it. System prompts and the floating call window also change
- * the app's state, and neither counts as leaving or returning.
+ * Decides when the user has left the app, and whether it locks. Android reports every pause as
+ * "background", also when a question of the system covers the app, or when the app shrinks into the
+ * floating window of a call. Neither counts as leaving or returning.
  */
 import type { AppLife } from '#/platform/appLife.types';
+import type { FloatingWindow } from '#/platform/calls/floatingWindow.types';
+import { createOpenQuestions } from './openQuestions';
 
 export interface AbsenceOptions {
   appLife: Pick<AppLife, 'onState'>;
+  floatingWindow: Pick<FloatingWindow, 'isPipEnabled' | 'onPipDisabled' | 'isInPip'> | null;
   /** How long the user may be away; null while the lock is off. */
   seconds(): number | null;
   lock(): void;
+  /** True from leaving until the return has been judged. */
+  setAway(isAway: boolean): void;
   /** The app has its full window again, possibly with a prompt still open. */
   onForeground(): void;
   /** The user is back. Called before the time away is checked. */
   onReturn(): void;
 }
 
-/** With time-out 0, the time that a failed prompt may keep the app in the background. */
-const PROMPT_GRACE_SECONDS = 60;
+interface Departure {
+  clockTime: number;
+  /** On the clock that can't be set. It stands still while the phone sleeps. */
+  runningTime: number;
+  isForQuestion: boolean;
+}
+
+/** With time-out 0, the time that a question may keep the app in the background. */
+const QUESTION_SECONDS = 60;
 const FLOATING_CHECK_MS = 200;
+/** The floating window reports itself only after its animation. */
+const FLOATING_STARTS_MS = 2200;
 
-export function watchAbsence({ appLife, seconds, lock, onForeground, onReturn }: AbsenceOptions) {
-  let awaySince: number | undefined;
-  let isAway = false;
+function awayMs({ clockTime, runningTime }: Departure): number {
+  const byClock = Date.now() - clockTime;
+  // A negative time means that the clock was set back, possibly to bypass the lock.
+  return byClock < 0 ? Infinity : Math.max(byClock, performance.now() - runningTime);
+}
+
+export function watchAbsence(options: AbsenceOptions) {
+  const { appLife, floatingWindow, seconds, lock, setAway, onForeground, onReturn } = options;
+  let departure: Departure | undefined;
+  let isInFront = true;
   let isPrompting = false;
-  let leftWhilePrompting: number | undefined;
-  let isFloating = () => false;
-  let floatingCheck: ReturnType<typeof setTimeout> | undefined;
+  const questions = createOpenQuestions();
+  /** While a floating window keeps the app open, this looks at it again. */
+  let lookAgain: (() => void) | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
 
-  function leave(at = Date.now()) {
-    awaySince ??= at;
+  /** Replaces the planned look. */
+  function planLook(next: typeof lookAgain) {
+    clearTimeout(timer);
+    lookAgain = next;
+    timer = next && setTimeout(next, FLOATING_CHECK_MS);
+  }
+
+  /** The window stays small for a while after its call has ended. It then shows the app itself. */
+  const isFloating = () => !!floatingWindow?.isPipEnabled() && floatingWindow.isInPip();
+
+  /** The app counts as left unless a floating window shows a call, or may still appear. */
+  function leave(startedAt = performance.now()) {
+    const mayStart = performance.now() - startedAt < FLOATING_STARTS_MS;
+    if (floatingWindow?.isPipEnabled() && (mayStart || floatingWindow.isInPip())) {
+      return planLook(() => leave(startedAt));
+    }
+    planLook(undefined);
+    departure = departure && { ...departure, isForQuestion: false };
+    setAway(true);
     if (seconds() === 0) lock();
   }
 
   function comeBack() {
     onReturn();
-    const [left, limit] = [awaySince, seconds()];
-    awaySince = undefined;
-    if (limit !== null && left !== undefined) lockIfAwayFor(limit, left);
-  }
-
-  function lockIfAwayFor(limitSeconds: number, left: number) {
-    const awayMs = Date.now() - left;
-    // A negative time means that the clock was set back, possibly to bypass the lock.
-    if (awayMs >= 0 && awayMs < limitSeconds * 1000) return;
-    lock();
-  }
-
-  /** The user may really have left during a prompt, and only a success proves that they are back. */
-  function afterFailedPrompt(left: number) {
-    if (seconds() === null) return;
-    if (isAway) leave(left);
-    else lockIfAwayFor(seconds() || PROMPT_GRACE_SECONDS, left);
-  }
-
-  /**
-   * A floating window doesn't count as a return. No further event reports that it has become the
-   * full window, and the probe can lag behind the event, so the probe is polled until it says no.
-   */
-  function onActive() {
-    clearTimeout(floatingCheck);
-    if (isFloating()) {
-      floatingCheck = setTimeout(onActive, FLOATING_CHECK_MS);
-      return;
+    const [left, limit] = [departure, seconds()];
+    departure = undefined;
+    if (left && limit !== null) {
+      const allowedSeconds = left.isForQuestion ? limit || QUESTION_SECONDS : limit;
+      if (awayMs(left) >= allowedSeconds * 1000) lock();
     }
-    isAway = false;
+    setAway(false);
+  }
+
+  /** No event reports that a floating window fills the screen again, so it is polled until then. */
+  function onActive() {
+    if (isFloating()) return planLook(onActive);
+    planLook(undefined);
+    isInFront = true;
+    questions.onReturn();
     onForeground();
     if (!isPrompting) comeBack();
   }
 
+  function onBackground() {
+    planLook(undefined);
+    isInFront = false;
+    const isForQuestion = isPrompting || questions.onPause();
+    departure ??= { clockTime: Date.now(), runningTime: performance.now(), isForQuestion };
+    if (!isForQuestion) leave();
+  }
+
+  // When a call ends in the background, the phone's timers stop with it.
+  floatingWindow?.onPipDisabled(() => lookAgain?.());
   appLife.onState((state) => {
     if (state === 'active') onActive();
-    else if (state === 'background') {
-      clearTimeout(floatingCheck);
-      isAway = true;
-      if (isPrompting) leftWhilePrompting ??= Date.now();
-      else if (seconds() !== null) leave();
-    }
+    else if (state === 'background') onBackground();
   });
 
   return {
-    isFloating: () => isFloating(),
-    setFloatingProbe(probe: () => boolean) {
-      isFloating = probe;
+    isFloating,
+    /** Runs a permission request. Several may overlap. */
+    async duringQuestion<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
+      try {
+        return await questions.run(ask);
+      } finally {
+        // Android answers after the return, so this pause has another reason.
+        if (!isInFront && !isPrompting && !questions.areOpen()) leave();
+      }
     },
-    /** System prompts briefly send the app to the background, which must not lock it. */
+    /** Runs an unlock prompt, one at a time. Only a success proves that the user is back. */
     async prompt(ask: () => Promise<boolean>): Promise<boolean> {
       if (isPrompting) return false;
       isPrompting = true;
       // A prompt that can't be shown counts as failed.
       const isPassed = await ask().catch(() => false);
-      const left = leftWhilePrompting;
       isPrompting = false;
-      leftWhilePrompting = undefined;
-      if (!isPassed && left !== undefined) afterFailedPrompt(left);
+      if (isPassed) departure = undefined;
+      else if (isInFront) comeBack();
+      else leave();
       return isPassed;
     },
   };

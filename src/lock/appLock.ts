@@ -7,6 +7,8 @@ import { useSyncExternalStore } from 'react';
 import { failAfter } from '#/base/failAfter';
 import { t } from '#/i18n/t';
 import { appLife } from '#/platform/appLife';
+import { floatingWindow } from '#/platform/calls/floatingWindow';
+import { guardPermissionRequests } from '#/platform/permissionRequest';
 import { screenGuard } from '#/platform/screenGuard';
 import { secureStore } from '#/platform/secureStore';
 import { createLockState } from './lockState';
@@ -34,8 +36,10 @@ const state = createLockState({
     },
   },
   appLife,
+  floatingWindow,
   hideRecentsPicture,
 });
+guardPermissionRequests(state.duringQuestion);
 
 export const initAppLock = state.init;
 export const readLockAgain = state.readAgain;
@@ -46,10 +50,13 @@ export const isAppLocked = state.isLocked;
 export const lockSeconds = state.seconds;
 export const lockUnread = state.isUnread;
 export const lockStamp = state.stamp;
-export const { isFloating, setFloatingProbe, whenUnlocked } = state;
+export const { isFloating, whenUnlocked } = state;
 
 export const useAppLocked = (): boolean =>
   useSyncExternalStore(state.subscribe, state.isLocked, state.isLocked);
+/** Also true while the lock is on and the user is away. */
+export const useAppHidden = (): boolean =>
+  useSyncExternalStore(state.subscribe, state.isHidden, state.isHidden);
 export const useLockSeconds = (): number | null =>
   useSyncExternalStore(state.subscribe, state.seconds, state.seconds);
 

@@ -93,6 +93,7 @@ test('a damaged record blocks the PIN, and an excessive wait is shortened', asyn
  */
 function phone(setting: string | null, answerMs = 0) {
   const stored = { setting, hidden: false, fails: 0 };
+  const floating = { isAllowed: false, isOn: false, onCallEnd() {} };
   let notify = (_state: AppState) => {};
   const lock = createLockState({
     storage: {
@@ -114,6 +115,14 @@ function phone(setting: string | null, answerMs = 0) {
         return () => {};
       },
     },
+    floatingWindow: {
+      isPipEnabled: () => floating.isAllowed,
+      isInPip: () => floating.isOn,
+      onPipDisabled(listener) {
+        floating.onCallEnd = listener;
+        return () => {};
+      },
+    },
     hideRecentsPicture(hidden) {
       stored.hidden = hidden;
     },
@@ -124,7 +133,7 @@ function phone(setting: string | null, answerMs = 0) {
     notify('active');
   };
   const now = () => [lock.isLocked(), lock.isUnread(), lock.seconds(), stored.hidden];
-  return { lock, stored, away, now, notify: (state: AppState) => notify(state) };
+  return { lock, stored, floating, away, now, notify: (state: AppState) => notify(state) };
 }
 
 async function started(setting: string | null, answerMs = 0, fails = 0) {
@@ -150,7 +159,7 @@ test('locked until the setting is known', async () => {
   expect(late.now()).toEqual([false, false, null, false]);
 });
 
-test('locks when left for long enough, or when the clock went back', async () => {
+test('locks when left for long enough, whatever happens to the clock', async () => {
   const { lock, away, notify, now } = await started('60');
   const lockedAfter = (ms: number) => {
     lock.open();
@@ -160,10 +169,10 @@ test('locks when left for long enough, or when the clock went back', async () =>
   expect([59_999, 60_000, -3_600_000].map(lockedAfter)).toEqual([false, true, true]);
 
   lock.open();
-  lock.setFloatingProbe(() => true);
-  away(1000);
-  lock.setFloatingProbe(() => false);
-  vi.setSystemTime(Date.now() + 120_000);
+  const left = Date.now();
+  notify('background');
+  await vi.advanceTimersByTimeAsync(60_000);
+  vi.setSystemTime(left + 1000);
   notify('active');
   expect(lock.isLocked()).toBe(true);
 
@@ -183,26 +192,93 @@ test('locks when left for long enough, or when the clock went back', async () =>
   expect(now()).toEqual([false, false, null, false]);
 });
 
+test('the app is hidden from leaving until the return has been judged', async () => {
+  const { lock, notify } = await started('60');
+  lock.open();
+  notify('background');
+  expect([lock.isHidden(), lock.isLocked()]).toEqual([true, false]);
+  notify('active');
+  expect(lock.isHidden()).toBe(false);
+  await lock.set(null);
+  notify('background');
+  expect(lock.isHidden()).toBe(false);
+});
+
+test('a permission question is no absence, unless the user leaves behind it', async () => {
+  const { lock, notify, away } = await started('0');
+  const ask = (run: () => void) => lock.duringQuestion(async () => run());
+  lock.open();
+  // The system shows the second question when the first has been answered.
+  await lock.duringQuestion(async () => {
+    notify('background');
+    expect(lock.isHidden()).toBe(false);
+    await ask(() => notify('active'));
+    away(5000);
+  });
+  expect(lock.isHidden()).toBe(false);
+  await ask(() => away(60_000));
+  expect(lock.isLocked()).toBe(true);
+
+  lock.open();
+  // A permission that was granted before is no question.
+  await ask(() => notify('background'));
+  expect(lock.isLocked()).toBe(true);
+
+  notify('active');
+  lock.open();
+  // Android never answers this one.
+  void lock.duringQuestion(() => new Promise(() => {}));
+  away(5000);
+  expect(lock.isLocked()).toBe(false);
+  await vi.advanceTimersByTimeAsync(1000);
+  notify('background');
+  expect(lock.isLocked()).toBe(true);
+});
+
 test('a floating window that fills the screen again is a return, even without an event', async () => {
-  const { lock, away, notify } = await started('60');
-  let isFloating = true;
-  lock.setFloatingProbe(() => isFloating);
+  const { lock, floating, away, notify } = await started('60');
+  Object.assign(floating, { isAllowed: true, isOn: true });
   lock.open();
   away(120_000);
   await vi.advanceTimersByTimeAsync(1000);
   expect(lock.isLocked()).toBe(false);
-  isFloating = false;
+  floating.isOn = false;
   await vi.advanceTimersByTimeAsync(1000);
   expect(lock.isLocked()).toBe(true);
 
   // Closing the floating window is no return, so the time away keeps counting.
   lock.open();
-  isFloating = true;
+  floating.isOn = true;
   away(1000);
   notify('background');
-  isFloating = false;
+  floating.isOn = false;
   await vi.advanceTimersByTimeAsync(60_000);
   notify('active');
+  expect(lock.isLocked()).toBe(true);
+});
+
+test('a floating call stays open until it ends or its window fills the screen', async () => {
+  const { lock, floating, notify } = await started('0');
+  async function float() {
+    lock.open();
+    floating.isAllowed = true;
+    notify('background');
+    await vi.advanceTimersByTimeAsync(1000);
+    floating.isOn = true;
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(lock.isHidden()).toBe(false);
+  }
+  await float();
+  // The window can report itself as floating for a moment longer.
+  notify('active');
+  expect(lock.isLocked()).toBe(false);
+  floating.isOn = false;
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(lock.isLocked()).toBe(true);
+
+  await float();
+  floating.isAllowed = false;
+  floating.onCallEnd();
   expect(lock.isLocked()).toBe(true);
 });
 

@@ -5,8 +5,7 @@
 
 import { sleep } from '#/base/retry';
 import { createStore, patch } from '#/base/store';
-import type { AppLife } from '#/platform/appLife.types';
-import { watchAbsence } from './absenceWatch';
+import { type AbsenceOptions, watchAbsence } from './absenceWatch';
 
 export interface LockStorage {
   /** Null when the lock is off. */
@@ -16,9 +15,8 @@ export interface LockStorage {
   forget(): Promise<void>;
 }
 
-export interface LockOptions {
+export interface LockOptions extends Pick<AbsenceOptions, 'appLife' | 'floatingWindow'> {
   storage: LockStorage;
-  appLife: Pick<AppLife, 'onState'>;
   /** Hides or shows the app's thumbnail in the list of recent apps. */
   hideRecentsPicture(hidden: boolean): void;
 }
@@ -42,6 +40,8 @@ interface Lock {
   /** The time-out; null while the lock is off. */
   seconds: number | null;
   isLocked: boolean;
+  /** The user has left the app, or their return has not been judged yet. */
+  isAway: boolean;
   /** The stored setting has not been read yet, or reading it failed. */
   isUnread: boolean;
   /** Incremented whenever the app locks, which invalidates questions that were asked earlier. */
@@ -63,8 +63,10 @@ function afterRead(lock: Lock, value: Reading, begunAtStamp: number): Lock {
 const readingOf = ({ isUnread, seconds }: Lock): LockReading =>
   isUnread ? 'unread' : seconds === null ? 'off' : 'on';
 
-export function createLockState({ storage, appLife, hideRecentsPicture }: LockOptions) {
-  const state = createStore<Lock>({ seconds: null, isLocked: false, isUnread: false, stamp: 0 });
+const INITIAL: Lock = { seconds: null, isLocked: false, isAway: false, isUnread: false, stamp: 0 };
+
+export function createLockState({ storage, hideRecentsPicture, ...system }: LockOptions) {
+  const state = createStore(INITIAL);
   /** Incremented by every operation that sets the state, so that older reads are ignored. */
   let generation = 0;
 
@@ -94,9 +96,10 @@ export function createLockState({ storage, appLife, hideRecentsPicture }: LockOp
   }
 
   const absence = watchAbsence({
-    appLife,
+    ...system,
     seconds: () => state.get().seconds,
     lock: () => state.change(locked),
+    setAway: (isAway) => patch(state, { isAway }),
     onForeground: () => hideRecentsPicture(readingOf(state.get()) !== 'off'),
     onReturn: () => void retryUnread(),
   });
@@ -105,6 +108,11 @@ export function createLockState({ storage, appLife, hideRecentsPicture }: LockOp
     ...absence,
     subscribe: state.subscribe,
     isLocked,
+    /**
+     * Whether nothing of the app may be seen. React Native reports a return only after the first
+     * frame, so the app is hidden from the moment it is left.
+     */
+    isHidden: () => isLocked() || (state.get().isAway && readingOf(state.get()) !== 'off'),
     seconds: () => state.get().seconds,
     isUnread: () => state.get().isUnread,
     stamp: () => state.get().stamp,

@@ -1,5 +1,6 @@
 /** The phone's contacts. The package loads on first use. */
 import type { AddressBook } from './addressBook.types';
+import { permissionRequest } from './permissionRequest';
 
 const load = () => import('expo-contacts');
 
@@ -15,7 +16,10 @@ export const addressBook: AddressBook | null = {
       }),
     };
   },
-  askPermission: async () => (await (await load()).requestPermissionsAsync()).granted,
+  async askPermission() {
+    const { requestPermissionsAsync } = await load();
+    return (await permissionRequest(requestPermissionsAsync)).granted;
+  },
   async readNumbers(page) {
     const { Contact, ContactField } = await load();
     const contacts = await Contact.getAllDetails([ContactField.PHONES], page);

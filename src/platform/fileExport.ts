@@ -2,6 +2,7 @@
 import { Directory, File, FileMode } from 'expo-file-system';
 import type { LocalFile } from './cacheFiles.types';
 import type { FileExport } from './fileExport.types';
+import { permissionRequest } from './permissionRequest';
 
 const PIECE_BYTES = 1024 * 1024;
 const FLAG_GRANT_READ_URI_PERMISSION = 1;
@@ -63,7 +64,7 @@ export const fileExport: FileExport = {
   },
   async askGallery() {
     const { requestPermissionsAsync } = await import('expo-media-library');
-    return (await requestPermissionsAsync(true, [])).granted;
+    return (await permissionRequest(() => requestPermissionsAsync(true, []))).granted;
   },
   async addToGallery({ uri }) {
     const { Asset } = await import('expo-media-library');

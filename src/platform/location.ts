@@ -1,10 +1,14 @@
 /** The phone's position. The package loads on first use. */
 import type { DeviceLocation } from './location.types';
+import { permissionRequest } from './permissionRequest';
 
 const load = () => import('expo-location');
 
 export const deviceLocation: DeviceLocation = {
-  ask: async () => (await (await load()).requestForegroundPermissionsAsync()).granted,
+  async ask() {
+    const { requestForegroundPermissionsAsync } = await load();
+    return (await permissionRequest(requestForegroundPermissionsAsync)).granted;
+  },
   servicesEnabled: async () => (await load()).hasServicesEnabledAsync(),
   async lastKnown({ maxAgeMs, accuracyMetres }) {
     const limits = { maxAge: maxAgeMs, requiredAccuracy: accuracyMetres };

@@ -8,6 +8,7 @@ import type {
   PushToken,
   ShownNotification,
 } from './notifications.types';
+import { permissionRequest } from './permissionRequest';
 
 const IMPORTANCE: Record<ChannelOptions['importance'], Expo.AndroidImportance> = {
   default: Expo.AndroidImportance.DEFAULT,
@@ -65,7 +66,7 @@ export const notifications: Notifications | null = {
   dismissAll: () => Expo.dismissAllNotificationsAsync(),
   showWhileOpen,
   permission: async () => permissionOf(await Expo.getPermissionsAsync()),
-  ask: async () => permissionOf(await Expo.requestPermissionsAsync()),
+  ask: async () => permissionOf(await permissionRequest(() => Expo.requestPermissionsAsync())),
   async channel(id, { importance, sound: _, ...options }) {
     // The library treats `sound` as a file name. Without it the default sound plays.
     await Expo.setNotificationChannelAsync(id, { ...options, importance: IMPORTANCE[importance] });

@@ -2,6 +2,7 @@
 // biome-ignore lint/correctness/useReactNativePlatformComponents: the phones are Androids
 import { PermissionsAndroid, type Permission as SystemPermission } from 'react-native';
 import { notifications } from './notifications';
+import { permissionRequest } from './permissionRequest';
 import type { Permission, PermissionName, Permissions } from './permissions.types';
 
 const SYSTEM_NAMES: Record<Exclude<PermissionName, 'notifications'>, SystemPermission> = {
@@ -18,7 +19,7 @@ async function readSystem(name: SystemPermission): Promise<Permission> {
 }
 
 async function askSystem(name: SystemPermission): Promise<Permission> {
-  const answer = await PermissionsAndroid.request(name);
+  const answer = await permissionRequest(() => PermissionsAndroid.request(name));
   if (answer === 'granted') return 'granted';
   return answer === 'never_ask_again' ? 'denied' : 'undetermined';
 }

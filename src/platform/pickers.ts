@@ -1,6 +1,7 @@
 /** The phone's pickers. Their packages load on first use. */
 import type { ImagePickerAsset, ImagePickerResult } from 'expo-image-picker';
 import { cacheFiles } from './cacheFiles';
+import { permissionRequest } from './permissionRequest';
 import type { PickedAsset, Pickers } from './pickers.types';
 
 const imagePicker = () => import('expo-image-picker');
@@ -53,7 +54,10 @@ export const pickers: Pickers = {
     const result = await getDocumentAsync({ type: '*/*', copyToCacheDirectory: false });
     return result.assets?.[0] ?? null;
   },
-  askCamera: async () => (await (await imagePicker()).requestCameraPermissionsAsync()).granted,
+  async askCamera() {
+    const { requestCameraPermissionsAsync } = await imagePicker();
+    return (await permissionRequest(requestCameraPermissionsAsync)).granted;
+  },
   async capture(type, { quality, maxSeconds }) {
     const { launchCameraAsync } = await imagePicker();
     return assetsOf(

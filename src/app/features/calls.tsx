@@ -11,12 +11,10 @@ import { createMessageSound } from '#/calls/current/messageSound';
 import { ensureRingChannel } from '#/calls/current/ringChannel';
 import type { ShownCallLog } from '#/calls/log/callLog';
 import { t } from '#/i18n/t';
-import { setFloatingProbe } from '#/lock/appLock';
 import type { ChatRow } from '#/model/records';
 import { setRingChannel } from '#/net/clients';
 import { peopleOf } from '#/people/picker/pickablePeople';
 import { appLife } from '#/platform/appLife';
-import { floatingWindow } from '#/platform/calls/floatingWindow';
 import { playMessageSound } from '#/platform/calls/messageSound';
 import { lazyScreen } from '#/ui/frame/lazyScreen';
 import { useStoreInPane } from '#/ui/frame/useStoreInPane';
@@ -133,7 +131,6 @@ function startAccount(account: Account): void {
 export const calls: Feature = {
   startShell() {
     setRingChannel(ensureRingChannel);
-    if (floatingWindow) setFloatingProbe(floatingWindow.isInPip);
     return undefined;
   },
   startAccount,

@@ -3,6 +3,7 @@ import { useEffect } from 'react';
 import { useAccount } from '#/app/account/useAccount';
 import type { Feature } from '#/app/feature';
 import { useStore } from '#/base/store';
+import { useAppLocked } from '#/lock/appLock';
 import { updates as store, useAutoUpdateCheck, useUpdate } from '#/settings/update/appUpdates';
 import { lazySheet } from '#/ui/frame/lazySheet';
 
@@ -13,7 +14,9 @@ const UpdateSheet = lazySheet(
 function UpdateOffer({ inCall = false }: { inCall?: boolean }) {
   const { sheet } = useUpdate();
   useAutoUpdateCheck(!inCall);
-  useEffect(() => store?.holdUpdateInstall(inCall), [inCall]);
+  const isLocked = useAppLocked();
+  // The system's installer would cover the lock screen.
+  useEffect(() => store?.holdUpdateInstall(inCall || isLocked), [inCall, isLocked]);
   return store && sheet ? <UpdateSheet updates={store} /> : null;
 }
 

@@ -1,7 +1,10 @@
-/** Shows the lock screen while the app is locked. The app stays mounted, but is hidden entirely. */
+/**
+ * Hides the app while it is locked, or may be once the user returns. It stays mounted. The lock
+ * screen lies above it.
+ */
 import { type ReactNode, useEffect } from 'react';
 import { StyleSheet, View, type ViewStyle } from 'react-native';
-import { useAppLocked } from '#/lock/appLock';
+import { useAppHidden, useAppLocked } from '#/lock/appLock';
 import { appLife } from '#/platform/appLife';
 import { LockScreen } from '#/settings/lock/LockScreen';
 import { useTheme } from '#/ui/theme/theme';
@@ -9,6 +12,7 @@ import { useTheme } from '#/ui/theme/theme';
 export function BehindLock({ children }: { children: ReactNode }) {
   const { c } = useTheme();
   const isLocked = useAppLocked();
+  const isHidden = useAppHidden();
   useEffect(() => {
     // The lock screen needs no chat list, so the splash need not wait for one.
     if (isLocked) appLife.splash.hide();
@@ -18,8 +22,8 @@ export function BehindLock({ children }: { children: ReactNode }) {
       {/* The lock screen has a window of its own, which may appear a frame later than this one. */}
       <View
         collapsable={false}
-        aria-hidden={isLocked}
-        style={[styles.fill, isLocked && styles.hidden]}
+        aria-hidden={isHidden}
+        style={[styles.fill, isHidden && styles.hidden]}
       >
         {children}
       </View>

@@ -12,12 +12,20 @@ const SPLASH_MS = 5000;
 appLife.splash.hold();
 setTimeout(appLife.splash.hide, SPLASH_MS);
 
+/** Read once. A new window in the same process must not lock the app or change its language. */
+let startReads: Promise<unknown> | undefined;
+
+const readAtStart = () => {
+  const reads = FEATURES.flatMap((feature) => feature.readAtStart ?? []);
+  return Promise.allSettled(reads.map(async (read) => read()));
+};
+
 export function Root() {
   const [isReady, setReady] = useState(false);
   const language = useLocale();
   useEffect(() => {
-    const reads = FEATURES.flatMap((feature) => feature.readAtStart ?? []);
-    void Promise.allSettled(reads.map(async (read) => read())).then(() => setReady(true));
+    startReads ??= readAtStart();
+    void startReads.then(() => setReady(true));
   }, []);
   if (!isReady) return null;
   return (

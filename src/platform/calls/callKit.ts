@@ -3,10 +3,11 @@
  * first call may import this file.
  */
 import { registerGlobals } from '@livekit/react-native';
+import * as rtc from '@livekit/react-native-webrtc';
 import { setLogLevel } from 'livekit-client';
+import { permissionRequest } from '#/platform/permissionRequest';
 
 export { AndroidAudioTypePresets, AudioSession } from '@livekit/react-native';
-export * as rtc from '@livekit/react-native-webrtc';
 export {
   ConnectionState,
   DisconnectReason,
@@ -15,6 +16,11 @@ export {
   Track,
   VideoQuality,
 } from 'livekit-client';
+export { rtc };
+
+/** Asks once more for a permission that the user has refused. */
+export const getUserMedia: typeof rtc.mediaDevices.getUserMedia = (wanted) =>
+  permissionRequest(() => rtc.mediaDevices.getUserMedia(wanted));
 
 // The set-up replaces these with its own polyfills. The rest of the app has been using the
 // originals since it started, and must not change its behaviour with the first call.

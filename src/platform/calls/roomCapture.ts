@@ -2,7 +2,7 @@
  * Owns the tracks that the phone's room client captures. The client never frees their native
  * capturers, and after leaving it keeps a track that it hasn't published yet running for seconds.
  */
-import { rtc } from './callKit';
+import { getUserMedia, type rtc } from './callKit';
 
 export interface RoomCapture {
   /** Switches the devices off, also those that are only starting. */
@@ -14,10 +14,10 @@ export interface RoomCapture {
 /** The tracks of the room that captures now. */
 let current: rtc.MediaStreamTrack[] | undefined;
 
-async function getUserMedia(wanted: Parameters<typeof rtc.mediaDevices.getUserMedia>[0]) {
+async function captureForRoom(wanted: Parameters<typeof getUserMedia>[0]) {
   const owner = current;
   if (!owner) throw new Error('the room has been left');
-  const stream = await rtc.mediaDevices.getUserMedia(wanted);
+  const stream = await getUserMedia(wanted);
   if (owner !== current) {
     stream.release();
     throw new Error('the room has been left');
@@ -27,7 +27,7 @@ async function getUserMedia(wanted: Parameters<typeof rtc.mediaDevices.getUserMe
 }
 
 // Only the room client captures through this global; direct calls use the library itself.
-Object.assign(globalThis.navigator.mediaDevices, { getUserMedia });
+Object.assign(globalThis.navigator.mediaDevices, { getUserMedia: captureForRoom });
 
 export function startRoomCapture(): RoomCapture {
   const tracks: rtc.MediaStreamTrack[] = [];

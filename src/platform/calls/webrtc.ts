@@ -1,15 +1,12 @@
 /** WebRTC on the phone. The library's classes match the browser's in all that we use. */
-import { rtc } from './callKit';
+import { getUserMedia, rtc } from './callKit';
 import type { WebRtc } from './webrtc.types';
 
 export const webrtc: WebRtc = {
   createPeer: (config) => new rtc.RTCPeerConnection(config as never) as never,
   createStream: (tracks = []) => new rtc.MediaStream(tracks as never) as never,
   capture: ({ audio = false, facing }) =>
-    rtc.mediaDevices.getUserMedia({
-      audio,
-      video: facing ? { facingMode: facing } : false,
-    }) as never,
+    getUserMedia({ audio, video: facing ? { facingMode: facing } : false }) as never,
   async replaceTrack(sender, track) {
     await sender.replaceTrack(track);
     // The library swallows the failure.

@@ -3,12 +3,12 @@
  * covers all other overlays, and the back button closes the keyboard before the overlay.
  */
 import { useContext, useEffect, useRef } from 'react';
-import { Keyboard, type ModalProps, StyleSheet } from 'react-native';
+import { Keyboard, type ModalProps, StyleSheet, View } from 'react-native';
 import { SafeAreaListener } from 'react-native-safe-area-context';
-import { useAppLocked } from '#/lock/appLock';
+import { useAppHidden, useAppLocked } from '#/lock/appLock';
 import { appLife } from '#/platform/appLife';
 import { reportWindowInsets } from '#/ui/frame/useWindowInsets';
-import { useReducedMotion } from '#/ui/theme/theme';
+import { useReducedMotion, useTheme } from '#/ui/theme/theme';
 import { CallLayer, useCallCovering } from './callCovering';
 import { KeptState, useKeptValues } from './keptState';
 import { WindowModal } from './WindowModal';
@@ -59,8 +59,23 @@ export function AppModal({
         pointerEvents="none"
         onChange={({ insets }) => reportWindowInsets(insets)}
       />
-      <KeptState value={kept}>{children}</KeptState>
+      <KeptState value={kept}>
+        {isLockScreen ? children : <HiddenWhileAway>{children}</HiddenWhileAway>}
+      </KeptState>
     </WindowModal>
+  );
+}
+
+/** On the phone a modal has a window of its own, above everything that hides the app. */
+function HiddenWhileAway({ children }: Pick<ModalProps, 'children'>) {
+  const { c } = useTheme();
+  const isHidden = useAppHidden();
+  return (
+    <View collapsable={false} aria-hidden={isHidden} style={styles.fill}>
+      {children}
+      {/* Making the content transparent would leave a playing video visible. */}
+      {isHidden && <View style={[StyleSheet.absoluteFill, { backgroundColor: c.surface }]} />}
+    </View>
   );
 }
 
@@ -97,3 +112,5 @@ function useKeyboardOpen() {
   }, []);
   return open;
 }
+
+const styles = StyleSheet.create({ fill: { flex: 1 } });

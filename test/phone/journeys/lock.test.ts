@@ -1,5 +1,6 @@
 import { readdirSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { audio } from '../native/audio';
 import { addFile, contentUriOf } from '../native/fileSystem';
 import { localAuthentication } from '../native/localAuthentication';
 import { pickers } from '../native/pickers';
@@ -26,11 +27,11 @@ async function chooseNew(phone: SignedInPhone, pin: string) {
 }
 
 /** Ends on the security page. The fingerprint is refused, so the PIN is the only way in. */
-async function turnLockOn(phone: SignedInPhone) {
+async function turnLockOn(phone: SignedInPhone, timeout = 'As soon as it is left') {
   phone.native(localAuthentication).passes = false;
   await phone.press('Settings');
   await phone.press('Security');
-  await phone.press('As soon as it is left');
+  await phone.press(timeout);
   await chooseNew(phone, PIN);
   await phone.see('Change PIN');
 }
@@ -80,6 +81,40 @@ test('while locked, no chat, sheet or dialog can be seen, and nothing is marked 
   await ani.press('Unlock with fingerprint or face');
   await ani.see(/^Copy/);
   await ani.waitFor(hasRead);
+});
+
+test('chats and sheets are hidden as soon as the app is left, but stay open', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  await world.say(await world.addUser('Budi'), ani, 'The key is under the mat');
+  await turnLockOn(ani, 'After 1 minute');
+  await ani.press(/^Chats(,|$)/);
+  await ani.press(/^Budi, /);
+  await ani.longPress(/^The key is/);
+  const { tag } = await ani.see(/^Copy/);
+  ani.setAppState('background');
+  await ani.waitFor(() => ani.names().length === 0);
+  ani.setAppState('active');
+  expect((await ani.see(/^Copy/)).tag).toBe(tag);
+
+  ani.back();
+  ani.setAppState('background');
+  ani.recreateActivity();
+  ani.setAppState('active');
+  await ani.see(/^Budi, The key is/);
+  expect(ani.has('Enter your PIN')).toBe(false);
+});
+
+test('the question for a permission neither locks nor hides the app', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  await world.say(await world.addUser('Budi'), ani, 'Call me');
+  await turnLockOn(ani);
+  await ani.press(/^Chats(,|$)/);
+  await ani.press(/^Budi, /);
+  await ani.press('Record a voice message');
+  await ani.waitFor(() => ani.native(audio).isRecording);
+  await ani.see(/^Call me/);
 });
 
 test('a file preview and a call stay behind the lock, and come back after it', async () => {

@@ -1,5 +1,6 @@
 /** expo-notifications. Scheduled notifications are stored, but never become due. */
 import { expoPermission, standIn } from '../harness/standIn';
+import { permissionQuestion } from './permissionQuestion';
 
 export const notifications = standIn({
   state: () => ({
@@ -7,13 +8,14 @@ export const notifications = standIn({
     pushToken: 'test-push-token',
     scheduled: new Map<string, { identifier: string; content: object; trigger: object }>(),
   }),
-  install: (_host, state) => ({
+  install: (host, state) => ({
     expo: {
       ExpoNotificationPermissionsModule: {
         getPermissionsAsync: async () => expoPermission(state.permission),
         async requestPermissionsAsync() {
-          if (state.permission === 'undetermined') state.permission = 'granted';
-          return expoPermission(state.permission);
+          if (state.permission !== 'undetermined') return expoPermission(state.permission);
+          state.permission = 'granted';
+          return permissionQuestion(host, expoPermission('granted'));
         },
       },
       ExpoNotificationScheduler: {

@@ -1,5 +1,6 @@
 /** React Native's own modules and views. */
 import { constants, standIn, WINDOW } from '../harness/standIn';
+import { permissionQuestion } from './permissionQuestion';
 
 type Callback = (value: unknown) => void;
 
@@ -16,10 +17,11 @@ export const system = standIn({
     toasts: [] as string[],
   }),
   install(host, state) {
-    function requestPermission(name: string) {
-      if (state.refusedPermissions.has(name)) return 'denied';
-      state.grantedPermissions.add(name);
-      return 'granted';
+    async function requestPermission(name: string) {
+      if (state.grantedPermissions.has(name)) return 'granted';
+      const isRefused = state.refusedPermissions.has(name);
+      if (!isRefused) state.grantedPermissions.add(name);
+      return permissionQuestion(host, isRefused ? 'denied' : 'granted');
     }
     return {
       reactNative: {
@@ -51,9 +53,7 @@ export const system = standIn({
         },
         PermissionsAndroid: {
           checkPermission: async (name: string) => state.grantedPermissions.has(name),
-          requestPermission: async (name: string) => requestPermission(name),
-          requestMultiplePermissions: async (names: string[]) =>
-            Object.fromEntries(names.map((name) => [name, requestPermission(name)])),
+          requestPermission,
         },
         ToastAndroid: { show: (text: string) => state.toasts.push(text) },
         ShareModule: { share: async () => ({ action: 'sharedAction' }) },
