@@ -7,18 +7,13 @@ import { permissions } from '#/platform/permissions';
 export interface FakeMicrophone {
   /** How many recorders hold the microphone. */
   open: number;
-  /** The audio mode allows recording. */
-  isAllowed: boolean;
   sound: Uint8Array;
   onPrepare?(): void;
 }
 
 export function fakeMicrophone(): FakeMicrophone {
-  const microphone: FakeMicrophone = { open: 0, isAllowed: false, sound: Uint8Array.of(1) };
+  const microphone: FakeMicrophone = { open: 0, sound: Uint8Array.of(1) };
   vi.spyOn(permissions, 'read').mockResolvedValue('granted');
-  vi.spyOn(audio, 'allowRecording').mockImplementation(async (allowed) => {
-    microphone.isAllowed = allowed;
-  });
   vi.spyOn(audio, 'createRecorder').mockImplementation(() => {
     let uri: string | null = null;
     return {

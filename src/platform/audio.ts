@@ -1,4 +1,7 @@
-/** Audio on the phone. The package loads with the first recording or playback. */
+/**
+ * Audio on the phone. The package loads with the first recording or playback. Never call its
+ * `setAudioModeAsync`, which turns the loudspeaker on.
+ */
 import type * as ExpoAudio from 'expo-audio';
 import type { Audio, AudioPlayer, AudioRecorder, PlaybackStatus } from './audio.types';
 
@@ -17,14 +20,6 @@ const VOICE_RECORDING = {
 const STATUS_INTERVAL_MS = 100;
 /** The player reports no error for some broken files; it just never gets ready. */
 const LOAD_LIMIT_MS = 10_000;
-
-const voiceAudioMode = (allowsRecording: boolean): Partial<ExpoAudio.AudioMode> => ({
-  allowsRecording,
-  playsInSilentMode: true,
-  shouldPlayInBackground: false,
-  shouldRouteThroughEarpiece: false,
-  allowsBackgroundRecording: false,
-});
 
 function createRecorder(): AudioRecorder {
   let recorder: ExpoAudio.AudioRecorder | undefined;
@@ -99,8 +94,4 @@ function createPlayer(onStatus: (status: PlaybackStatus) => void): AudioPlayer {
   };
 }
 
-export const audio: Audio = {
-  createRecorder,
-  createPlayer,
-  allowRecording: async (allowed) => (await load()).setAudioModeAsync(voiceAudioMode(allowed)),
-};
+export const audio: Audio = { createRecorder, createPlayer };

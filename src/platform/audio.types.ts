@@ -33,6 +33,4 @@ export interface Audio {
   /** A recorder for one recording, as MPEG-4 audio. */
   createRecorder(): AudioRecorder;
   createPlayer(onStatus: (status: PlaybackStatus) => void): AudioPlayer;
-  /** Resets the phone's audio routing, so it must never be called during a call. */
-  allowRecording(allowed: boolean): Promise<void>;
 }

@@ -66,4 +66,4 @@ function createPlayer(onStatus: (status: PlaybackStatus) => void): AudioPlayer {
   };
 }
 
-export const audio: Audio = { createRecorder, createPlayer, allowRecording: async () => {} };
+export const audio: Audio = { createRecorder, createPlayer };

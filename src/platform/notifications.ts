@@ -31,14 +31,19 @@ const tokenOf = ({ data }: Expo.DevicePushToken): PushToken => ({
   token: String(data),
 });
 
+/** The id of a notification that is only heard. */
+const SOUND = 'sound';
+
 function showWhileOpen(decide: (data: Record<string, unknown>) => boolean) {
   Expo.setNotificationHandler({
     async handleNotification(notification) {
-      const show = decide(recordOf(notification).data);
+      const { id, data } = recordOf(notification);
+      const isSound = id === SOUND;
+      const show = !isSound && decide(data);
       return {
         shouldShowBanner: show,
         shouldShowList: show,
-        shouldPlaySound: false,
+        shouldPlaySound: isSound,
         shouldSetBadge: false,
       };
     },
@@ -65,6 +70,13 @@ export const notifications: Notifications | null = {
   dismiss: (id) => Expo.dismissNotificationAsync(id),
   dismissAll: () => Expo.dismissAllNotificationsAsync(),
   showWhileOpen,
+  async playSound(channelId) {
+    await Expo.scheduleNotificationAsync({
+      identifier: SOUND,
+      content: {},
+      trigger: { channelId },
+    });
+  },
   permission: async () => permissionOf(await Expo.getPermissionsAsync()),
   ask: async () => permissionOf(await permissionRequest(() => Expo.requestPermissionsAsync())),
   async channel(id, { importance, sound: _, ...options }) {

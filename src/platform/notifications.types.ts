@@ -46,6 +46,11 @@ export interface Notifications {
   dismissAll(): Promise<void>;
   /** Decides which notifications show while the app is open. By default none do. */
   showWhileOpen(decide: (data: Record<string, unknown>) => boolean): void;
+  /**
+   * Plays the sound of a channel, as loud as a ringtone and not in silent mode. Only while the app is
+   * open, and after `showWhileOpen`.
+   */
+  playSound(channel: string): Promise<void>;
   permission(): Promise<Permission>;
   ask(): Promise<Permission>;
   channel(id: string, options: ChannelOptions): Promise<void>;

@@ -75,12 +75,11 @@ test('at the limit the clip is held, even against a question that was already op
   expect(props.onVoice.mock.calls).toMatchObject([[{ seconds: 300 }]]);
 });
 
-test('a call holds the clip without touching the audio mode, and refuses a new recording', async () => {
+test('a call holds the clip, and refuses a new recording', async () => {
   const { voice, props } = open();
   await voice.start();
   props.inCall = true;
   await voice.hold();
-  expect(microphone.isAllowed).toBe(true);
   expect(await clips()).toHaveLength(1);
   voice.close();
   expect(await clips()).toEqual([]);

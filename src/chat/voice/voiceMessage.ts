@@ -34,7 +34,7 @@ const IDLE: VoiceState = { phase: 'idle' };
 
 export function createVoiceMessage(props: () => Props, position: Pick<ListPosition, 'toBottom'>) {
   const isInCall = () => Boolean(props().inCall);
-  const recorder = createVoiceRecorder(isInCall);
+  const recorder = createVoiceRecorder();
   const state = createStore<VoiceState>(IDLE);
   let isStarting = false;
   let isAsking = false;

@@ -10,12 +10,12 @@ import type { AudioRecorder } from '#/platform/audio.types';
 import { cacheFiles } from '#/platform/cacheFiles';
 import type { LocalFile } from '#/platform/cacheFiles.types';
 import { keepAwake } from '#/platform/keepAwake';
-import { type AudioModeClaim, claimAudioMode, hasMicrophone, noteFailure } from './microphone';
+import { hasMicrophone, noteFailure } from './microphone';
 import type { VoiceClip } from './voiceClip';
 
 const TICK_MS = 500;
 
-export function createVoiceRecorder(isInCall = () => false) {
+export function createVoiceRecorder() {
   /** Whole seconds since the start; null while not recording. */
   const seconds = createStore<number | null>(null);
   const inTurn = createSerial();
@@ -23,7 +23,7 @@ export function createVoiceRecorder(isInCall = () => false) {
   let isClosed = false;
   let startedAt = 0;
   let starting: Promise<boolean> | undefined;
-  let session: { recorder: AudioRecorder; mode: AudioModeClaim } | undefined;
+  let recorder: AudioRecorder | undefined;
   let stopClock: (() => void) | undefined;
 
   /** Overtakes earlier operations. The result tells whether this one has been overtaken since. */
@@ -47,22 +47,20 @@ export function createVoiceRecorder(isInCall = () => false) {
     tick();
   }
 
-  /** Ends the session and gives its recording, unless stopping failed or `keep` is off. */
+  /** Frees the microphone and gives its recording, unless stopping failed or `keep` is off. */
   async function stop(keep = false): Promise<LocalFile | null> {
-    if (!session) return null;
-    const { recorder, mode } = session;
-    session = undefined;
+    const running = recorder;
+    if (!running) return null;
+    recorder = undefined;
     try {
-      const uri = await recorder.stop();
+      const uri = await running.stop();
       return keep && uri ? await cacheFiles.move(uri, `cache/qm-voice-${Date.now()}.m4a`) : null;
     } catch {
       // A recorder refuses to stop when it has captured nothing yet.
       return null;
     } finally {
-      const leftOver = recorder.uri();
+      const leftOver = running.uri();
       if (leftOver) await removePickedCopy(leftOver);
-      // Changing the audio mode would reset the routing of a call that has just begun.
-      if (!isInCall()) await mode.release();
     }
   }
 
@@ -71,11 +69,10 @@ export function createVoiceRecorder(isInCall = () => false) {
       if (!isCurrent()) return false;
       if (!(await hasMicrophone())) throw new Error('permission');
       if (!isCurrent()) return false;
-      session = { recorder: audio.createRecorder(), mode: claimAudioMode() };
-      await session.mode.ready;
-      if (isCurrent()) await session.recorder.prepare();
+      recorder = audio.createRecorder();
+      await recorder.prepare();
       if (isCurrent()) {
-        session.recorder.record();
+        recorder.record();
         startClock();
         return true;
       }

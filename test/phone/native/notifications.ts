@@ -1,12 +1,24 @@
-/** expo-notifications. Scheduled notifications are stored, but never become due. */
+/**
+ * expo-notifications. Scheduled notifications are stored, but never become due. One without a time is
+ * handed to the app at once, which decides whether it is shown or only heard.
+ */
 import { expoPermission, standIn } from '../harness/standIn';
 import { permissionQuestion } from './permissionQuestion';
+
+interface Trigger {
+  type: string;
+  channelId: string;
+}
 
 export const notifications = standIn({
   state: () => ({
     permission: 'denied' as Parameters<typeof expoPermission>[0],
     pushToken: 'test-push-token',
+    /** The channels whose sound was played without showing a notification. */
+    sounds: [] as string[],
     scheduled: new Map<string, { identifier: string; content: object; trigger: object }>(),
+    /** The channels of the notifications that wait for the app's decision, by id. */
+    due: new Map<string, string>(),
   }),
   install: (host, state) => ({
     expo: {
@@ -20,8 +32,14 @@ export const notifications = standIn({
       },
       ExpoNotificationScheduler: {
         getAllScheduledNotificationsAsync: async () => [...state.scheduled.values()],
-        async scheduleNotificationAsync(identifier: string, content: object, trigger: object) {
-          state.scheduled.set(identifier, { identifier, content, trigger });
+        async scheduleNotificationAsync(identifier: string, content: object, trigger: Trigger) {
+          const request = { identifier, content, trigger };
+          if (trigger.type !== 'channel') state.scheduled.set(identifier, request);
+          else {
+            state.due.set(identifier, trigger.channelId);
+            const event = { id: identifier, notification: { request } };
+            host.emit('ExpoNotificationsHandlerModule', 'onHandleNotification', event);
+          }
           return identifier;
         },
         cancelScheduledNotificationAsync: async (id: string) => void state.scheduled.delete(id),
@@ -38,7 +56,13 @@ export const notifications = standIn({
       ExpoNotificationCategoriesModule: {},
       ExpoNotificationChannelGroupManager: {},
       ExpoNotificationChannelManager: {},
-      ExpoNotificationsHandlerModule: {},
+      ExpoNotificationsHandlerModule: {
+        __expo_module_name__: 'ExpoNotificationsHandlerModule',
+        async handleNotificationAsync(id: string, behavior: Record<string, boolean>) {
+          const isShown = behavior.shouldShowBanner || behavior.shouldShowList;
+          if (behavior.shouldPlaySound && !isShown) state.sounds.push(state.due.get(id)!);
+        },
+      },
       ExpoTopicSubscriptionModule: {},
       NotificationsServerRegistrationModule: {},
     },
