@@ -3,7 +3,7 @@
  * handler of each kind, and they must exist before a background task starts. So the entry imports
  * this file, and other platform files subscribe here.
  */
-import notifyKit, { type Event } from 'react-native-notify-kit';
+import notifyKit, { type Event, type Notification } from 'react-native-notify-kit';
 import type { Off } from './appLife.types';
 
 type Handler = (event: Event) => Promise<void> | void;
@@ -14,10 +14,37 @@ async function dispatch(event: Event): Promise<void> {
   await Promise.all([...handlers].map((handle) => handle(event)));
 }
 
-// The task never settles, which keeps timers running in the background while the service lasts.
-notifyKit.registerForegroundService(() => new Promise(() => {}));
+/** The task of the foreground service. Timers run in the background until it ends. */
+let serviceTask: Promise<void> | undefined;
+let endServiceTask = () => {};
+
+notifyKit.registerForegroundService(async () => serviceTask);
 notifyKit.onBackgroundEvent(dispatch);
 notifyKit.onForegroundEvent((event) => void dispatch(event));
+
+/** Starts the foreground service, or changes its notification and types. */
+export async function startService(notification: Notification): Promise<void> {
+  const isRunning = serviceTask !== undefined;
+  serviceTask ??= new Promise((resolve) => {
+    endServiceTask = () => {
+      serviceTask = undefined;
+      resolve();
+    };
+  });
+  try {
+    await notifyKit.displayNotification(notification);
+  } catch (error) {
+    if (!isRunning) endServiceTask();
+    throw error;
+  }
+}
+
+export async function stopService(): Promise<void> {
+  // Android may end an app that stops a service which isn't running.
+  if (!serviceTask) return;
+  endServiceTask();
+  await notifyKit.stopForegroundService();
+}
 
 /** Gets foreground and background events. In the background the system waits for the handler. */
 export function onNotifyEvent(handler: Handler): Off {

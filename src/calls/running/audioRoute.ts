@@ -47,10 +47,11 @@ export function createAudioRoute(call: CallContext) {
     if (isUsersChoice) return;
     const isSpeakerOn = routeIsSpeaker(view.prefersSpeaker, outputs);
     if (isSpeakerOn !== view.isSpeakerOn) call.update({ isSpeakerOn });
-    const speaker = speakerOutput(outputs, true);
-    if (!view.prefersSpeaker || !isSpeakerOn || hasForcedSpeaker || !speaker) return;
-    hasForcedSpeaker = true;
-    hasForcedSpeaker = await select(speaker);
+    // A selected speaker stays selected when earphones are connected, so they are selected then.
+    const output = speakerOutput(outputs, isSpeakerOn);
+    if (!view.prefersSpeaker || isSpeakerOn === hasForcedSpeaker || !output) return;
+    hasForcedSpeaker = isSpeakerOn;
+    if (!(await select(output))) hasForcedSpeaker = !isSpeakerOn;
   }
 
   function watchRoute(): Off {

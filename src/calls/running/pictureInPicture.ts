@@ -8,6 +8,7 @@ import { isOnCamera } from './deviceDuties';
 /** The system's answer lags behind its animation, so it is asked several times. */
 const ASK_AFTER_MS = [400, 1000, 2200];
 const LEAVE_CHECK_MS = 500;
+const ALLOW_AGAIN_MS = 1000;
 const LARGEST_WINDOW = { width: 280, height: 520 };
 
 function setInPip(call: CallContext, isInPip = floatingWindow?.isInPip() ?? false): void {
@@ -20,12 +21,14 @@ export function noteWindowSize(call: CallContext, width: number, height: number)
   setInPip(call, isTiny || undefined);
 }
 
-function allowPip(): Off {
-  floatingWindow?.setPipEnabled(true);
+/** Set again and again, because a recreated activity loses it, and the video player switches it off. */
+function allowPip(): Off | undefined {
+  if (!floatingWindow) return undefined;
+  const { setPipEnabled } = floatingWindow;
+  setPipEnabled(true);
   return offAll(
-    // An activity that the system has recreated loses the setting.
-    appLife.onState((state) => state === 'active' && floatingWindow?.setPipEnabled(true)),
-    () => floatingWindow?.setPipEnabled(false),
+    every(ALLOW_AGAIN_MS, () => setPipEnabled(true)),
+    () => setPipEnabled(false),
   );
 }
 

@@ -259,13 +259,18 @@ test('another call mutes this one, gives the microphone back, and ends it after 
 });
 
 test.each([
-  ['video', ['earpiece', 'speaker'], [['speaker']]],
-  ['video', ['headset', 'speaker'], []],
-  ['voice', ['earpiece', 'speaker'], []],
-] as const)('a %s call with the outputs %s selects %j', async (mode, outputs, selected) => {
-  vi.spyOn(audioSession, 'outputs').mockResolvedValue([...outputs]);
+  ['video', ['earpiece'], ['speaker']],
+  ['video', ['headset'], []],
+  ['video', ['earpiece', 'headset', 'earpiece'], ['speaker', 'headset', 'speaker']],
+  ['voice', ['earpiece', 'headset'], []],
+] as const)('a %s call beside %s in turn selects %j', async (mode, besideSpeaker, selected) => {
+  const outputs = vi.spyOn(audioSession, 'outputs');
   const select = vi.spyOn(audioSession, 'select');
   await talk({ mode });
-  await pass(10_000);
-  expect([select.mock.calls, view().isSpeakerOn]).toEqual([selected, selected.length > 0]);
+  for (const other of besideSpeaker) {
+    outputs.mockResolvedValue([other, 'speaker']);
+    await pass(10_000);
+  }
+  expect(select.mock.calls.flat()).toEqual(selected);
+  expect(view().isSpeakerOn).toBe(selected.at(-1) === 'speaker');
 });

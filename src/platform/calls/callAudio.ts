@@ -6,7 +6,7 @@ import {
   AndroidForegroundServiceType,
   AndroidImportance,
 } from 'react-native-notify-kit';
-import { notifyKit } from '#/platform/notifyKit';
+import { notifyKit, startService, stopService } from '#/platform/notifyKit';
 import { permissions } from '#/platform/permissions';
 import type { CallAudio, CallAudioSession } from './callAudio.types';
 import { AndroidAudioTypePresets, AudioSession } from './callKit';
@@ -45,7 +45,7 @@ async function showService(title: string, body: string, video: boolean): Promise
     types.push(FOREGROUND_SERVICE_TYPE_CAMERA);
   if (types.length === 0) return;
   await notifyKit.createChannel({ id: ONGOING, name: title, importance: AndroidImportance.LOW });
-  await notifyKit.displayNotification({
+  await startService({
     id: ONGOING,
     title,
     body,
@@ -75,6 +75,8 @@ function startRingback(): void {
 
 function stopRingback(): void {
   ringback?.pause();
+  // The library keeps every player that was only released.
+  ringback?.remove();
   ringback?.release();
   ringback = undefined;
 }
@@ -89,5 +91,5 @@ export const callAudio: CallAudio = {
       stopRingback();
     }),
   startCallService: (title, body, video) => enqueue(() => showService(title, body, video)),
-  stopCallService: () => enqueue(() => notifyKit.stopForegroundService()),
+  stopCallService: () => enqueue(stopService),
 };

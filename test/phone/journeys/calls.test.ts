@@ -1,6 +1,9 @@
 import { expect, test, vi } from 'vitest';
 import { audio } from '../native/audio';
 import { calls } from '../native/calls';
+import { notifications } from '../native/notifications';
+import { notifyKit } from '../native/notifyKit';
+import { system } from '../native/reactNative';
 import { createWorld } from '../world';
 
 const OFFER = { type: 'offer', sdp: 'v=0\r\na=fingerprint:sha-256 01:00\r\n' };
@@ -11,6 +14,8 @@ test('a video call rings, runs with its service and floating window, and leaves 
   const budi = await world.addUser('Budi');
   const { chatId } = await world.say(budi, ani, 'Free?');
   await ani.see(/^Budi, Free/);
+  await world.say(budi, ani, 'Now?');
+  await ani.waitFor(() => ani.native(notifications).sounds.includes('messages'));
   const called = (method: string) => ani.waitFor(() => ani.calls(method).length > 0);
 
   const start = { calleeIds: [ani.id], mode: 'video', p2p: true, conversationId: chatId };
@@ -43,6 +48,9 @@ test('a video call rings, runs with its service and floating window, and leaves 
   world.tapMessageNotification(ani, chatId);
   await ani.see(/^Write a message/);
   await ani.see(/^Back to call: Budi/);
+  // The player of a video in the chat does this.
+  ani.native(calls).autoEnters = false;
+  await ani.waitFor(() => ani.native(calls).autoEnters);
   ani.native(calls).isInPip = true;
   await ani.setAppState('background');
   await ani.seeNo(/^Back to call/);
@@ -53,6 +61,7 @@ test('a video call rings, runs with its service and floating window, and leaves 
   await ani.press('End call');
   await ani.press('Close');
   await called('NotifeeApiModule.stopForegroundService');
+  await ani.waitFor(() => ani.native(notifyKit).runningTasks.size === 0);
   await called('LivekitReactNativeModule.stopAudioSession');
   await ani.waitFor(() => ani.native(calls).captured.size + ani.native(calls).openPeers.size === 0);
   await ani.back();
@@ -63,6 +72,8 @@ test('a video call rings, runs with its service and floating window, and leaves 
 test('a server without a media room ends a call that needs one', async () => {
   const world = createWorld({ limits: { callRooms: 0 } });
   const ani = await world.signUp('Ani');
+  // Without the permission, the call has no foreground service that could be stopped.
+  ani.native(system).refusedPermissions.add('android.permission.RECORD_AUDIO');
   const budi = await world.addUser('Budi');
   await world.say(budi, ani, 'Free?');
   await ani.see(/^Budi, Free/);
@@ -76,6 +87,7 @@ test('a server without a media room ends a call that needs one', async () => {
   await budi.request(`POST /v1/calls/${call.id}/accept`);
   await ani.see('Calls are not available on this server');
   expect(ani.has('Call again')).toBe(false);
+  await ani.waitFor(() => ani.native(audio).players.size === 0);
 });
 
 test('after a restart, only a call that this phone was in goes on', async () => {

@@ -4,7 +4,13 @@ import { SharedObject, standIn } from '../harness/standIn';
 import { addFile } from './fileSystem';
 
 export const audio = standIn({
-  state: () => ({ isRecording: false, failsToStop: false, played: [] as string[] }),
+  state: () => ({
+    isRecording: false,
+    failsToStop: false,
+    played: [] as string[],
+    /** The library keeps each player until it is removed. */
+    players: new Set<object>(),
+  }),
   install(host, state) {
     class AudioRecorder extends SharedObject {
       uri: string | null = null;
@@ -25,6 +31,10 @@ export const audio = standIn({
       #status = { isLoaded: false, playing: false, duration: 0, currentTime: 0 };
       #uri = '';
 
+      constructor() {
+        super();
+        state.players.add(this);
+      }
       #report(change: object) {
         const status = Object.assign(this.#status, change);
         host.later(() => this.emit('playbackStatusUpdate', { ...status, didJustFinish: false }));
@@ -44,7 +54,9 @@ export const audio = standIn({
         this.#report({ currentTime });
       }
       setPlaybackRate() {}
-      remove() {}
+      remove() {
+        state.players.delete(this);
+      }
     }
 
     return { expo: { ExpoAudio: { AudioRecorder, AudioPlayer } } };

@@ -10,6 +10,8 @@ interface CallsState {
   captured: Map<string, { kind: string; enabled: boolean; settings: { facingMode?: string } }>;
   openPeers: Set<number>;
   isInPip: boolean;
+  /** The app shrinks into a floating window when the user leaves it. */
+  autoEnters: boolean;
 }
 
 const parameters = { codecs: [], headerExtensions: [], encodings: [], rtcp: {} };
@@ -100,9 +102,21 @@ function webRtc(host: Host, { captured, openPeers }: CallsState) {
 }
 
 export const calls = standIn({
-  state: (): CallsState => ({ captured: new Map(), openPeers: new Set(), isInPip: false }),
+  state: (): CallsState => ({
+    captured: new Map(),
+    openPeers: new Set(),
+    isInPip: false,
+    autoEnters: false,
+  }),
   install: (host, state) => ({
-    expo: { ExpoPip: { isInPipMode: () => state.isInPip } },
+    expo: {
+      ExpoPip: {
+        isInPipMode: () => state.isInPip,
+        setPictureInPictureParams({ autoEnterEnabled }: { autoEnterEnabled: boolean }) {
+          state.autoEnters = autoEnterEnabled;
+        },
+      },
+    },
     reactNative: {
       WebRTCModule: webRtc(host, state),
       LivekitReactNativeModule: { getAudioOutputs: async () => ['earpiece', 'speaker'] },

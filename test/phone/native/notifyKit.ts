@@ -1,22 +1,54 @@
-/** react-native-notify-kit. */
+/**
+ * react-native-notify-kit. Its foreground service runs a task of the app, and timers run in the
+ * background until that task ends.
+ */
 import { constants, type Host, standIn } from '../harness/standIn';
 
 /** The library's numbers for its kinds of notifications and events. */
 export const DISPLAYED = 1;
 const DELIVERED = 3;
+const SERVICE_TASK = 'app.notifee.foreground-service-headless-task';
+
+interface Notification {
+  android: { asForegroundService?: boolean };
+}
 
 export const notifyKit = standIn({
   /** The times of the pending trigger notifications, by id. */
-  state: () => ({ triggers: new Map<string, number>() }),
-  install: (_host, { triggers }) => ({
+  state: () => ({
+    triggers: new Map<string, number>(),
+    isServiceRunning: false,
+    runningTasks: new Set<number>(),
+  }),
+  install: (host, state) => ({
     reactNative: {
+      HeadlessJsTaskSupport: {
+        notifyTaskFinished: (taskId: number) => state.runningTasks.delete(taskId),
+      },
       NotifeeApiModule: {
         ...constants({ ANDROID_API_LEVEL: 35 }),
         async createTriggerNotification({ id }: { id: string }, trigger: { timestamp: number }) {
-          triggers.set(id, trigger.timestamp);
+          state.triggers.set(id, trigger.timestamp);
         },
         async cancelAllNotificationsWithIds(ids: string[], kind: number) {
-          if (kind !== DISPLAYED) for (const id of ids) triggers.delete(id);
+          if (kind !== DISPLAYED) for (const id of ids) state.triggers.delete(id);
+        },
+        async displayNotification(notification: Notification) {
+          if (!notification.android.asForegroundService || state.isServiceRunning) return;
+          state.isServiceRunning = true;
+          const taskId = performance.now();
+          state.runningTasks.add(taskId);
+          host.later(() =>
+            host.callJs('AppRegistry', 'startHeadlessTask', taskId, SERVICE_TASK, { notification }),
+          );
+        },
+        async stopForegroundService() {
+          if (!state.isServiceRunning) {
+            host.later(() => {
+              throw new Error('Android may end an app that stops a service which is not running');
+            });
+          }
+          state.isServiceRunning = false;
         },
       },
     },

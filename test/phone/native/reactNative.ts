@@ -69,7 +69,6 @@ export const system = standIn({
         BlobModule: constants({ BLOB_URI_SCHEME: 'content', BLOB_URI_HOST: 'test.blobs' }),
         DeviceEventManager: {},
         FileReaderModule: {},
-        HeadlessJsTaskSupport: {},
         ImageLoader: {},
         Networking: {},
         SoundManager: {},
