@@ -16,7 +16,18 @@ const SAME_SHARE_MS = 2000;
 
 /** The link of a share has arrived since the last read. */
 let isAnnounced = false;
+/** A link that starts the app arrives without an event, so the first read asks for it. */
+let isStartLinkDue = true;
 let takenAt = 0;
+
+const isShareLink = (url: string | null) => url?.includes('://expo-sharing') === true;
+
+async function readStartLink(): Promise<void> {
+  if (!isStartLinkDue) return;
+  isStartLinkDue = false;
+  // If the system can't tell, only a share that the library drops goes unnoticed.
+  if (isShareLink(await appLife.initialLink().catch(() => null))) isAnnounced = true;
+}
 
 async function takeFiles(): Promise<ReceivedFile[]> {
   const folder = `cache/qm-share-${Date.now().toString(36)}`;
@@ -40,6 +51,7 @@ async function takeFiles(): Promise<ReceivedFile[]> {
 }
 
 async function read(): Promise<ReceivedShare | null> {
+  await readStartLink();
   const payloads = getSharedPayloads();
   const [first] = payloads;
   const isMissing = isAnnounced && Date.now() - takenAt > SAME_SHARE_MS;
@@ -71,9 +83,12 @@ export const shareReceiver: ShareReceiver | null = {
     lastRead = lastRead.then(read, read);
     return lastRead;
   },
+  ignoreStartLink() {
+    isStartLinkDue = false;
+  },
   onArrival(listener) {
     const offLink = appLife.onLink((url) => {
-      if (!url.includes('://expo-sharing')) return;
+      if (!isShareLink(url)) return;
       isAnnounced = true;
       listener();
     });

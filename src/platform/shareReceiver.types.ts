@@ -17,6 +17,8 @@ export interface ReceivedShare {
 export interface ShareReceiver {
   /** Hands over the waiting share once; null without one. Rejects when it can't be read. */
   take(): Promise<ReceivedShare | null>;
+  /** The link that started the app announces no share, because an earlier run has handled it. */
+  ignoreStartLink(): void;
   /** Calls the listener whenever a share may have arrived. */
   onArrival(listener: () => void): () => void;
 }

@@ -3,6 +3,7 @@ import { useEffect, useMemo } from 'react';
 import type { Account } from '#/app/account/account';
 import { accountState, useAccount, useLiveChats, useSyncState } from '#/app/account/useAccount';
 import type { ChatInputs, Feature } from '#/app/feature';
+import { SWITCHED_SERVER } from '#/base/serverList';
 import { createStore, useStore, useStorePart } from '#/base/store';
 import { ShareIn } from '#/inbox/shareIn/ShareIn';
 import { useAppLocked } from '#/lock/appLock';
@@ -22,6 +23,7 @@ import type { MediaPreviewProps } from '#/media/review/MediaPreview';
 import { voiceFile } from '#/media/voice/voiceClip';
 import type { ChatRow } from '#/model/records';
 import type { PickedAsset } from '#/platform/pickers.types';
+import { shareReceiver } from '#/platform/shareReceiver';
 import { lazySheet } from '#/ui/frame/lazySheet';
 
 const MediaPreview = lazySheet<MediaPreviewProps>(
@@ -146,7 +148,11 @@ function MediaOverlay() {
 
 export const media: Feature = {
   readAtStart: [initPhotoPref],
-  startShell: () => void sweepTemporaryFiles(),
+  startShell() {
+    if (SWITCHED_SERVER) shareReceiver?.ignoreStartLink();
+    void sweepTemporaryFiles();
+    return undefined;
+  },
   startAccount(account) {
     if (!account.userId) return;
     void takePendingCapture(account.userId).then((capture) => holdCapture(account, capture));

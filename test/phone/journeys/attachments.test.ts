@@ -185,6 +185,10 @@ test('what another app shares goes to the chosen chat, and no copy is left', asy
 
   share({ value: 'file:///data/private.db', shareType: 'file', mimeType: 'application/pdf' });
   await ani.see('Could not share');
+
+  // The library drops a single text file, so only the link that starts the app tells of it.
+  ani.restart({ link: 'quelmor://expo-sharing' });
+  await ani.see('Could not share');
 });
 
 test('a share waits for the chat list of a new sign-in', async () => {
