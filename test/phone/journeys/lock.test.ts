@@ -1,4 +1,4 @@
-import { readdirSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { audio } from '../native/audio';
 import { addFile, contentUriOf } from '../native/fileSystem';
@@ -7,6 +7,7 @@ import { pickers } from '../native/pickers';
 import { system } from '../native/reactNative';
 import { secureStore } from '../native/secureStore';
 import { sharing } from '../native/sharing';
+import { INSTALLER, publishUpdate } from '../publishedUpdate';
 import { createWorld, type SignedInPhone } from '../world';
 
 const PIN = '192837';
@@ -188,6 +189,27 @@ test('an export that arrives while the app is locked is offered only after unloc
   expect(ani.native(sharing).shared).toEqual([]);
   await enter(ani, PIN);
   await ani.waitFor(() => ani.native(sharing).shared.length === 1);
+});
+
+test('an update that is ready while the app is locked waits for the user', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  await turnLockOn(ani);
+  ani.back();
+  await ani.press('About & updates');
+  publishUpdate(world);
+  const release = world.holdAnswer('GET /downloads/quelmor-android-2.apk');
+  await ani.press('Check for updates');
+  await ani.press('Download and install');
+  await leaveAndReturn(ani);
+  release();
+  await ani.waitFor(() => existsSync(`${ani.storage}/cache/updates/quelmor-2.apk`));
+  await enter(ani, '000001');
+  await ani.see(/^Wrong PIN/);
+  expect(ani.calls(INSTALLER)).toEqual([]);
+  await enter(ani, PIN);
+  await ani.press('Install');
+  await ani.waitFor(() => ani.calls(INSTALLER).length === 1);
 });
 
 test('a toast waits behind the lock', async () => {
