@@ -1,5 +1,6 @@
 /** expo-contacts. */
 import { expoPermission, SharedObject, standIn } from '../harness/standIn';
+import { expoRequest } from './permissionQuestion';
 
 interface Person {
   name: string;
@@ -16,7 +17,7 @@ export const contacts = standIn({
     /** What the system's new-contact form was filled with. */
     forms: [] as object[],
   }),
-  install(_host, state) {
+  install(host, state) {
     const phonesOf = ({ phones = [] }: Person) => phones.map((number) => ({ number }));
     class Contact extends SharedObject {
       constructor(private readonly person: Person) {
@@ -44,15 +45,14 @@ export const contacts = standIn({
         return (this.person.emails ?? []).map((address) => ({ address }));
       }
     }
-    const permission = async () => expoPermission(state.permission);
     return {
       expo: {
         // The package also loads its old module, which the app doesn't use.
         ExpoContacts: {},
         ExpoContactsNext: {
           Contact,
-          getPermissionsAsync: permission,
-          requestPermissionsAsync: permission,
+          getPermissionsAsync: async () => expoPermission(state.permission),
+          requestPermissionsAsync: expoRequest(host, () => state.permission),
         },
       },
     };

@@ -1,13 +1,14 @@
 /** expo-location. */
-import { expoPermission, standIn } from '../harness/standIn';
+import { standIn } from '../harness/standIn';
+import { expoRequest } from './permissionQuestion';
 
 export const location = standIn({
   /** The position arrives once `fix` has resolved. */
   state: () => ({ latitude: -6.2, longitude: 106.8, fix: Promise.resolve() }),
-  install: (_host, state) => ({
+  install: (host, state) => ({
     expo: {
       ExpoLocation: {
-        requestForegroundPermissionsAsync: async () => expoPermission('granted'),
+        requestForegroundPermissionsAsync: expoRequest(host, () => 'granted'),
         hasServicesEnabledAsync: async () => true,
         getLastKnownPositionAsync: async () => null,
         async getCurrentPositionAsync() {

@@ -1,12 +1,13 @@
 /** expo-media-library. The gallery keeps the name and content of what is added to it. */
 import { readFileSync } from 'node:fs';
 import { basename } from 'node:path';
-import { expoPermission, SharedObject, standIn } from '../harness/standIn';
+import { SharedObject, standIn } from '../harness/standIn';
 import { pathOf } from './fileSystem';
+import { expoRequest } from './permissionQuestion';
 
 export const mediaLibrary = standIn({
   state: () => ({ saved: [] as { name: string; content: Buffer }[] }),
-  install(_host, state) {
+  install(host, state) {
     class Asset extends SharedObject {
       static async create(uri: string) {
         state.saved.push({ name: basename(pathOf(uri)), content: readFileSync(pathOf(uri)) });
@@ -20,7 +21,7 @@ export const mediaLibrary = standIn({
           Asset,
           Album: SharedObject,
           Query: SharedObject,
-          requestPermissionsAsync: async () => expoPermission('granted'),
+          requestPermissionsAsync: expoRequest(host, () => 'granted'),
         },
       },
     };

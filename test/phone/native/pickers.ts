@@ -1,5 +1,6 @@
 /** expo-image-picker and expo-document-picker. Journeys put files on the phone with `addFile`. */
-import { expoPermission, standIn } from '../harness/standIn';
+import { standIn } from '../harness/standIn';
+import { expoRequest } from './permissionQuestion';
 
 interface Asset {
   uri: string;
@@ -27,10 +28,10 @@ export const pickers = standIn({
     /** Keeps the camera from returning, so that a journey can kill the app meanwhile. */
     cameraStaysOpen: false,
   }),
-  install: (_host, state) => ({
+  install: (host, state) => ({
     expo: {
       ExponentImagePicker: {
-        requestCameraPermissionsAsync: async () => expoPermission(state.cameraPermission),
+        requestCameraPermissionsAsync: expoRequest(host, () => state.cameraPermission),
         launchImageLibraryAsync: () =>
           state.galleryCloses.then(() => resultOf(state.gallery.splice(0))),
         launchCameraAsync: async () =>
