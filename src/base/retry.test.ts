@@ -5,9 +5,10 @@ import {
   deliveryRetryDelay,
   rateLimitWait,
   retryAfterOf,
-  serverRetryAt,
+  serverWait,
   sleep,
 } from './retry';
+import { msLeft } from './wait';
 
 afterEach(() => {
   vi.useRealTimers();
@@ -34,10 +35,10 @@ test('Retry-After as seconds or as a date', () => {
 });
 
 test('back-off between attempts', () => {
-  const now = 1_000_000;
-  expect(serverRetryAt(limited(), now)).toBe(now + 5000);
-  expect(serverRetryAt(new ApiError(503, 'error', ''), now)).toBe(now);
-  expect(serverRetryAt(new NetworkError(), now)).toBe(0);
+  vi.useFakeTimers();
+  expect(msLeft(serverWait(limited()))).toBe(5000);
+  expect(msLeft(serverWait(new ApiError(503, 'error', '')))).toBe(0);
+  expect(msLeft(serverWait(new NetworkError()))).toBe(0);
 
   vi.spyOn(Math, 'random').mockReturnValue(0.5);
   expect([0, 1, 2, 3, 4, 9].map((n) => backoff(n))).toEqual([1000, 2000, 4000, 8000, 15000, 15000]);

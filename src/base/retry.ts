@@ -3,6 +3,7 @@
  * which callers give up. Attempts are counted from 0.
  */
 import { ApiError, abortError, isTransient } from './errors';
+import { NO_WAIT, type Wait, waitFor } from './wait';
 
 const SECONDS_AFTER_429 = 5;
 
@@ -15,12 +16,11 @@ export function retryAfterOf(response: { headers: { get(name: string): string | 
   return Number.isNaN(date) ? undefined : Math.max(0, Math.ceil((date - Date.now()) / 1000));
 }
 
-/** The earliest time for a retry, or 0 when the server asked for no wait. */
-export function serverRetryAt(error: unknown, now = Date.now()): number {
-  if (!(error instanceof ApiError)) return 0;
+/** The wait that the server asked for before the next request. */
+export function serverWait(error: unknown): Wait {
+  if (!(error instanceof ApiError)) return NO_WAIT;
   const seconds = error.retryAfter ?? (error.status === 429 ? SECONDS_AFTER_429 : 0);
-  if (!Number.isFinite(seconds) || seconds < 0) return 0;
-  return Math.min(now + seconds * 1000, Number.MAX_SAFE_INTEGER);
+  return seconds > 0 ? waitFor(seconds * 1000) : NO_WAIT;
 }
 
 export function backoff(attempt: number, capMs = 15_000): number {

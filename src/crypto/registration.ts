@@ -6,6 +6,7 @@
 import { ApiError } from '#/base/errors';
 import { deliveryRetryDelay, rateLimitMs, sleep } from '#/base/retry';
 import type { Serial } from '#/base/serial';
+import { longerWait, msLeft, NO_WAIT, waitFor } from '#/base/wait';
 import { createKeyPublisher, type PublisherOptions, REFRESH_FLAG } from './keyPublisher';
 import type { KeyValues } from './types';
 
@@ -20,14 +21,14 @@ interface RegistrationOptions extends PublisherOptions {
 
 export function createRegistration(options: RegistrationOptions) {
   const { directory, serial, alive, checkActive } = options;
-  let holdUntil = 0;
+  let pause = NO_WAIT;
   let refreshing = false;
   const register = createKeyPublisher(options, () => refreshing);
 
   const ensureRegistered = () =>
     serial(async () => {
       checkActive();
-      const pauseMs = holdUntil - Date.now();
+      const pauseMs = msLeft(pause);
       if (pauseMs > 0) {
         const message = 'key directory requested a pause';
         throw new ApiError(429, 'rate_limited', message, pauseMs / 1000);
@@ -35,10 +36,7 @@ export function createRegistration(options: RegistrationOptions) {
       try {
         await register();
       } catch (error) {
-        if (error instanceof ApiError && error.status === 429) {
-          const until = Date.now() + rateLimitMs(error);
-          if (Number.isFinite(until)) holdUntil = Math.max(holdUntil, until);
-        }
+        pause = longerWait(pause, waitFor(rateLimitMs(error)));
         throw error;
       }
     });

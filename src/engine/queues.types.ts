@@ -1,4 +1,5 @@
 /** Types for account-bound work, the queues that survive a restart, and the history cache. */
+import type { Wait } from '#/base/wait';
 import type { E2EE } from '#/crypto/types';
 import type { KeptMessage } from '#/model/records';
 import type { SendSession } from '#/net/types';
@@ -108,7 +109,8 @@ export interface ReactionOutbox {
 
 /** All reaction requests of one sign-in, one at a time. */
 export interface ReactionSender {
-  readonly retryAt: number;
+  /** The wait that the server asked for. */
+  readonly wait: Wait;
   /** Returns false without running the job while the server's Retry-After lasts. */
   send(signal: AbortSignal, job: () => Promise<void>): Promise<boolean>;
 }

@@ -1,4 +1,5 @@
 /** The state that all parts of the engine share, and the interfaces between those parts. */
+import type { Wait } from '#/base/wait';
 import type { UnopenedReports } from '#/crypto/unopenedReports';
 import type { ChatRow, Conversation, KeptMessage, MessageRow } from '#/model/records';
 import type { E2eePinCache, MediaContent } from '#/store/types';
@@ -62,8 +63,8 @@ export interface EngineState {
   resendDue?: boolean;
   /** The resend loop is running. */
   isResending?: boolean;
-  /** The outbox could not be read; no resend before `until`. */
-  resendBackoff?: { failures: number; until: number };
+  /** The outbox could not be read; no resend during the wait. */
+  resendBackoff?: { failures: number; wait: Wait };
   /** Raised by every local change of rows, so that a pass that read before it is not shown. */
   localEdits: number;
   /** The next pass shows its rows even if the list is the same. */

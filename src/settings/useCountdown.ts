@@ -1,20 +1,20 @@
 /** A wait that is shown in seconds. It follows the clock, so time in the background counts too. */
 import { useCallback, useEffect, useState } from 'react';
+import { msLeft, NO_WAIT, waitFor } from '#/base/wait';
 
 const TICK_MS = 500;
 
 /** Gives the seconds left, rounded up, and a function that starts a new wait. */
 export function useCountdown(): [secondsLeft: number, start: (waitMs: number) => void] {
-  const [{ endsAt, now }, setTimes] = useState({ endsAt: 0, now: 0 });
-  const isRunning = endsAt > now;
+  const [{ wait, leftMs }, setState] = useState({ wait: NO_WAIT, leftMs: 0 });
+  const isRunning = leftMs > 0;
   useEffect(() => {
     if (!isRunning) return;
-    const timer = setInterval(() => setTimes((old) => ({ ...old, now: Date.now() })), TICK_MS);
+    const timer = setInterval(() => setState({ wait, leftMs: msLeft(wait) }), TICK_MS);
     return () => clearInterval(timer);
-  }, [isRunning]);
+  }, [wait, isRunning]);
   const start = useCallback((waitMs: number) => {
-    const startedAt = Date.now();
-    setTimes({ endsAt: startedAt + waitMs, now: startedAt });
+    setState({ wait: waitFor(waitMs), leftMs: Math.max(0, waitMs) });
   }, []);
-  return [isRunning ? Math.ceil((endsAt - now) / 1000) : 0, start];
+  return [Math.ceil(leftMs / 1000), start];
 }

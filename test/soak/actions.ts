@@ -4,6 +4,7 @@
  */
 import { newMessageId } from '#/base/ids';
 import type { MessageRow } from '#/model/records';
+import { elapsedMs } from './clock';
 import type { Device } from './device';
 import { pick, type Random } from './random';
 import type { World } from './world';
@@ -88,7 +89,7 @@ export function write(soak: Soak, device: Device, chat: SoakChat) {
   sent.isOrdered = true;
   void device.chats.send(chat.id, sent.text, undefined, { id });
   const { generation } = device;
-  const at = Date.now();
+  const at = elapsedMs();
   setTimeout(() => {
     sent.mustArrive =
       device.generation === generation && device.storeBrokenUntil < at && !sent.isDiscarded;
@@ -258,7 +259,7 @@ function startOutage(soak: Soak, device: Device, chat: SoakChat) {
   const ms = OUTAGE_MIN_MS + Math.floor(random() * (OUTAGE_MAX_MS - OUTAGE_MIN_MS));
   soak.counts.outages += 1;
   for (const offline of random() < 0.15 ? soak.devices : [device]) {
-    const until = Math.max(Date.now() + ms, network.offlineUntil.get(offline.id) ?? 0);
+    const until = Math.max(elapsedMs() + ms, network.offlineUntil.get(offline.id) ?? 0);
     network.offlineUntil.set(offline.id, until);
     dropStream(soak, offline);
   }

@@ -5,6 +5,7 @@
 import { vi } from 'vitest';
 
 interface Timer {
+  /** In the time of `elapsedMs`. */
   at: number;
   run(): void;
   everyMs?: number;
@@ -39,8 +40,15 @@ async function untilIdle() {
   }
 }
 
+let elapsed = 0;
+
+/** The time since the start of the run. Unlike the date, it can't be changed. */
+export const elapsedMs = () => elapsed;
+
 export interface SoakClock {
   pass(ms: number): Promise<void>;
+  /** Changes the date by this much, as when the user or the network corrects it. */
+  shift(ms: number): void;
   close(): void;
 }
 
@@ -48,11 +56,18 @@ export function createSoakClock(start: number): SoakClock {
   const real = { setTimeout, clearTimeout, setInterval, clearInterval };
   const timers = new Map<number, Timer>();
   let lastId = 0;
+  let dateAtStart = start;
+  elapsed = 0;
+
+  function setElapsed(ms: number) {
+    elapsed = ms;
+    vi.setSystemTime(dateAtStart + ms);
+  }
 
   const plan = (run: () => void, ms = 0, everyMs?: number) => {
     lastId += 1;
     // Round up: a timer that fires early would be set again endlessly.
-    timers.set(lastId, { at: Date.now() + Math.ceil(Math.max(0, ms)), run, everyMs });
+    timers.set(lastId, { at: elapsed + Math.ceil(Math.max(0, ms)), run, everyMs });
     return lastId;
   };
   const cancel = (id: number) => void timers.delete(id);
@@ -72,17 +87,21 @@ export function createSoakClock(start: number): SoakClock {
 
   return {
     async pass(ms) {
-      const end = Date.now() + ms;
+      const end = elapsed + ms;
       await untilIdle();
       for (let next = earliest(); next && next[1].at <= end; next = earliest()) {
         const [id, timer] = next;
-        vi.setSystemTime(Math.max(Date.now(), timer.at));
+        setElapsed(Math.max(elapsed, timer.at));
         if (timer.everyMs === undefined) timers.delete(id);
         else timer.at += timer.everyMs;
         timer.run();
         await untilIdle();
       }
-      vi.setSystemTime(end);
+      setElapsed(end);
+    },
+    shift(ms) {
+      dateAtStart += ms;
+      setElapsed(elapsed);
     },
     close() {
       Object.assign(globalThis, real);

@@ -14,6 +14,7 @@ import type { SessionStore } from '#/net/auth/sessionState';
 import type { ChatApi } from '#/net/types';
 import { openLocalStore } from '#/store/openLocalStore';
 import type { LocalStore } from '#/store/types';
+import { elapsedMs } from './clock';
 import { faultyStore } from './faultyStore';
 import { ADDRESS } from './world';
 
@@ -34,7 +35,7 @@ export interface Device {
   readonly incoming: IncomingMessage[];
   readonly notices: string[];
   readonly errors: string[];
-  /** The end of the latest store failure. */
+  /** The end of the latest store failure, in the time of `elapsedMs`. */
   readonly storeBrokenUntil: number;
   row(chatId: string): ChatRow | undefined;
   open(chatId?: string): void;
@@ -97,7 +98,7 @@ export async function createDevice(phone: string, name: string, id: string): Pro
     });
     const local = faultyStore(store, {
       killed: end.signal,
-      isBroken: () => Date.now() < brokenUntil,
+      isBroken: () => elapsedMs() < brokenUntil,
       onWritten() {
         if (planned && --planned.writesLeft === 0) planned.fault();
       },
@@ -191,7 +192,7 @@ export async function createDevice(phone: string, name: string, id: string): Pro
       return client.logout();
     },
     breakStore(ms) {
-      brokenUntil = Date.now() + ms;
+      brokenUntil = elapsedMs() + ms;
     },
     afterWrites(count, fault) {
       planned = { writesLeft: count, fault };

@@ -1,7 +1,7 @@
 /** The simulated network between the clients and the in-process server. */
 import { sleep } from '#/base/retry';
 import type { Service } from '#server/handler';
-import { tracked } from './clock';
+import { elapsedMs, tracked } from './clock';
 import { hashOf, type Random, seeded } from './random';
 
 /** The shares are fractions of all requests, from 0 to 1. */
@@ -33,7 +33,7 @@ export interface Traffic {
 export interface Network {
   conditions: NetworkConditions;
   readonly traffic: Traffic;
-  /** By device id: the time until which none of its requests get through. */
+  /** By device id: until then, in the time of `elapsedMs`, none of its requests get through. */
   readonly offlineUntil: Map<string, number>;
   /** The ids of the messages whose post the server itself has refused for good. */
   readonly refusedMessages: Set<string>;
@@ -96,7 +96,7 @@ export function createNetwork(service: Service, seed: number): Network {
     const roll = random();
     await delay(1 + Math.floor(random() * network.conditions.maxDelayMs), init?.signal);
     const { lostRequests, lostAnswers, refusals } = network.conditions;
-    if (roll < lostRequests || Date.now() < (network.offlineUntil.get(device) ?? 0)) lose();
+    if (roll < lostRequests || elapsedMs() < (network.offlineUntil.get(device) ?? 0)) lose();
     const isStream = address.includes('/v1/events');
     if (!isStream && roll < lostRequests + refusals) {
       traffic.refused += 1;

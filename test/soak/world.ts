@@ -24,6 +24,8 @@ export interface World {
   readonly random: Random;
   /** Moves the clock forward, and lets everything that becomes due finish. */
   pass(ms: number): Promise<void>;
+  /** Sets the date forward or back, for all devices and the server. Timers don't notice. */
+  shiftDate(ms: number): void;
   /** Moves the clock until the work has settled. */
   during<T>(work: Promise<T>): Promise<T>;
   close(): void;
@@ -60,6 +62,7 @@ export function createWorld(seed: number): World {
     network,
     random: seeded(seed),
     pass: clock.pass,
+    shiftDate: clock.shift,
     during,
     close() {
       service.close();

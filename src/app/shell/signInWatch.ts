@@ -1,5 +1,6 @@
 /** Tells the user of sign-ins on devices that this phone has not seen, at most once a minute. */
 import type { Off } from '#/base/listeners';
+import { isWaiting, NO_WAIT, waitFor } from '#/base/wait';
 import { t } from '#/i18n/t';
 import type { DeviceSession } from '#/net/types';
 import { appLife } from '#/platform/appLife';
@@ -21,11 +22,11 @@ export function watchSignIns(
   showDevices: () => void,
 ): Off {
   let isOn = true;
-  let checkedAt = Number.NEGATIVE_INFINITY;
+  let gap = NO_WAIT;
 
   async function check() {
-    if (appLife.state() !== 'active' || Date.now() - checkedAt < GAP_MS) return;
-    checkedAt = Date.now();
+    if (appLife.state() !== 'active' || isWaiting(gap)) return;
+    gap = waitFor(GAP_MS);
     // A failed check is repeated when the user next returns to the app.
     const devices = await freshSignIns().catch(() => []);
     if (!isOn || devices.length === 0) return;

@@ -5,6 +5,7 @@
 import type { Account } from '#/app/account/account';
 import { type Off, offAll } from '#/base/listeners';
 import { createStore, patch, type Store } from '#/base/store';
+import { isWaiting, NO_WAIT, waitFor } from '#/base/wait';
 import type { PushTap } from '#/net/types';
 import { onChatsChange } from './onChatsChange';
 
@@ -27,8 +28,8 @@ const READ_AGAIN_MS = 10_000;
 export function createTaps({ account, onPushTap }: TapOptions) {
   const state = createStore<TapState>({ isChecked: false });
   const forget = () => patch(state, { waitingId: undefined });
-  /** Until then, the chat may be missing only because the list is from before the tap. */
-  let isListOldUntil = 0;
+  /** Meanwhile the chat may be missing only because the list is from before the tap. */
+  let readAgainWait = NO_WAIT;
 
   const isLive = () => !!account.get()?.engine.snapshot().live;
 
@@ -44,14 +45,14 @@ export function createTaps({ account, onPushTap }: TapOptions) {
   function onTap({ type, conversationId }: PushTap) {
     if (type !== 'message' || !conversationId) return;
     if (openIfListed(conversationId)) return;
-    isListOldUntil = isLive() ? Date.now() + READ_AGAIN_MS : 0;
+    readAgainWait = isLive() ? waitFor(READ_AGAIN_MS) : NO_WAIT;
     patch(state, { waitingId: conversationId });
   }
 
   function onListChange() {
     const { waitingId } = state.get();
     if (!waitingId || openIfListed(waitingId)) return;
-    if (isLive() && Date.now() >= isListOldUntil) forget();
+    if (isLive() && !isWaiting(readAgainWait)) forget();
   }
 
   return {

@@ -1,4 +1,6 @@
 /** Counts the seconds until another code may be asked for. */
+import { msLeft, waitFor } from '#/base/wait';
+
 export function createResendCountdown(onSecond: (secondsLeft: number) => void) {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const stop = () => clearTimeout(timer);
@@ -6,9 +8,9 @@ export function createResendCountdown(onSecond: (secondsLeft: number) => void) {
   return {
     /** Starts again from `seconds`. Follows the clock, because timers stop in the background. */
     start(seconds: number) {
-      const end = Date.now() + seconds * 1000;
+      const wait = waitFor(seconds * 1000);
       const tick = () => {
-        const leftMs = Math.max(0, end - Date.now());
+        const leftMs = msLeft(wait);
         onSecond(Math.ceil(leftMs / 1000));
         if (leftMs > 0) timer = setTimeout(tick, leftMs % 1000 || 1000);
       };

@@ -2,6 +2,7 @@
 import { useEffect, useMemo } from 'react';
 import type { GroupHistoryAccess } from '#/backup/types';
 import { createStore, patch, useStore } from '#/base/store';
+import { msLeft, NO_WAIT, waitFor } from '#/base/wait';
 import {
   readGroupHistory,
   removeGroupHistory,
@@ -23,7 +24,7 @@ export function createGroupHistory(access: GroupHistoryAccess, chatId: string) {
     blocks: [] as SharedHistoryBlock[],
   });
   let latestRead = 0;
-  let lastScheduledStart = 0;
+  let gap = NO_WAIT;
 
   async function refresh() {
     const { chat, serverNow } = currentGroup(access, chatId);
@@ -39,7 +40,7 @@ export function createGroupHistory(access: GroupHistoryAccess, chatId: string) {
   }
 
   const ticker = createTicker(() => {
-    lastScheduledStart = Date.now();
+    gap = waitFor(REFRESH_GAP_MS);
     void refresh();
   });
 
@@ -48,7 +49,7 @@ export function createGroupHistory(access: GroupHistoryAccess, chatId: string) {
     refresh,
     /** Every message of a busy group changes its revision, so refreshes are throttled. */
     refreshSoon() {
-      ticker.arm(Math.min(REFRESH_GAP_MS, lastScheduledStart + REFRESH_GAP_MS - Date.now()));
+      ticker.arm(msLeft(gap));
       return ticker.cancel;
     },
   };

@@ -7,6 +7,7 @@ import type { RestoreProgress, RestoreResult } from '#/backup/file/restoreBackup
 import { allChatIds, type BackupAccess } from '#/backup/types';
 import { ApiError } from '#/base/errors';
 import { createStore, type Store } from '#/base/store';
+import { NO_WAIT, type Wait } from '#/base/wait';
 import { t } from '#/i18n/t';
 import type { HistorySession, HistoryTransfer } from '#/net/types';
 import { historyCanRetry, historyErrorText } from './HistoryError';
@@ -33,7 +34,7 @@ export interface HistoryRequest {
 interface OpenRequest {
   id: string;
   code: string;
-  notBefore: number;
+  wait: Wait;
 }
 
 const hasStatus = (error: unknown, status: number) =>
@@ -77,7 +78,7 @@ export function createHistoryRequest(calls: HistorySession, access: BackupAccess
       idToEnd = (await calls.historyAsk(undefined, requestId)).id;
       pendingAsk = undefined;
       if (signal.aborted) await endOpenRequest();
-      else wait({ id: idToEnd, code, notBefore: 0 });
+      else wait({ id: idToEnd, code, wait: NO_WAIT });
     } catch (error) {
       if (!historyCanRetry(error) && !hasStatus(error, 408)) pendingAsk = undefined;
       state.set({ step: 'form', error: historyErrorText(error) });

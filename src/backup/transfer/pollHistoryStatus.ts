@@ -1,5 +1,6 @@
 /** Follows this device's own request on the server, every three seconds while all is well. */
-import { deliveryRetryDelay, serverRetryAt, sleep } from '#/base/retry';
+import { deliveryRetryDelay, serverWait, sleep } from '#/base/retry';
+import { isWaiting, longerWait, msLeft, type Wait, waitFor } from '#/base/wait';
 import { RETRY_TIMER_MAX } from '#/net/stream/syncLoop';
 import type { HistorySession, HistoryTransfer } from '#/net/types';
 
@@ -10,7 +11,7 @@ export interface StatusPoll {
   api: Pick<HistorySession, 'historyTransfers'>;
   id: string;
   /** Shared by all polls of one request, so that a restart still honours the server's wait. */
-  state: { notBefore: number };
+  state: { wait: Wait };
   signal: AbortSignal;
   /** Gets undefined when the server no longer lists the request. False ends the poll. */
   onTransfer(transfer: HistoryTransfer | undefined): Promise<boolean>;
@@ -18,8 +19,8 @@ export interface StatusPoll {
   onError(error: unknown): void;
 }
 
-async function sleepUntil(time: number, signal: AbortSignal) {
-  while (Date.now() < time) await sleep(Math.min(RETRY_TIMER_MAX, time - Date.now()), signal);
+async function sleepThrough(wait: Wait, signal: AbortSignal) {
+  while (isWaiting(wait)) await sleep(Math.min(RETRY_TIMER_MAX, msLeft(wait)), signal);
 }
 
 /** Resolves when the poll has ended. After an abort it calls nothing back. */
@@ -27,7 +28,7 @@ export async function pollHistoryStatus(poll: StatusPoll): Promise<void> {
   const { api, id, state, signal } = poll;
   for (let failures = 0; ; ) {
     try {
-      await sleepUntil(Math.max(Date.now() + STEP_MS, state.notBefore), signal);
+      await sleepThrough(longerWait(waitFor(STEP_MS), state.wait), signal);
       const transfers = await api.historyTransfers(signal);
       if (signal.aborted) return;
       failures = 0;
@@ -35,9 +36,9 @@ export async function pollHistoryStatus(poll: StatusPoll): Promise<void> {
     } catch (error) {
       if (signal.aborted) return;
       const delay = deliveryRetryDelay(error, failures++);
-      state.notBefore = Math.max(state.notBefore, serverRetryAt(error));
+      state.wait = longerWait(state.wait, serverWait(error));
       if (delay === undefined || failures === MAX_FAILURES) return poll.onError(error);
-      state.notBefore = Math.max(state.notBefore, Date.now() + delay);
+      state.wait = longerWait(state.wait, waitFor(delay));
     }
   }
 }

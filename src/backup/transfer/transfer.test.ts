@@ -3,6 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 
 import { newBackupCode } from '#/backup/file/backupCode';
 import type { BackupAccess } from '#/backup/types';
 import { ApiError, NetworkError } from '#/base/errors';
+import { msLeft, NO_WAIT } from '#/base/wait';
 import type { HistorySession, HistoryTransfer } from '#/net/types';
 import type { LocalStore } from '#/store/types';
 import { createService } from '#server/handler';
@@ -200,8 +201,8 @@ describe('polling', () => {
       if (error) throw error;
       return [];
     };
-    const state = { notBefore: 0 };
-    const onError = vi.fn(() => expect(state.notBefore).toBe(Date.now() + 60_000));
+    const state = { wait: NO_WAIT };
+    const onError = vi.fn(() => expect(msLeft(state.wait)).toBe(60_000));
     const { signal } = new AbortController();
     const poll = { id: 't', state, signal, onError, onTransfer: async () => true };
     await timed(pollHistoryStatus({ ...poll, api: { historyTransfers } }));

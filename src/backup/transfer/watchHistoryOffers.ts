@@ -3,7 +3,8 @@
  * finished transfers, and confirms a pending receipt. Failures are never shown.
  */
 import { isTransient } from '#/base/errors';
-import { deliveryRetryDelay, serverRetryAt } from '#/base/retry';
+import { deliveryRetryDelay, serverWait } from '#/base/retry';
+import { longerWait } from '#/base/wait';
 import { linkSignals } from '#/net/http/linkedSignal';
 import { createRetryHolds } from '#/net/http/readPolicy';
 import { createSyncLoop } from '#/net/stream/syncLoop';
@@ -63,8 +64,8 @@ export function watchHistoryOffers(watch: OffersWatch): { wake(): void; stop(): 
     const delay = signal.aborted ? undefined : deliveryRetryDelay(error, failures, Infinity);
     if (delay === undefined) return void stop();
     failures = Math.min(failures + 1, MAX_FAILURES);
-    hold.retryAt = Math.max(hold.retryAt, serverRetryAt(error));
-    loop.holdUntil(hold.retryAt);
+    hold.wait = longerWait(hold.wait, serverWait(error));
+    loop.holdDuring(hold.wait);
     const waitMs = Math.max(failures === MAX_FAILURES ? AFTER_MAX_FAILURES_MS : INTERVAL_MS, delay);
     loop.hold(waitMs);
     return waitMs;
@@ -81,7 +82,7 @@ export function watchHistoryOffers(watch: OffersWatch): { wake(): void; stop(): 
     }
   }, MIN_GAP_MS);
 
-  loop.holdUntil(hold.retryAt);
+  loop.holdDuring(hold.wait);
   loop.arm(0);
   return { wake: loop.wake, stop };
 }

@@ -1,5 +1,5 @@
 /** Asks the server for the user's active call, one request at a time. Failures only slow it down. */
-import { serverRetryAt } from '#/base/retry';
+import { serverWait } from '#/base/retry';
 import type { ActiveCall, CallRecord } from '#/net/records';
 import { createSyncLoop } from '#/net/stream/syncLoop';
 
@@ -36,7 +36,7 @@ export function startIncomingPoll({
   }
 
   const loop = createSyncLoop(async () => {
-    const answer = await read(run.signal).catch((error) => loop.holdUntil(serverRetryAt(error)));
+    const answer = await read(run.signal).catch((error) => loop.holdDuring(serverWait(error)));
     failures = answer ? 0 : failures + 1;
     if (answer && !run.signal.aborted) onAnswer(answer.call ?? undefined);
     return baseDelay() * (0.85 + 0.3 * Math.random());

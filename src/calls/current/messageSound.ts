@@ -1,4 +1,5 @@
 /** Decides whether a new message makes a sound while the app is open. */
+import { isWaiting, NO_WAIT, waitFor } from '#/base/wait';
 import type { IncomingMessage } from '#/engine/liveChats.types';
 import { mentionable, namesPerson } from '#/model/text/mentions';
 
@@ -12,13 +13,13 @@ export interface MessageSoundOptions {
 }
 
 export function createMessageSound({ userId, isAudible, play }: MessageSoundOptions) {
-  let playedAt = Number.NEGATIVE_INFINITY;
+  let gap = NO_WAIT;
   return ({ chatId, conversation, message }: IncomingMessage): void => {
-    if (!isAudible(chatId) || Math.abs(Date.now() - playedAt) < MIN_GAP_MS) return;
+    if (!isAudible(chatId) || isWaiting(gap)) return;
     const { muted, kind, members } = conversation;
     const namesUser = () => namesPerson(message.body ?? '', mentionable(members, ''), userId);
     if (muted && !(kind === 'group' && namesUser())) return;
-    playedAt = Date.now();
+    gap = waitFor(MIN_GAP_MS);
     play();
   };
 }

@@ -4,7 +4,8 @@
  * Every step that continues after a wait first checks that the connection is still active.
  */
 import { ApiError, isTransient } from '#/base/errors';
-import { serverRetryAt, sleep } from '#/base/retry';
+import { serverWait, sleep } from '#/base/retry';
+import { msLeft } from '#/base/wait';
 import { isCallOver } from '#/calls/session/endTexts';
 import type { MediaErrorKind } from '#/calls/types';
 import type { CallRecord, CallSignal, IceSettings } from '#/net/records';
@@ -127,7 +128,7 @@ export class P2PConnection {
         if (isCallOver(error)) return this.end('over');
         const pauseMs = FALLBACK_PAUSES_MS[attempt];
         if (!isTransient(error) || pauseMs === undefined) return this.end('failed');
-        await this.pause(Math.max(pauseMs, serverRetryAt(error) - Date.now()));
+        await this.pause(Math.max(pauseMs, msLeft(serverWait(error))));
       }
       if (wasDown && this.isUp() && this.active()) {
         this.isFalling = false;

@@ -3,7 +3,8 @@
  * the other end, and sends the heartbeat. It belongs to one `P2PConnection` and ends with it.
  */
 import { isTransient } from '#/base/errors';
-import { serverRetryAt } from '#/base/retry';
+import { serverWait } from '#/base/retry';
+import { isWaiting, longerWait, NO_WAIT, waitFor } from '#/base/wait';
 import { isCallOver } from '#/calls/session/endTexts';
 import type { CallSignal, PingReport } from '#/net/records';
 import { createSyncLoop } from '#/net/stream/syncLoop';
@@ -37,15 +38,15 @@ export function createSignalling(options: SignallingOptions) {
   let after = 0;
   let pollFailures = 0;
   /** Holds back both the poll and the heartbeat. */
-  let retryAt = 0;
+  let wait = NO_WAIT;
   let heartbeat: ReturnType<typeof setInterval> | undefined;
   let isPinging = false;
-  let pingedAt = 0;
+  let pingGap = NO_WAIT;
   let pingFailures = 0;
 
   function noteFailure(error: unknown, failuresInARow: number): void {
-    retryAt = Math.max(retryAt, serverRetryAt(error));
-    loop.holdUntil(retryAt);
+    wait = longerWait(wait, serverWait(error));
+    loop.holdDuring(wait);
     if (!isTransient(error) || failuresInARow > options.patience()) options.onGiveUp();
   }
 
@@ -80,9 +81,9 @@ export function createSignalling(options: SignallingOptions) {
   }
 
   async function ping(report?: PingReport): Promise<void> {
-    if (!isActive() || isPinging || Date.now() < retryAt) return;
+    if (!isActive() || isPinging || isWaiting(wait)) return;
     isPinging = true;
-    pingedAt = Date.now();
+    pingGap = waitFor(HEARTBEAT_MS);
     try {
       await session.ping(devUser, callId, report);
       pingFailures = 0;
@@ -111,7 +112,7 @@ export function createSignalling(options: SignallingOptions) {
       void ping(report);
     },
     tick() {
-      if (heartbeat && Date.now() - pingedAt >= HEARTBEAT_MS) void ping();
+      if (heartbeat && !isWaiting(pingGap)) void ping();
       if (isPolling && !options.isConnected()) loop.wake();
     },
     stop() {

@@ -2,6 +2,8 @@
  * Notices when a direct connection takes too long to connect, or to come back after it was lost.
  * Timers can be held up in the background, so the owner also calls `check` from time to time.
  */
+import { isWaiting, longerWait, NO_WAIT, waitFor } from '#/base/wait';
+
 const DEADLINE_CHECK_MS = 400;
 const DEFAULT_CONNECT_WINDOW_MS = 5000;
 const CONNECT_LIMIT_MS = 25_000;
@@ -9,18 +11,16 @@ const RECONNECT_GRACE_MS = 8000;
 
 export function createTimeLimits(onTooLong: () => void) {
   let isConnecting = false;
-  let startedAt = 0;
+  let limit = NO_WAIT;
   let connectWindowMs = DEFAULT_CONNECT_WINDOW_MS;
-  let deadline = 0;
+  let connectWait = NO_WAIT;
   let deadlineCheck: ReturnType<typeof setInterval> | undefined;
   let hasSeenPeer = false;
   let lostSince = 0;
   let grace: ReturnType<typeof setTimeout> | undefined;
 
   function checkDeadline(): void {
-    if (!isConnecting) return;
-    const now = Date.now();
-    if (now > deadline || now - startedAt > CONNECT_LIMIT_MS) onTooLong();
+    if (isConnecting && !(isWaiting(connectWait) && isWaiting(limit))) onTooLong();
   }
 
   function stop(): void {
@@ -32,14 +32,14 @@ export function createTimeLimits(onTooLong: () => void) {
     /** The default applies where the server's `windowMs` is missing. */
     startConnecting(attemptStartedAt: number, windowMs: number): void {
       isConnecting = true;
-      startedAt = attemptStartedAt;
+      limit = waitFor(CONNECT_LIMIT_MS, attemptStartedAt);
       if (Number.isFinite(windowMs)) connectWindowMs = windowMs;
-      deadline = Date.now() + connectWindowMs;
+      connectWait = waitFor(connectWindowMs);
       deadlineCheck = setInterval(checkDeadline, DEADLINE_CHECK_MS);
     },
     /** The other end may have waited long for its permissions, so its timeout starts again. */
     peerAnswered(): void {
-      if (!hasSeenPeer) deadline = Math.max(deadline, Date.now() + connectWindowMs);
+      if (!hasSeenPeer) connectWait = longerWait(connectWait, waitFor(connectWindowMs));
       hasSeenPeer = true;
     },
     connected(): void {

@@ -1,6 +1,7 @@
 /** Gets the token for a call's media room, with retries, within one minute. */
 import { ApiError, hasNoMedia, isTransient } from '#/base/errors';
-import { backoff, rateLimitWait, serverRetryAt, sleep } from '#/base/retry';
+import { backoff, rateLimitWait, serverWait, sleep } from '#/base/retry';
+import { longerWait, msLeft } from '#/base/wait';
 import { createRetryHolds } from '#/net/http/readPolicy';
 import type { CallRoomAccess } from '#/net/records';
 import type { CallTokenSession } from '#/net/types';
@@ -29,7 +30,7 @@ export async function requestToken(
   /** Undefined when the failure is final. */
   function waitAfter(error: unknown): number | undefined {
     if (error instanceof ApiError && error.status === 429) {
-      hold.retryAt = Math.max(hold.retryAt, serverRetryAt(error));
+      hold.wait = longerWait(hold.wait, serverWait(error));
       return rateLimitWait(
         error,
         counts.rateLimited++,
@@ -44,7 +45,7 @@ export async function requestToken(
   }
 
   for (;;) {
-    const heldMs = hold.retryAt - Date.now();
+    const heldMs = msLeft(hold.wait);
     if (heldMs > Math.max(0, budgetEnd - Date.now())) {
       const seconds = Math.ceil(heldMs / 1000);
       throw new ApiError(429, 'rate_limited', 'token retry exceeds join budget', seconds);

@@ -1,6 +1,6 @@
 /** Reads a call's record again and again. A call that was accepted never gives up on the network. */
 import { ApiError, isTransient } from '#/base/errors';
-import { backoff, serverRetryAt } from '#/base/retry';
+import { backoff, serverWait } from '#/base/retry';
 import { t } from '#/i18n/t';
 import type { CallRecord } from '#/net/records';
 import { createSyncLoop } from '#/net/stream/syncLoop';
@@ -31,7 +31,7 @@ export function startRecordPoll({ isAccepted, read, onRecord, onGiveUp }: Record
       return undefined;
     }
     const delay = backoff(failures, backoffCapMs);
-    loop.holdUntil(serverRetryAt(error));
+    loop.holdDuring(serverWait(error));
     loop.hold(delay);
     return delay;
   }

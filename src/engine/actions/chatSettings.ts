@@ -4,6 +4,7 @@
  */
 import { perOwner } from '#/base/perOwner';
 import { createKeyedSerial } from '#/base/serial';
+import { isWaiting, type Wait, waitFor } from '#/base/wait';
 import type { Engine } from '#/engine/types';
 import type { StorageChoice } from '#/model/records';
 
@@ -13,13 +14,14 @@ export interface HistorySettings {
 }
 
 /** After this long, a pass is sure to have read the saved values. */
-const FRESH_MS = 30_000;
+const READ_BACK_MS = 30_000;
 
 interface Sent {
   /** Earlier values, which a list that was read before our changes may still show. */
   outdated: HistorySettings[];
   now: HistorySettings;
-  at: number;
+  /** Until it ends, the list may show them. */
+  readBack: Wait;
 }
 
 interface Saver {
@@ -49,12 +51,12 @@ export function saveSettings(
     check();
     const known = knownSettings(engine, chatId);
     const last = saver.sent.get(chatId);
-    const recent = last && Date.now() - last.at < FRESH_MS ? last : undefined;
+    const recent = last && isWaiting(last.readBack) ? last : undefined;
     const isOutdated = recent?.outdated.some((old) => isEqual(old, known));
     const from = recent && isOutdated ? recent.now : known;
     const now = { ...from, ...change };
     await api.setSettings(chatId, now.retention, now.storage);
     const outdated = [...(recent?.outdated ?? []), known, from].filter((old) => !isEqual(old, now));
-    saver.sent.set(chatId, { outdated, now, at: Date.now() });
+    saver.sent.set(chatId, { outdated, now, readBack: waitFor(READ_BACK_MS) });
   });
 }

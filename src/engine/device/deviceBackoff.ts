@@ -1,4 +1,5 @@
 /** A chat whose device sync failed waits before its next try, without holding up the other chats. */
+import { isWaiting, waitFor } from '#/base/wait';
 import type { SyncRun } from '#/engine/sync/runState';
 import type { Engine } from '#/engine/types';
 import { t } from '#/i18n/t';
@@ -11,7 +12,7 @@ const BACKOFF_MAX_MS = 60_000;
 /** An attachment of this chat could not be stored recently. */
 export function isStorageFull(run: SyncRun, chatId: string): boolean {
   const failure = run.deviceFailures.get(chatId);
-  return failure?.isStorageFull === true && Date.now() < failure.retryAt;
+  return failure?.isStorageFull === true && isWaiting(failure.wait);
 }
 
 export function recordFailure(engine: Engine, run: SyncRun, chat: Conversation, error: unknown) {
@@ -23,14 +24,14 @@ export function recordFailure(engine: Engine, run: SyncRun, chat: Conversation, 
     run.notKeptShown = true;
     engine.notice(t('shared.file.notKept'));
   }
-  const wait = isFull ? STORAGE_FULL_MS : Math.min(BACKOFF_MAX_MS, 3000 * 2 ** (count - 1));
-  const retryAt = isFull && isStorageFull(run, id) ? before!.retryAt : Date.now() + wait;
-  run.deviceFailures.set(id, { count, retryAt, isStorageFull: isFull, lastSeq });
+  const ms = isFull ? STORAGE_FULL_MS : Math.min(BACKOFF_MAX_MS, 3000 * 2 ** (count - 1));
+  const wait = isFull && isStorageFull(run, id) ? before!.wait : waitFor(ms);
+  run.deviceFailures.set(id, { count, wait, isStorageFull: isFull, lastSeq });
 }
 
 /** If only an attachment could not be stored, new messages are still pulled during the back-off. */
 export function isBackingOff(run: SyncRun, { id, lastSeq }: Conversation): boolean {
   const failure = run.deviceFailures.get(id);
-  if (!failure || Date.now() >= failure.retryAt) return false;
+  if (!failure || !isWaiting(failure.wait)) return false;
   return !failure.isStorageFull || lastSeq <= failure.lastSeq;
 }

@@ -5,6 +5,7 @@
  * a pass almost nothing.
  */
 import { isTimeout } from '#/base/errors';
+import { isWaiting, waitFor } from '#/base/wait';
 import { setDevicePreview } from '#/engine/engineState';
 import { withReplaced } from '#/engine/history/historyPaging';
 import { createBatchOpener } from '#/engine/sealed/batchOpener';
@@ -39,7 +40,7 @@ export interface ChatSync {
 }
 
 const isPreviewRecheckDue = (run: SyncRun, chatId: string) =>
-  Date.now() < (run.previewRecheckUntil.get(chatId) ?? 0);
+  isWaiting(run.previewRechecks.get(chatId));
 
 export function isUpToDate(engine: Engine, run: SyncRun, chat: Conversation): boolean {
   const fetched = engine.state.fetchedSeq.get(chat.id);
@@ -225,7 +226,7 @@ export const acknowledgeKeptChat = (sync: ChatSync) =>
     await loadControlIds(sync);
     advanceCheckpoint(sync, pulled.top);
     run.pulled.delete(chat.id);
-    run.previewRecheckUntil.set(chat.id, Date.now() + RECHECK_MS);
+    run.previewRechecks.set(chat.id, waitFor(RECHECK_MS));
     const hasPreview = await previewFromStore(sync, chat.lastSeq);
     return finish(sync, hasPreview || pulled.hasNews);
   });

@@ -1,5 +1,6 @@
 /** Removes stored messages that were cleared elsewhere or are older than the chat's retention time. */
 
+import { isWaiting, waitFor } from '#/base/wait';
 import { setDevicePreview } from '#/engine/engineState';
 import { readGroupHistory } from '#/engine/history/sharedHistory';
 import { withMessages, withRow } from '#/engine/rows';
@@ -57,7 +58,7 @@ async function pruneDevice(engine: Engine, store: LocalStore, chat: Conversation
 }
 
 export const isPruneDue = (run: SyncRun, chat: Conversation) =>
-  retentionMs(chat) > 0 && Date.now() - (run.lastPrune.get(chat.id) ?? 0) > PRUNE_EVERY_MS;
+  retentionMs(chat) > 0 && !isWaiting(run.pruneGaps.get(chat.id));
 
 export async function pruneIfDue(
   engine: Engine,
@@ -66,7 +67,7 @@ export async function pruneIfDue(
   chat: Conversation,
 ): Promise<void> {
   if (!isPruneDue(run, chat)) return;
-  run.lastPrune.set(chat.id, Date.now());
+  run.pruneGaps.set(chat.id, waitFor(PRUNE_EVERY_MS));
   await pruneDevice(engine, store, chat).catch(() => {
     // Pruning is tried again in two minutes, and must not hold up the other chats.
   });

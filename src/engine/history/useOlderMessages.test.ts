@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { NetworkError } from '#/base/errors';
+import { NO_WAIT } from '#/base/wait';
 import { createOlderLoader } from './useOlderMessages';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -15,7 +16,7 @@ function start(load: () => Promise<boolean>) {
     nearOldest: () => true,
     visible: () => true,
   };
-  return createOlderLoader(() => options, { until: 0 });
+  return createOlderLoader(() => options, { wait: NO_WAIT });
 }
 
 test('the first load comes after 600 ms, even if the first render asks for one', async () => {

@@ -3,9 +3,10 @@
  * Failures are retried with a back-off; after four retries the user has to ask again.
  */
 import { useEffect, useRef, useState } from 'react';
-import { ApiError, isTransient } from '#/base/errors';
-import { deliveryRetryDelay } from '#/base/retry';
+import { isTransient } from '#/base/errors';
+import { deliveryRetryDelay, rateLimitMs } from '#/base/retry';
 import { createStore, useStore } from '#/base/store';
+import { longerWait, msLeft, NO_WAIT, type Wait, waitFor } from '#/base/wait';
 import { createSyncLoop } from '#/net/stream/syncLoop';
 
 const FIRST_LOAD_MS = 600;
@@ -40,13 +41,12 @@ const LOADING: Status = { loading: true, needsRetry: false };
 const NEEDS_RETRY: Status = { loading: false, needsRetry: true };
 
 interface Cooldown {
-  until: number;
+  wait: Wait;
 }
 
 function extendCooldown(cooldown: Cooldown, error: unknown, delay = 0) {
-  const isLimited = error instanceof ApiError && error.status === 429;
-  const retryAfterMs = isLimited ? (error.retryAfter ?? 5) * 1000 : 0;
-  cooldown.until = Math.max(cooldown.until, Date.now() + Math.max(RETRY_MS, delay, retryAfterMs));
+  const wait = waitFor(Math.max(RETRY_MS, delay, rateLimitMs(error)));
+  cooldown.wait = longerWait(cooldown.wait, wait);
 }
 
 /** The caller owns the cool-down, so that it outlives the restart after `retry`. */
@@ -76,7 +76,7 @@ export function createOlderLoader(latest: () => OlderMessagesOptions, cooldown: 
     const isWanted = available && load && revision !== exhaustedAt && nearOldest() && visible();
     status.set(isWanted ? LOADING : IDLE);
     if (stopping.signal.aborted || !isWanted) return undefined;
-    const wait = cooldown.until - Date.now();
+    const wait = msLeft(cooldown.wait);
     if (wait > 0) return wait;
     try {
       const hasMore = await load(stopping.signal);
@@ -111,13 +111,13 @@ export function useOlderMessages(options: OlderMessagesOptions) {
   const canLoad = options.load !== undefined;
   const latest = useRef(options);
   latest.current = options;
-  const cooldown = useRef({ until: 0 });
+  const cooldown = useRef<Cooldown>({ wait: NO_WAIT });
   const [attempt, setAttempt] = useState(0);
   const [loader, setLoader] = useState<ReturnType<typeof createOlderLoader>>(idle);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new chat gets a new cool-down.
   useEffect(() => {
-    cooldown.current = { until: 0 };
+    cooldown.current = { wait: NO_WAIT };
   }, [chatId, canLoad]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a retry starts the loader again.

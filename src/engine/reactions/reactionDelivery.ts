@@ -3,6 +3,7 @@
  * sent if no newer tap has replaced it. If it is refused for good, it is reverted on this device.
  */
 import { ApiError } from '#/base/errors';
+import { isWaiting, longerWait, NO_WAIT, type Wait, waitFor } from '#/base/wait';
 import { encodeControl } from '#/crypto/controls';
 import { E2EEError } from '#/crypto/E2EEError';
 import { NotSynced, noEncryption } from '#/engine/chatErrors';
@@ -24,8 +25,8 @@ const LONGEST_WAIT_MS = 60_000;
 interface ReactionBackoff {
   failures: number;
   /** The server's Retry-After, which returning to the app doesn't shorten. */
-  retryAfterAt: number;
-  at: number;
+  serverWait: Wait;
+  wait: Wait;
 }
 
 /** Work that has a store and an outbox to deliver from. */
@@ -56,17 +57,19 @@ function backoffsOf({ account }: AccountWork) {
   return known;
 }
 
-const isHeld = ({ account }: AccountWork) => oneReactionSender(account).retryAt > Date.now();
+const isHeld = ({ account }: AccountWork) => isWaiting(oneReactionSender(account).wait);
 const isDue = (work: AccountWork, chatId: string) =>
-  !isHeld(work) && (backoffsOf(work).get(chatId)?.at ?? 0) <= Date.now();
+  !isHeld(work) && !isWaiting(backoffsOf(work).get(chatId)?.wait);
 
 function extendBackoff(chatId: string, work: AccountWork) {
   const before = backoffsOf(work).get(chatId);
   const failures = (before?.failures ?? 0) + 1;
-  const retryAfterAt = Math.max(before?.retryAfterAt ?? 0, oneReactionSender(work.account).retryAt);
-  const wait = Math.min(LONGEST_WAIT_MS, FIRST_WAIT_MS * 2 ** (failures - 1));
-  const at = Math.max(retryAfterAt, Date.now() + wait);
-  backoffsOf(work).set(chatId, { failures, retryAfterAt, at });
+  const serverWait = longerWait(
+    before?.serverWait ?? NO_WAIT,
+    oneReactionSender(work.account).wait,
+  );
+  const ownWait = waitFor(Math.min(LONGEST_WAIT_MS, FIRST_WAIT_MS * 2 ** (failures - 1)));
+  backoffsOf(work).set(chatId, { failures, serverWait, wait: longerWait(serverWait, ownWait) });
 }
 
 async function post(
@@ -224,7 +227,7 @@ export function createReactionDelivery(engine: Engine) {
       if (!work) return;
       const known = backoffsOf(work);
       for (const [chatId, backoff] of known) {
-        known.set(chatId, { ...backoff, at: Math.max(Date.now(), backoff.retryAfterAt) });
+        known.set(chatId, { ...backoff, wait: backoff.serverWait });
       }
     },
   };

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ApiError, NetworkError, timeoutError } from '#/base/errors';
+import { NO_WAIT } from '#/base/wait';
 import { E2EEError } from '#/crypto/E2EEError';
 import { memoryMeta } from '#test/memoryMeta';
 import { createReactionOutbox, refusedForGood } from './reactionOutbox';
@@ -95,5 +96,5 @@ test('requests of one sign-in keep a gap and respect Retry-After', async () => {
   const later = send();
   await vi.advanceTimersByTimeAsync(100);
   expect(await later).toBe(true);
-  expect(oneReactionSender(new AbortController().signal).retryAt).toBe(0);
+  expect(oneReactionSender(new AbortController().signal).wait).toBe(NO_WAIT);
 });

@@ -2,7 +2,8 @@
  * Rate-limits the reaction requests of one sign-in: one at a time, with a short gap between them,
  * and none while the server's Retry-After lasts.
  */
-import { serverRetryAt, sleep } from '#/base/retry';
+import { serverWait, sleep } from '#/base/retry';
+import { isWaiting, longerWait, msLeft, NO_WAIT, waitFor } from '#/base/wait';
 import type { ReactionSender } from '#/engine/queues.types';
 import { createQueue } from '#/engine/sending/jobQueue';
 
@@ -12,25 +13,24 @@ const senders = new WeakMap<AbortSignal, ReactionSender>();
 
 function createReactionSender(): ReactionSender {
   const queue = createQueue(1);
-  let retryAt = 0;
-  let gapEndsAt = 0;
+  let wait = NO_WAIT;
+  let gap = NO_WAIT;
   return {
-    get retryAt() {
-      return retryAt;
+    get wait() {
+      return wait;
     },
     send: (signal, job) =>
       queue.run(async () => {
-        if (Date.now() < retryAt) return false;
-        const gap = gapEndsAt - Date.now();
-        if (gap > 0) await sleep(gap, signal);
+        if (isWaiting(wait)) return false;
+        if (isWaiting(gap)) await sleep(msLeft(gap), signal);
         try {
           await job();
           return true;
         } catch (error) {
-          retryAt = Math.max(retryAt, serverRetryAt(error));
+          wait = longerWait(wait, serverWait(error));
           throw error;
         } finally {
-          gapEndsAt = Date.now() + GAP_MS;
+          gap = waitFor(GAP_MS);
         }
       }, signal),
   };

@@ -6,6 +6,7 @@
 import { ApiError } from '#/base/errors';
 import { sleep } from '#/base/retry';
 import { createKeyedSerial } from '#/base/serial';
+import { msLeft } from '#/base/wait';
 import { changeLoaded } from '#/engine/history/historyPaging';
 import type { AccountWork } from '#/engine/queues.types';
 import { sendTarget } from '#/engine/sendTarget';
@@ -72,7 +73,7 @@ async function sendToggle(
   };
   try {
     while (work.valid() && toggle.wanted !== confirmed) {
-      const wait = sender.retryAt - Date.now();
+      const wait = msLeft(sender.wait);
       if (wait > 0) await sleep(Math.min(wait, RETRY_TIMER_MAX), work.signal);
       await sender.send(work.signal, sendWanted).catch((error) => {
         if (isLimited || !(error instanceof ApiError && error.status === 429)) throw error;

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ApiError, NetworkError } from '#/base/errors';
+import { isWaiting, NO_WAIT } from '#/base/wait';
 import { createReadSender } from './readSender';
 
 beforeEach(() => vi.useFakeTimers());
@@ -10,7 +11,7 @@ function sender(due: string[], answers: (Error | undefined)[]) {
   const sent: [string, number][] = [];
   const settled: [string, boolean][] = [];
   const start = Date.now();
-  const hold = { retryAt: 0 };
+  const hold = { wait: NO_WAIT };
   const stopping = new AbortController();
   const account = { isSignedIn: true };
   const reads = createReadSender({
@@ -59,7 +60,7 @@ test('one mark a second; what is refused for good is dropped', async () => {
 test('waits as long as the server asks, then sends the same mark', async () => {
   const { sent, hold } = sender(['a'], [new ApiError(429, 'rate_limited', '', 30)]);
   await vi.advanceTimersByTimeAsync(29_900);
-  expect([sent.length, hold.retryAt > Date.now()]).toEqual([1, true]);
+  expect([sent.length, isWaiting(hold.wait)]).toEqual([1, true]);
   await vi.advanceTimersByTimeAsync(200);
   expect(sent).toHaveLength(2);
 });

@@ -3,8 +3,10 @@
  * and a mark that the server refuses for good is dropped.
  */
 import { isFinalRefusal } from '#/base/errors';
-import { backoff, serverRetryAt } from '#/base/retry';
+import { backoff, serverWait } from '#/base/retry';
+import { isWaiting, longerWait, msLeft } from '#/base/wait';
 import type { DueRead, ReadSender } from '#/engine/queues.types';
+import type { RetryHold } from '#/net/http/readPolicy';
 import { createSyncLoop } from '#/net/stream/syncLoop';
 
 const GAP_MS = 1000;
@@ -17,7 +19,7 @@ export interface ReadSenderOptions {
   /** The account that the sender was made for is still signed in. */
   owns(): boolean;
   /** Shared with the passes, so that a Retry-After delays both. */
-  hold: { retryAt: number };
+  hold: RetryHold;
   /** The hold may have been raised. */
   onHold(): void;
   next(): DueRead | undefined;
@@ -35,8 +37,8 @@ export function createReadSender(options: ReadSenderOptions): ReadSender {
       due.settle(false);
       return GAP_MS;
     }
-    hold.retryAt = Math.max(hold.retryAt, serverRetryAt(error));
-    loop.holdUntil(hold.retryAt);
+    hold.wait = longerWait(hold.wait, serverWait(error));
+    loop.holdDuring(hold.wait);
     onHold();
     const wait = Math.max(GAP_MS, backoff(failures, LONGEST_BACKOFF_MS));
     failures = Math.min(failures + 1, COUNTED_FAILURES);
@@ -45,10 +47,9 @@ export function createReadSender(options: ReadSenderOptions): ReadSender {
 
   async function sendOne(): Promise<number | undefined> {
     if (!isActive()) return undefined;
-    const held = hold.retryAt - Date.now();
-    if (held > 0) {
-      loop.holdUntil(hold.retryAt);
-      return held;
+    if (isWaiting(hold.wait)) {
+      loop.holdDuring(hold.wait);
+      return msLeft(hold.wait);
     }
     const due = next();
     if (!due) return undefined;
@@ -67,7 +68,7 @@ export function createReadSender(options: ReadSenderOptions): ReadSender {
   return {
     wake() {
       if (!isActive()) return;
-      loop.holdUntil(hold.retryAt);
+      loop.holdDuring(hold.wait);
       loop.wake();
     },
     stop() {

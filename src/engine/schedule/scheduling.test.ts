@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { newMessageId } from '#/base/ids';
 import type { Device } from '#test/soak/device';
 import { createPeople, type People } from '#test/soak/people';
@@ -39,7 +39,7 @@ test('an encrypted message goes out at its time, once, though the app was closed
     { id: first, body: 'Good morning' },
   ]);
   for (const device of [ani, budi]) device.kill();
-  await vi.advanceTimersByTimeAsync(18 * MINUTE);
+  world.shiftDate(18 * MINUTE);
   for (const device of [ani, budi]) device.start();
   await world.pass(15_000);
   for (const device of [ani, budi]) device.open(chatId);

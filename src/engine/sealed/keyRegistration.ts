@@ -5,6 +5,7 @@
 
 import { ApiError, isTransient } from '#/base/errors';
 import { backoff, rateLimitMs } from '#/base/retry';
+import { msLeft, NO_WAIT, waitFor } from '#/base/wait';
 import type { E2EE } from '#/crypto/types';
 import { storeFailed } from '#/engine/chatErrors';
 import { createTicker, RETRY_TIMER_MAX } from '#/net/stream/syncLoop';
@@ -19,7 +20,7 @@ export function keepRegistered(enc: E2EE, onDeviceLimit: () => void): KeyRegistr
   let isStopped = false;
   let isRunning = false;
   let failures = 0;
-  let notBefore = 0;
+  let pause = NO_WAIT;
   const ticker = createTicker(() => void run());
 
   function failed(error: unknown) {
@@ -33,14 +34,14 @@ export function keepRegistered(enc: E2EE, onDeviceLimit: () => void): KeyRegistr
       isStopped = true;
       return;
     }
-    notBefore = Date.now() + Math.max(1000, wait, backoff(failures, 60_000));
+    pause = waitFor(Math.max(1000, wait, backoff(failures, 60_000)));
     failures += 1;
-    ticker.arm(Math.min(RETRY_TIMER_MAX, notBefore - Date.now()));
+    ticker.arm(Math.min(RETRY_TIMER_MAX, msLeft(pause)));
   }
 
   async function run() {
     if (isStopped || isRunning) return;
-    const wait = notBefore - Date.now();
+    const wait = msLeft(pause);
     if (wait > 0) {
       ticker.arm(Math.min(RETRY_TIMER_MAX, wait));
       return;

@@ -1,5 +1,6 @@
 /** The resend loop: delivers the texts that were left unsent, one chat after another. */
 import { sleep } from '#/base/retry';
+import { isWaiting, waitFor } from '#/base/wait';
 import type { OutboxItem } from '#/engine/queues.types';
 import type { Engine, EngineState } from '#/engine/types';
 import type { TextQueue } from './textQueue';
@@ -9,8 +10,8 @@ const RESEND_AFTER_MS = 2000;
 
 function backOff(state: EngineState) {
   const failures = Math.min((state.resendBackoff?.failures ?? 0) + 1, 6);
-  const wait = Math.min(BACKOFF_MAX_MS, 1000 * 2 ** failures);
-  state.resendBackoff = { failures, until: Date.now() + wait };
+  const wait = waitFor(Math.min(BACKOFF_MAX_MS, 1000 * 2 ** failures));
+  state.resendBackoff = { failures, wait };
 }
 
 /** A message that has left the outbox was delivered or removed in the meantime. */
@@ -22,7 +23,7 @@ function dropFinished({ unsentRetry }: EngineState, ids: string[], items: Outbox
 export async function resendUnsent(engine: Engine, queue: TextQueue): Promise<void> {
   const { state } = engine;
   const { outbox } = engine.queues;
-  const isBackingOff = (state.resendBackoff?.until ?? 0) > Date.now();
+  const isBackingOff = isWaiting(state.resendBackoff?.wait);
   if (state.isResending || state.paused || isBackingOff) return;
   state.resendDue = false;
   const owner = engine.sendOwner();

@@ -1,6 +1,7 @@
 /** The waits that the server asked for with a 429 answer, by message id. Texts and files share them. */
 import { ApiError } from '#/base/errors';
-import { deliveryRetryDelay, sleep } from '#/base/retry';
+import { deliveryRetryDelay, serverWait, sleep } from '#/base/retry';
+import { msLeft, type Wait } from '#/base/wait';
 import type { SendOwner } from '#/engine/queues.types';
 
 const LONGEST_WAIT_MS = 15 * 60_000;
@@ -15,23 +16,23 @@ export interface SendHolds {
 }
 
 export function createSendHolds(): SendHolds {
-  const heldUntil = new Map<string, number>();
+  const waits = new Map<string, Wait>();
   return {
     async waitHeld(owner, id, signal = owner.signal) {
-      const wait = (heldUntil.get(id) ?? 0) - Date.now();
+      const wait = msLeft(waits.get(id));
       if (wait > LONGEST_WAIT_MS) return false;
       if (wait > 0) await sleep(wait, signal);
       owner.check();
-      heldUntil.delete(id);
+      waits.delete(id);
       return true;
     },
     retryDelay(error, attempt, id) {
       if (error instanceof ApiError && error.status === 429) {
-        heldUntil.set(id, Date.now() + (error.retryAfter ?? 5) * 1000);
+        waits.set(id, serverWait(error));
       }
       return deliveryRetryDelay(error, attempt, LONGEST_WAIT_MS);
     },
-    drop: (id) => void heldUntil.delete(id),
-    clear: () => heldUntil.clear(),
+    drop: (id) => void waits.delete(id),
+    clear: () => waits.clear(),
   };
 }

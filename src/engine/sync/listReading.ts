@@ -2,7 +2,8 @@
  * Reads the conversation list with as few requests as possible: none if nothing changed, single
  * chats if few did, and the whole list once a minute, after a failure, or on request.
  */
-import { serverRetryAt } from '#/base/retry';
+import { serverWait } from '#/base/retry';
+import { isWaiting, waitFor } from '#/base/wait';
 import type { Conversation } from '#/model/records';
 
 export const FULL_EVERY_MS = 60_000;
@@ -49,12 +50,16 @@ export function mergeChanged(
 export async function readList(request: ListRequest): Promise<ListMemo> {
   const { memo, ids, needFull, now } = request;
   const whole = async () => ({ raw: await request.full(), at: now });
-  const isStale = !memo || needFull || now - memo.at >= FULL_EVERY_MS || ids.length > SCOPED_MAX;
+  const isStale =
+    !memo ||
+    needFull ||
+    !isWaiting(waitFor(FULL_EVERY_MS, memo.at), now) ||
+    ids.length > SCOPED_MAX;
   if (isStale) return whole();
   if (ids.length === 0) return memo;
   const results = await Promise.allSettled(ids.map((id) => request.one(id)));
   const failures = results.filter((result) => result.status === 'rejected');
-  const held = failures.find(({ reason }) => serverRetryAt(reason) > Date.now());
+  const held = failures.find(({ reason }) => isWaiting(serverWait(reason)));
   if (held) throw held.reason;
   if (failures.length > 0) return whole();
   const changed = new Map(

@@ -1,5 +1,6 @@
 /** What one run of the engine remembers between its passes. By chat id unless a line says otherwise. */
 
+import type { Wait } from '#/base/wait';
 import type { PulledChat } from '#/engine/device/pulledChat';
 import type { ReadQueue, ReadSender, SendOwner } from '#/engine/queues.types';
 import type { Engine } from '#/engine/types';
@@ -52,12 +53,12 @@ export interface SyncRun {
   exitAsked: Set<string>;
   exitChanged: boolean;
 
-  lastPrune: Map<string, number>;
+  pruneGaps: Map<string, Wait>;
   removedPreviewLoaded: Set<string>;
   /** Messages that only this run has until they are stored and acknowledged. */
   pulled: Map<string, PulledChat>;
   deviceFailures: Map<string, DeviceFailure>;
-  previewRecheckUntil: Map<string, number>;
+  previewRechecks: Map<string, Wait>;
   notKeptShown: boolean;
 
   readsToSend: Map<string, number>;
@@ -76,7 +77,7 @@ export const today = () => new Date().toDateString();
 export interface DeviceFailure {
   /** Consecutive failures. */
   count: number;
-  retryAt: number;
+  wait: Wait;
   /** An attachment could not be stored. */
   isStorageFull: boolean;
   /** The chat's last sequence number at the time of the failure. */
@@ -104,11 +105,11 @@ export function createRunState(engine: Engine, parts: Pick<SyncRun, Fixed>): Syn
     isOutboxUnread: false,
     exitAsked: new Set(),
     exitChanged: false,
-    lastPrune: new Map(),
+    pruneGaps: new Map(),
     removedPreviewLoaded: new Set(),
     pulled: new Map(),
     deviceFailures: new Map(),
-    previewRecheckUntil: new Map(),
+    previewRechecks: new Map(),
     notKeptShown: false,
     readsToSend: new Map(),
     readsConfirmed: new Map(),

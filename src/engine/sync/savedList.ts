@@ -2,6 +2,7 @@
  * Saves the conversation list for the next start. The longer the list, the longer the pause
  * between two writes: with thousands of chats one write costs more than the pass that caused it.
  */
+import { msLeft, NO_WAIT, waitFor } from '#/base/wait';
 import type { Conversation } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 
@@ -18,7 +19,7 @@ export function createSavedList(): SavedList {
   const texts = new WeakMap<Conversation, string>();
   let waiting: { store: LocalStore; list: Conversation[] } | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let notBefore = 0;
+  let pause = NO_WAIT;
 
   const textOf = (chat: Conversation) => {
     const text = texts.get(chat) ?? JSON.stringify(chat);
@@ -32,7 +33,7 @@ export function createSavedList(): SavedList {
     if (!waiting) return;
     const { store, list } = waiting;
     waiting = undefined;
-    notBefore = Date.now() + list.length * PAUSE_PER_CHAT_MS;
+    pause = waitFor(list.length * PAUSE_PER_CHAT_MS);
     store.setMeta(SAVED_LIST, `[${list.map(textOf).join(',')}]`).catch(() => {
       // The saved list only speeds up the next start, and the next change saves it again.
     });
@@ -41,7 +42,7 @@ export function createSavedList(): SavedList {
   return {
     save(store, list) {
       waiting = { store, list };
-      timer ??= setTimeout(write, Math.max(0, notBefore - Date.now()));
+      timer ??= setTimeout(write, msLeft(pause));
     },
     finish: write,
   };

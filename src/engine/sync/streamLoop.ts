@@ -3,7 +3,8 @@
  * streams stay short-lived. The retry state belongs to the sign-in, so it outlives this loop.
  */
 import { ApiError, isAbortError, isTransient } from '#/base/errors';
-import { backoff, serverRetryAt } from '#/base/retry';
+import { backoff, serverWait } from '#/base/retry';
+import { longerWait, msLeft, NO_WAIT, waitFor } from '#/base/wait';
 import { createHold } from '#/model/chats/hold';
 import { type StreamRetryState, streamRetryPolicy } from '#/net/http/readPolicy';
 import { StreamUnsupported } from '#/net/stream/eventStream';
@@ -60,19 +61,13 @@ async function connect(
       return undefined;
     }
     if (isAbortError(error)) return streamAbort.aborted ? OWN_ABORT_MS : undefined;
-    const refusedUntil = isRefused(error) ? Date.now() + REFUSED_MS : 0;
-    state.notBefore = Math.max(state.notBefore, refusedUntil, serverRetryAt(error));
+    const imposed = longerWait(isRefused(error) ? waitFor(REFUSED_MS) : NO_WAIT, serverWait(error));
+    state.serverWait = longerWait(state.serverWait, imposed);
     state.attempt = isLongLived() ? 1 : state.attempt + 1;
   } finally {
     if (!streamStop.aborted) onClosed();
   }
   return state.attempt === 0 ? 1000 + 1000 * Math.random() : backoff(state.attempt, 60_000);
-}
-
-function waitMs(state: StreamRetryState): number {
-  // The clock was set back, so the stored times are too far ahead.
-  if (Date.now() < state.heldAt) Object.assign(state, { retryAt: 0, notBefore: 0 });
-  return Math.min(state.retryAt - Date.now(), RETRY_TIMER_MAX);
 }
 
 /** A sleep that can be ended early. */
@@ -104,7 +99,7 @@ export function startStreamLoop(options: Options): StreamLoop {
 
   async function run() {
     while (!streamStop.aborted && !state.stopped) {
-      const wait = waitMs(state);
+      const wait = Math.min(msLeft(state.wait), RETRY_TIMER_MAX);
       const waiting = wait > 0 ? sleep(wait) : pauseHold.wait();
       if (waiting) {
         await waiting;
@@ -113,8 +108,7 @@ export function startStreamLoop(options: Options): StreamLoop {
       streamAbort = new AbortController();
       const delay = await connect(options, state, streamStop, streamAbort.signal);
       if (delay === undefined) return;
-      state.heldAt = Date.now();
-      state.retryAt = Math.max(state.notBefore, state.heldAt + delay);
+      state.wait = longerWait(state.serverWait, waitFor(delay));
     }
   }
   void run();
@@ -129,7 +123,7 @@ export function startStreamLoop(options: Options): StreamLoop {
       streamAbort.abort();
     },
     endBackoff() {
-      Object.assign(state, { retryAt: state.notBefore, attempt: 0 });
+      Object.assign(state, { wait: state.serverWait, attempt: 0 });
       wake();
     },
   };

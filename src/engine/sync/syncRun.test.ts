@@ -28,6 +28,18 @@ test('without an event stream, a visible app polls and a hidden one does not', a
   expect(budi.incoming).toHaveLength(1);
 });
 
+test('new messages still show after an error and a clock that was set back', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await world.service.control('/fault', { path: '/v1/conversations', status: 503, times: 1 });
+  budi.chats.resume();
+  await world.pass(500);
+  world.shiftDate(-3_600_000);
+  await during(ani.chats.send(chatId, 'Are you there?'));
+  await world.pass(60_000);
+  expect(budi.incoming).toHaveLength(1);
+});
+
 test('an outage shows within seconds, and the stream is back with the first good pass', async () => {
   const { world } = people;
   const ani = await people.phone('Ani', '+628110000001');

@@ -3,7 +3,8 @@
  * rows. Waits that the server imposed belong to the sign-in, so they outlive the run.
  */
 import { ApiError, isAbortError } from '#/base/errors';
-import { serverRetryAt } from '#/base/retry';
+import { serverWait } from '#/base/retry';
+import { longerWait, msLeft } from '#/base/wait';
 import { nextRead } from '#/engine/reads/readMarks';
 import { createReadSender } from '#/engine/reads/readSender';
 import { resendSoon } from '#/engine/sending/resendUnsent';
@@ -38,14 +39,14 @@ export interface RunHandle {
 
 function failedDelay(run: SyncRun, error: unknown): number {
   const { retryHold, loop } = run;
-  retryHold.retryAt = Math.max(retryHold.retryAt, serverRetryAt(error));
-  loop.holdUntil(retryHold.retryAt);
+  retryHold.wait = longerWait(retryHold.wait, serverWait(error));
+  loop.holdDuring(retryHold.wait);
   const status = error instanceof ApiError ? error.status : 0;
   const jitter = 0.75 + 0.5 * Math.random();
   const backoff = run.live
     ? Math.min(30_000, 3000 * 2 ** Math.min(run.failures, 4)) * jitter
     : 15_000;
-  const delay = Math.max(status === 401 ? 30_000 : backoff, retryHold.retryAt - Date.now());
+  const delay = Math.max(status === 401 ? 30_000 : backoff, msLeft(retryHold.wait));
   if (status === 429 || status >= 500) loop.hold(delay);
   return delay;
 }
@@ -83,7 +84,7 @@ export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
     signal: AbortSignal.any([signal, owner.signal]),
     owns: owner.valid,
     hold: retryHold,
-    onHold: () => loop.holdUntil(retryHold.retryAt),
+    onHold: () => loop.holdDuring(retryHold.wait),
     next: () => nextRead(engine, run),
   });
   const run = createRunState(engine, { owner, signal, retryHold, loop, readSender });
@@ -95,7 +96,7 @@ export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
   }
 
   run.firstPaint = paintFirst(engine, run);
-  loop.holdUntil(retryHold.retryAt);
+  loop.holdDuring(retryHold.wait);
   loop.arm(FIRST_PASS_MS);
   const stream = startStreamLoop({
     api: engine.input.api,

@@ -3,6 +3,7 @@
  * another member is shown as typing for six seconds after their last signal.
  */
 
+import { isWaiting, type Wait, waitFor } from '#/base/wait';
 import { withRow } from '#/engine/rows';
 import type { Engine, Typing } from '#/engine/types';
 import { PEOPLE } from '#/model/people/people';
@@ -18,7 +19,7 @@ export function createTyping(engine: Engine): Typing {
   type Timer = ReturnType<typeof setTimeout>;
   /** By chat: who types, in the order in which they began. */
   const typists = new Map<string, Map<string, Timer>>();
-  const signalledAt = new Map<string, number>();
+  const signalGaps = new Map<string, Wait>();
 
   function show(chatId: string) {
     const users = [...(typists.get(chatId)?.keys() ?? [])];
@@ -48,13 +49,12 @@ export function createTyping(engine: Engine): Typing {
 
   return {
     typing(chatId) {
-      const now = Date.now();
-      if (now - (signalledAt.get(chatId) ?? Number.NEGATIVE_INFINITY) < SIGNAL_GAP_MS) return;
-      signalledAt.set(chatId, now);
+      if (isWaiting(signalGaps.get(chatId))) return;
+      signalGaps.set(chatId, waitFor(SIGNAL_GAP_MS));
       signal(chatId, true);
     },
     stopTyping(chatId) {
-      if (signalledAt.delete(chatId)) signal(chatId, false);
+      if (signalGaps.delete(chatId)) signal(chatId, false);
     },
     noteTyping(chatId, userId, on) {
       if (!on) {
@@ -72,7 +72,7 @@ export function createTyping(engine: Engine): Typing {
       if (isNew) show(chatId);
     },
     clear() {
-      signalledAt.clear();
+      signalGaps.clear();
       const chats = [...typists];
       typists.clear();
       for (const [chatId, users] of chats) {

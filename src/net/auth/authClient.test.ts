@@ -58,12 +58,12 @@ test('a refused token is renewed once in 20 seconds, and the request still fails
 });
 
 test.each([
-  ['a lost connection', { lose: true }, 'NetworkError', [2, 4, 5, 5, 5, 5, 2]],
+  ['a lost connection', { lose: true }, 'NetworkError', [2, 4, 5, 5, 5, 5, 5]],
   [
     'a server in trouble',
     { status: 503, code: 'unavailable' },
     'ApiError',
-    [2, 4, 8, 16, 32, 1800, 2],
+    [2, 4, 8, 16, 32, 60, 60],
   ],
 ])('%s is retried with back-off, also across a restart', async (_, fault, name, expected) => {
   vi.useFakeTimers({ toFake: ['Date'] });
@@ -72,30 +72,29 @@ test.each([
   const waits: number[] = [];
   for (let n = 0; n < 7; n++) {
     await expect(client.auth.getAccessToken()).rejects.toMatchObject({ name });
-    const { retryAt } = JSON.parse(store.text ?? '').refreshRetry;
-    waits.push((retryAt - Date.now()) / 1000);
+    const { until } = JSON.parse(store.text ?? '').refreshRetry.wait;
+    waits.push((until - Date.now()) / 1000);
     await expect(headlessClient(BASE, { store }).auth.getAccessToken()).rejects.toMatchObject({
       status: 503,
       code: 'unavailable',
       message: 'session refresh is waiting',
       retryAfter: Math.ceil(waits[n] ?? 0),
     });
-    vi.setSystemTime(retryAt);
+    vi.setSystemTime(until);
   }
   expect(waits).toEqual(expected);
   expect(await askedFor('/v1/auth/refresh')).toHaveLength(7);
 });
 
-test('a long back-off ends with the maintenance that caused it', async () => {
+test('a back-off ends with the maintenance that caused it', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const { store, client } = await restarted();
   await service.control('/maintenance', { on: true });
   for (let n = 0; n < 6; n++) {
     await expect(client.auth.getAccessToken()).rejects.toMatchObject({ status: 503 });
-    const { retryAt } = JSON.parse(store.text ?? '').refreshRetry;
-    if (n < 5) vi.setSystemTime(retryAt);
+    if (n < 5) vi.setSystemTime(JSON.parse(store.text ?? '').refreshRetry.wait.until);
   }
-  await expect(client.auth.getAccessToken()).rejects.toMatchObject({ retryAfter: 1800 });
+  await expect(client.auth.getAccessToken()).rejects.toMatchObject({ retryAfter: 60 });
   await service.control('/maintenance', { on: false });
   await client.auth.channels();
   expect(await client.chat.list()).toEqual([]);

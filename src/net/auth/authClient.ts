@@ -5,6 +5,7 @@
 
 import { ApiError } from '#/base/errors';
 import { asRecord } from '#/base/json';
+import { isWaiting, NO_WAIT, waitFor } from '#/base/wait';
 import { getLocale } from '#/i18n/locale';
 import { listIn } from '#/net/http/answers';
 import { fetchT } from '#/net/http/timedFetch';
@@ -30,7 +31,7 @@ export function createAuthClient({ baseUrl, store, deviceLabel }: AuthOptions): 
   const send = createAuthRequests(baseUrl);
   const state = createSessionState(store);
   const tokens = createTokenRefresh(state, send);
-  let lastRecheck = Number.NEGATIVE_INFINITY;
+  let recheckGap = NO_WAIT;
 
   async function getAccessToken(): Promise<string | null> {
     const session = await state.load();
@@ -48,11 +49,10 @@ export function createAuthClient({ baseUrl, store, deviceLabel }: AuthOptions): 
     user: async () => (await state.load())?.user ?? null,
     getAccessToken,
     async recheck() {
-      // Use the absolute difference, because the clock may have been set back.
-      if (Math.abs(Date.now() - lastRecheck) < RECHECK_GAP_MS) return;
+      if (isWaiting(recheckGap)) return;
       const session = await state.load();
       if (!session) return;
-      lastRecheck = Date.now();
+      recheckGap = waitFor(RECHECK_GAP_MS);
       // The refresh handles its own failure, by signing out or backing off.
       await tokens.refresh(session).catch(() => {});
     },

@@ -3,46 +3,37 @@
  * refusal signs the user out; other failures are retried with back-off.
  */
 import { ApiError, BodyParseError, isTransient } from '#/base/errors';
-import { serverRetryAt } from '#/base/retry';
+import { serverWait } from '#/base/retry';
+import { longerWait, msLeft, waitFor } from '#/base/wait';
 import { getMaintenance } from '#/net/notices/maintenance';
 import type { SendAuth } from './authRequests';
 import type { SessionState } from './sessionState';
 import { isFresh, type RefreshHold, type StoredSession, sessionFrom } from './tokens';
 
-const MAX_FAILURES = 6;
-const LONG_WAIT_MS = 1_800_000;
+const REFUSED_WAIT_MS = 1_800_000;
+const FIRST_WAIT_MS = 2_000;
+const PASSING_WAIT_MS = 60_000;
 /**
  * Caps the back-off while no answer comes. Every request waits for the token, so with a longer one
  * "Try again" would do nothing once the connection is back.
  */
 const UNANSWERED_WAIT_MS = 5_000;
-const NEVER = Number.MAX_SAFE_INTEGER;
 
 function holdAfter(error: unknown, previous?: RefreshHold): RefreshHold {
-  const before = previous?.failures ?? 0;
-  const failures = before >= MAX_FAILURES ? 1 : before + 1;
+  const failures = (previous?.failures ?? 0) + 1;
   const isPassing =
     isTransient(error) ||
     error instanceof BodyParseError ||
     (error instanceof ApiError && error.status === 408);
-  const now = Date.now();
   const wasAnswered = error instanceof ApiError || error instanceof BodyParseError;
-  const longest = wasAnswered ? LONG_WAIT_MS : UNANSWERED_WAIT_MS;
-  const step = failures === MAX_FAILURES ? LONG_WAIT_MS : 2000 * 2 ** (failures - 1);
-  const serverWait = Math.max(0, serverRetryAt(error, now) - now);
-  const delay = isPassing ? Math.max(serverWait, Math.min(step, longest)) : LONG_WAIT_MS;
+  const longest = wasAnswered ? PASSING_WAIT_MS : UNANSWERED_WAIT_MS;
+  const step = Math.min(longest, FIRST_WAIT_MS * 2 ** (failures - 1));
   return {
-    retryAt: Math.min(NEVER, now + delay),
-    since: now,
+    wait: longerWait(waitFor(isPassing ? step : REFUSED_WAIT_MS), serverWait(error)),
     failures,
     status: error instanceof ApiError ? error.status : 503,
     code: error instanceof ApiError ? error.code : 'unavailable',
   };
-}
-
-function waitOf({ retryAt, since = 0 }: RefreshHold): number {
-  const now = Date.now();
-  return retryAt < NEVER && now >= since ? retryAt - now : 0;
 }
 
 /** The user is told that everything works again after maintenance, so the back-off ends with it. */
@@ -59,7 +50,9 @@ export function createTokenRefresh(state: SessionState, send: SendAuth) {
   function holdOf({ refreshToken, refreshRetry }: StoredSession): RefreshHold | undefined {
     if (held?.refreshToken !== refreshToken) held = undefined;
     if (!held) return refreshRetry;
-    return refreshRetry && refreshRetry.retryAt >= held.hold.retryAt ? refreshRetry : held.hold;
+    return refreshRetry && msLeft(refreshRetry.wait) >= msLeft(held.hold.wait)
+      ? refreshRetry
+      : held.hold;
   }
 
   async function refused(tried: StoredSession): Promise<StoredSession | null> {
@@ -78,7 +71,7 @@ export function createTokenRefresh(state: SessionState, send: SendAuth) {
 
     const { refreshToken } = stored;
     const hold = holdOf(stored);
-    const waitMs = hold && !isMaintenanceOver(hold) ? waitOf(hold) : 0;
+    const waitMs = hold && !isMaintenanceOver(hold) ? msLeft(hold.wait) : 0;
     if (hold && waitMs > 0) {
       const seconds = Math.ceil(waitMs / 1000);
       throw new ApiError(hold.status, hold.code, 'session refresh is waiting', seconds);

@@ -2,6 +2,7 @@
 
 import { BodyParseError } from '#/base/errors';
 import { asRecord, parseRecord } from '#/base/json';
+import type { Wait } from '#/base/wait';
 import { checksOf, identified, text } from '#/model/checks/members';
 import type { AccountUser } from '#/net/types';
 
@@ -9,11 +10,8 @@ import type { AccountUser } from '#/net/types';
  * The back-off after a failed refresh. It is stored with the session so that it survives a restart.
  */
 export interface RefreshHold {
-  /** Milliseconds since the epoch. */
-  retryAt: number;
-  /** When the refresh failed. A current time before this means that the clock was corrected. */
-  since?: number;
-  /** 1 to 6. */
+  wait: Wait;
+  /** Consecutive failures. */
   failures: number;
   /** The HTTP status of the failed refresh, or 503 when there was no response. */
   status: number;

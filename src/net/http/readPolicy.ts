@@ -5,21 +5,20 @@
 
 import { createListeners, type Off } from '#/base/listeners';
 import { perOwner } from '#/base/perOwner';
-import { deliveryRetryDelay, serverRetryAt } from '#/base/retry';
+import { deliveryRetryDelay, serverWait } from '#/base/retry';
+import { longerWait, msLeft, NO_WAIT, type Wait, waitFor } from '#/base/wait';
 
-/** The earliest time at which the owner may call the server again; changed in place. */
+/** Until it ends, the owner may not call the server again; changed in place. */
 export interface RetryHold {
-  retryAt: number;
+  wait: Wait;
 }
 
-export const createRetryHolds = () => perOwner<RetryHold>(() => ({ retryAt: 0 }));
+export const createRetryHolds = () => perOwner<RetryHold>(() => ({ wait: NO_WAIT }));
 
 export interface StreamRetryState {
-  retryAt: number;
-  /** The part of `retryAt` that the server imposed, with a Retry-After or a refusal. */
-  notBefore: number;
-  /** When the hold was set. A current time before this means that the clock was corrected. */
-  heldAt: number;
+  wait: Wait;
+  /** The part of `wait` that the server imposed, with a Retry-After or a refusal. */
+  serverWait: Wait;
   attempt: number;
   stopped: boolean;
 }
@@ -28,18 +27,17 @@ export interface StreamRetryState {
  * Kept outside the stream loop, so that a restarted stream for the same account keeps its back-off.
  */
 export const streamRetryPolicy = perOwner<StreamRetryState>(() => ({
-  retryAt: 0,
-  notBefore: 0,
-  heldAt: 0,
+  wait: NO_WAIT,
+  serverWait: NO_WAIT,
   attempt: 0,
   stopped: false,
 }));
 
 /** Shared by all reads of one owner. */
 export interface ReadTiming {
-  notBefore: number;
-  /** The part of `notBefore` that the server imposed. */
-  heldUntil?: number;
+  wait: Wait;
+  /** The part of `wait` that the server imposed. */
+  serverWait: Wait;
   lastRun: number;
 }
 
@@ -61,7 +59,7 @@ const STEPS_MS = [2_000, 10_000, 30_000, 60_000];
 
 export function createReadPolicies(): (owner: object, key: string) => ReadPolicy {
   const ownerOf = perOwner(() => ({
-    timing: { notBefore: 0, lastRun: Number.NEGATIVE_INFINITY },
+    timing: { wait: NO_WAIT, serverWait: NO_WAIT, lastRun: Number.NEGATIVE_INFINITY },
     budgets: new Map<string, ReadBudget>(),
   }));
   return (owner, key) => {
@@ -77,15 +75,13 @@ export function createReadPolicies(): (owner: object, key: string) => ReadPolicy
   };
 }
 
-export function readWait(timing: ReadTiming, gapMs = 1000): number {
-  const now = Date.now();
-  return Math.max(0, timing.notBefore - now, Math.min(timing.lastRun, now) + gapMs - now);
-}
+export const readWait = ({ wait, lastRun }: ReadTiming, gapMs = 1000): number =>
+  Math.max(msLeft(wait), msLeft(waitFor(gapMs, lastRun)));
 
-/** Whether the reader may try again, at `notBefore`. */
+/** Whether the reader may try again, when `wait` ends. */
 export function failedRead(timing: ReadTiming, budget: ReadBudget, error: unknown): boolean {
-  timing.heldUntil = Math.max(timing.heldUntil ?? 0, serverRetryAt(error));
-  timing.notBefore = Math.max(timing.notBefore, timing.heldUntil);
+  timing.serverWait = longerWait(timing.serverWait, serverWait(error));
+  timing.wait = longerWait(timing.wait, timing.serverWait);
   const delay = deliveryRetryDelay(error, budget.failures, Number.MAX_SAFE_INTEGER);
   const step = STEPS_MS[budget.failures];
   if (delay === undefined || step === undefined) {
@@ -93,14 +89,14 @@ export function failedRead(timing: ReadTiming, budget: ReadBudget, error: unknow
     budget.permanent = delay === undefined;
     return false;
   }
-  timing.notBefore = Math.max(timing.notBefore, Date.now() + Math.max(step, delay));
+  timing.wait = longerWait(timing.wait, waitFor(Math.max(step, delay)));
   budget.failures += 1;
   return true;
 }
 
 /** Lets a retry run at once, unless the server has asked for a pause. */
 export function skipBackoff(timing: ReadTiming): void {
-  timing.notBefore = timing.heldUntil ?? 0;
+  timing.wait = timing.serverWait;
 }
 
 export function recoverRead(budget: ReadBudget): void {

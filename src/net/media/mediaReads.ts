@@ -3,6 +3,7 @@
  * of encrypted chats are decrypted here with the key from their message.
  */
 import { createSerial } from '#/base/serial';
+import { isWaiting, NO_WAIT, waitFor } from '#/base/wait';
 import { bytesToB64, concatBytes, fromUtf8, utf8 } from '#/crypto/bytes';
 import { fileKeyOf } from '#/crypto/fileKeys';
 import { openFile } from '#/crypto/sealedFile';
@@ -42,7 +43,7 @@ export function createMediaReads(baseUrl: string, { scope }: AccountRequests, st
   const images = createOpenedImages(scope);
   let local: LocalMedia | null = null;
   let cache: MediaCache | null = null;
-  let lastSweep = 0;
+  let sweepGap = NO_WAIT;
   const inTurn = createSerial();
 
   /** A failing store counts as a miss, because the cache and the server are tried next. */
@@ -88,8 +89,8 @@ export function createMediaReads(baseUrl: string, { scope }: AccountRequests, st
   return {
     /** Called when a message was deleted, because the cache may still hold its media. */
     noteDeletion(caller: Caller) {
-      if (!cache || Date.now() - lastSweep < SWEEP_GAP_MS) return;
-      lastSweep = Date.now();
+      if (!cache || isWaiting(sweepGap)) return;
+      sweepGap = waitFor(SWEEP_GAP_MS);
       void inTurn(() => sweep(caller));
     },
     reset() {

@@ -6,6 +6,7 @@
 import { ApiError, isAbortError, NetworkError } from '#/base/errors';
 import { parseJson } from '#/base/json';
 import { retryAfterOf } from '#/base/retry';
+import { msLeft, type Wait, waitFor } from '#/base/wait';
 import type { AccountOperation, Caller } from '#/net/http/accountRequests';
 import { neededIn } from '#/net/http/answers';
 import { path, query } from '#/net/http/path';
@@ -23,7 +24,7 @@ interface Answer {
 }
 
 interface QuotaHold {
-  until: number;
+  wait: Wait;
   message: string;
 }
 
@@ -91,7 +92,7 @@ export function createUploads(baseUrl: string, scope: RequestScope, uploader?: U
   function checkHold(account: AbortSignal) {
     const hold = holds.get(account);
     if (!hold) return;
-    const left = hold.until - Date.now();
+    const left = msLeft(hold.wait);
     if (left > 0) throw new ApiError(413, 'quota_exceeded', hold.message, Math.ceil(left / 1000));
     holds.delete(account);
   }
@@ -102,9 +103,9 @@ export function createUploads(baseUrl: string, scope: RequestScope, uploader?: U
     const retryAfter = isQuota || status === 429 ? retryAfterOf({ headers }) : undefined;
     if (retryAfter === undefined) return error;
     error.retryAfter = retryAfter;
-    const until = Date.now() + retryAfter * 1000;
-    if (isQuota && retryAfter > 0 && until > (holds.get(account)?.until ?? 0)) {
-      holds.set(account, { until, message: error.message });
+    const wait = waitFor(retryAfter * 1000);
+    if (isQuota && msLeft(wait) > msLeft(holds.get(account)?.wait)) {
+      holds.set(account, { wait, message: error.message });
     }
     return error;
   }

@@ -4,6 +4,7 @@
 
 import type { Off } from '#/base/listeners';
 import { createStore, patch } from '#/base/store';
+import { isWaiting, NO_WAIT, waitFor } from '#/base/wait';
 import type { Announcement } from '#/net/types';
 import {
   ANNOUNCEMENTS_EVERY_MS,
@@ -40,12 +41,11 @@ export function createAnnouncementBoard(source: AnnouncementSource) {
     /** For one signed-in user; the returned function ends it and forgets what was shown. */
     run(): Off {
       let isOpen = true;
-      let lastAsk = Number.NEGATIVE_INFINITY;
+      let gap = NO_WAIT;
 
       async function ask() {
-        if (!isOpen || !source.isVisible()) return;
-        if (Date.now() - lastAsk < ANNOUNCEMENTS_MIN_GAP_MS) return;
-        lastAsk = Date.now();
+        if (!isOpen || !source.isVisible() || isWaiting(gap)) return;
+        gap = waitFor(ANNOUNCEMENTS_MIN_GAP_MS);
         // After a failure the current announcements stay until the next poll.
         const loaded = await source.load().catch(() => null);
         if (!isOpen || !loaded) return;

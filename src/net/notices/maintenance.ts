@@ -5,6 +5,7 @@
 
 import type { Off } from '#/base/listeners';
 import { createStore } from '#/base/store';
+import { isWaiting, NO_WAIT, waitFor } from '#/base/wait';
 import { withoutEndSlash } from '#/base/withoutEndSlash';
 import { http } from '#/platform/http';
 
@@ -37,7 +38,7 @@ const state = createStore(OFF);
 let revision = 0;
 let probeUrl: string | undefined;
 let probe: Probe | undefined;
-let nextProbeAt = 0;
+let probeGap = NO_WAIT;
 let timer: ReturnType<typeof setInterval> | undefined;
 const ignored = new Set<string>();
 
@@ -70,7 +71,7 @@ function setState(next: MaintenanceState) {
   if (next.on === previous.on && next.notice === previous.notice) return;
   revision += 1;
   dropProbe();
-  if (!(previous.on && next.on)) nextProbeAt = 0;
+  if (!(previous.on && next.on)) probeGap = NO_WAIT;
   if (next.on) timer ??= setInterval(checkMaintenance, MAINTENANCE_CHECK_MS);
   else {
     clearInterval(timer);
@@ -90,7 +91,7 @@ export function noteResponse(url: string, response: Answer, sentAtRevision = rev
     if (itsProbeUrl !== probeUrl) {
       revision += 1;
       dropProbe();
-      nextProbeAt = 0;
+      probeGap = NO_WAIT;
       probeUrl = itsProbeUrl;
     }
     setState({ on: true, notice: decodeNotice(notice) });
@@ -117,15 +118,15 @@ async function ask(url: string, controller: AbortController) {
 export async function checkMaintenance(): Promise<void> {
   if (!state.get().on || !probeUrl) return;
   if (!probe) {
-    if (Date.now() < nextProbeAt) return;
-    nextProbeAt = Date.now() + MAINTENANCE_MIN_GAP_MS;
+    if (isWaiting(probeGap)) return;
+    probeGap = waitFor(MAINTENANCE_MIN_GAP_MS);
     const controller = new AbortController();
     const started: Probe = {
       controller,
       done: ask(probeUrl, controller).then(() => {
         if (probe !== started) return;
         probe = undefined;
-        nextProbeAt = state.get().on ? Date.now() + MAINTENANCE_MIN_GAP_MS : 0;
+        probeGap = state.get().on ? waitFor(MAINTENANCE_MIN_GAP_MS) : NO_WAIT;
       }),
     };
     probe = started;

@@ -1,4 +1,5 @@
 /** Registers each new push token that the phone issues, retrying failures, until the lifetime ends. */
+import { isWaiting } from '#/base/wait';
 import type { Notifications, PushToken } from '#/platform/notifications.types';
 import { type PushLifetime, retryTicker } from './pushLifetime';
 import { countFailure, resetPolicy } from './pushRetry';
@@ -16,7 +17,7 @@ export function followToken(
 
   async function replace(): Promise<void> {
     if (life.isStopped() || isReplacing || !pending || life.policy.stopped) return;
-    if (life.policy.retryAt > Date.now()) return retry.arm();
+    if (isWaiting(life.policy.wait)) return retry.arm();
     const next = pending;
     isReplacing = true;
     try {

@@ -2,6 +2,7 @@
  * Repeats the push registration until the server has the token or says that it sends no push. It
  * retries on a timer, and when the app returns to the foreground.
  */
+import { isWaiting, NO_WAIT, waitFor } from '#/base/wait';
 import type { AppLife } from '#/platform/appLife.types';
 import type { createPushEnable } from './pushEnable';
 import { type PushLifetime, retryTicker } from './pushLifetime';
@@ -22,14 +23,14 @@ export function keepTrying(
   let isDone = false;
   let isTrying = false;
   let hasAsked = false;
-  let lastTry = Number.NEGATIVE_INFINITY;
+  let foregroundGap = NO_WAIT;
   const retry = retryTicker(life, () => void attempt());
 
   async function attempt() {
     if (life.isStopped() || isTrying || isDone || life.policy.stopped) return;
-    if (life.policy.retryAt > Date.now()) return retry.arm();
+    if (isWaiting(life.policy.wait)) return retry.arm();
     isTrying = true;
-    lastTry = Date.now();
+    foregroundGap = waitFor(FOREGROUND_GAP_MS);
     const mayAsk = !hasAsked;
     hasAsked = true;
     const outcome = await enable(life, mayAsk);
@@ -44,8 +45,7 @@ export function keepTrying(
   };
 
   const stopListening = phone.appLife.onState((state) => {
-    const now = Date.now();
-    const isEarly = now - lastTry < FOREGROUND_GAP_MS || life.policy.retryAt > now;
+    const isEarly = isWaiting(foregroundGap) || isWaiting(life.policy.wait);
     if (state !== 'active' || isEarly) return;
     if (life.policy.stopped && !life.policy.permanent) {
       resetPolicy(life.policy);

@@ -3,6 +3,7 @@
  * old one is dropped, so that there is always one that works.
  */
 import type { Serial } from '#/base/serial';
+import { isWaiting } from '#/base/wait';
 import { t } from '#/i18n/t';
 import { lockSeconds, lockUnread } from '#/lock/appLock';
 import type { Notifications, PushToken } from '#/platform/notifications.types';
@@ -111,7 +112,7 @@ export function createPushEnable(phone: PushPhone, onDevice: Serial) {
   return (life: PushLifetime, mayAsk: boolean): Promise<PushOutcome> => {
     if (life.enabling) return life.enabling;
     const { policy } = life;
-    if (policy.stopped || policy.retryAt > Date.now()) return Promise.resolve('unavailable');
+    if (policy.stopped || isWaiting(policy.wait)) return Promise.resolve('unavailable');
     life.enabling = attempt(life, mayAsk)
       .catch((error): PushOutcome => {
         if (!life.isStopped()) countFailure(policy, error);

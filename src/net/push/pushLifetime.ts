@@ -4,6 +4,7 @@
  */
 import { abortError } from '#/base/errors';
 import { createSerial, type Serial } from '#/base/serial';
+import { msLeft } from '#/base/wait';
 import { createTicker, RETRY_TIMER_MAX } from '#/net/stream/syncLoop';
 import type { AccountSession, PushApi, PushSession } from '#/net/types';
 import type { PushOutcome } from './pushEnable';
@@ -99,7 +100,7 @@ export function retryTicker(life: PushLifetime, run: () => void) {
     cancel: ticker.cancel,
     arm() {
       if (life.isStopped() || life.policy.stopped) return;
-      ticker.arm(Math.min(RETRY_TIMER_MAX, life.policy.retryAt - Date.now()));
+      ticker.arm(Math.min(RETRY_TIMER_MAX, msLeft(life.policy.wait)));
     },
   };
 }

@@ -1,11 +1,12 @@
 /** When to try again to register for push: five waits, longer each time, then only on request. */
 import { ApiError, isAbortError } from '#/base/errors';
-import { serverRetryAt } from '#/base/retry';
+import { serverWait } from '#/base/retry';
+import { longerWait, NO_WAIT, type Wait, waitFor } from '#/base/wait';
 
 /** Changed in place: it outlives the registrations of one sign-in. */
 export interface PushRetryPolicy {
   fails: number;
-  retryAt: number;
+  wait: Wait;
   /** No more automatic attempts. */
   stopped: boolean;
   /** Retrying can't succeed. */
@@ -17,27 +18,26 @@ const LAST_STEP_MS = 1_800_000;
 
 export const newPushPolicy = (): PushRetryPolicy => ({
   fails: 0,
-  retryAt: 0,
+  wait: NO_WAIT,
   stopped: false,
   permanent: false,
 });
 
 export function countFailure(policy: PushRetryPolicy, error: unknown): void {
-  const now = Date.now();
-  const notBefore = (time: number) => {
-    policy.retryAt = Math.max(policy.retryAt, time);
+  const extend = (wait: Wait) => {
+    policy.wait = longerWait(policy.wait, wait);
   };
-  notBefore(serverRetryAt(error, now));
+  extend(serverWait(error));
   policy.permanent =
     isAbortError(error) ||
     (error instanceof ApiError && error.status < 500 && error.status !== 429);
   const step = STEPS_MS[policy.fails];
   if (policy.permanent || step === undefined) {
     policy.stopped = true;
-    if (!policy.permanent) notBefore(now + LAST_STEP_MS);
+    if (!policy.permanent) extend(waitFor(LAST_STEP_MS));
     return;
   }
-  notBefore(now + step);
+  extend(waitFor(step));
   policy.fails += 1;
 }
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ApiError, NetworkError } from '#/base/errors';
+import { msLeft, NO_WAIT, waitFor } from '#/base/wait';
 import { createReadPolicies, failedRead, readWait, recoverRead } from '#/net/http/readPolicy';
 import { createSyncLoop, RETRY_TIMER_MAX } from './syncLoop';
 
@@ -43,8 +44,8 @@ test('a wake during a long pass is not lost when that pass plans nothing', async
 
 test('holds delay the next pass', async () => {
   const { loop, starts } = recorded(0);
-  loop.holdUntil(Date.now() + 10_000);
-  loop.holdUntil(Number.POSITIVE_INFINITY);
+  loop.holdDuring(waitFor(10_000));
+  loop.holdDuring(waitFor(Number.POSITIVE_INFINITY));
   loop.hold(30_000);
   loop.retryNow();
   await vi.advanceTimersByTimeAsync(9_999);
@@ -62,7 +63,8 @@ test('a clock set back by a day costs no more than the gap', async () => {
   loop.wake();
   await vi.advanceTimersByTimeAsync(1000);
   expect(starts).toHaveLength(2);
-  expect(readWait({ notBefore: 0, lastRun: Date.now() + 86_400_000 })).toBe(1000);
+  const timing = { wait: NO_WAIT, serverWait: NO_WAIT, lastRun: Date.now() + 86_400_000 };
+  expect(readWait(timing)).toBe(0);
 });
 
 test('a loop without a next pass waits to be woken, and a stopped loop schedules nothing', async () => {
@@ -91,7 +93,7 @@ test('a reader gives up after five failures in a row, for good after a refusal',
   expect(readWait(timing)).toBe(1000);
   for (const step of [2000, 10_000, 30_000, 60_000]) {
     expect(failedRead(timing, budget, new NetworkError())).toBe(true);
-    expect(timing.notBefore - Date.now()).toBe(step);
+    expect(msLeft(timing.wait)).toBe(step);
   }
   expect(failedRead(timing, budget, new NetworkError())).toBe(false);
   recoverRead(budget);

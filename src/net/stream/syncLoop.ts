@@ -2,6 +2,7 @@
  * Timers for everything that polls or retries in the background: a re-armable ticker, and a loop
  * that runs one pass at a time and never before the times at which the server allows it.
  */
+import { longerWait, msLeft, NO_WAIT, type Wait, waitFor } from '#/base/wait';
 
 /** The longest delay that a timer takes: about 24.8 days. */
 export const RETRY_TIMER_MAX = 2_147_483_647;
@@ -54,9 +55,9 @@ export interface SyncLoop {
   wake(): void;
   /** Delays the next pass by this long, replacing the previous hold. */
   hold(ms: number): void;
-  /** No pass before that time; never lowered. */
-  holdUntil(time: number): void;
-  /** Lifts `hold`, but not `holdUntil`. */
+  /** No pass during this wait; never shortened. */
+  holdDuring(wait: Wait): void;
+  /** Lifts `hold`, but not `holdDuring`. */
   retryNow(): void;
   stop(): void;
 }
@@ -73,28 +74,21 @@ export function createSyncLoop(
   let isRunning = false;
   let isRerunWanted = false;
   let isStopped = false;
-  let lastStart = 0;
-  let notBefore = 0;
-  let heldUntil = 0;
+  let gap = NO_WAIT;
+  let held = NO_WAIT;
+  let imposed = NO_WAIT;
   const ticker = createTicker(() => void pass(), timers);
 
   const arm = (ms: number) => {
-    if (!isStopped) {
-      ticker.arm(Math.min(RETRY_TIMER_MAX, Math.max(0, ms, notBefore - Date.now())));
-    }
+    if (!isStopped) ticker.arm(Math.min(RETRY_TIMER_MAX, Math.max(ms, msLeft(imposed))));
   };
-  const soon = () => {
-    const now = Date.now();
-    // Never more than the gap: the clock may have been set back.
-    const gapEnd = Math.min(lastStart, now) + minGapMs;
-    return Math.max(gapEnd, heldUntil, notBefore) - now;
-  };
+  const heldMs = () => Math.max(msLeft(held), msLeft(imposed));
+  const soon = () => Math.max(msLeft(gap), heldMs());
 
   async function pass() {
     if (isStopped) return;
-    const wait = Math.max(heldUntil, notBefore) - Date.now();
-    if (wait > 0) {
-      arm(wait);
+    if (heldMs() > 0) {
+      arm(heldMs());
       return;
     }
     if (isRunning) {
@@ -102,7 +96,7 @@ export function createSyncLoop(
       return;
     }
     isRunning = true;
-    lastStart = Date.now();
+    gap = waitFor(minGapMs);
     let delay: number | null | undefined;
     try {
       delay = await job();
@@ -123,13 +117,13 @@ export function createSyncLoop(
     arm,
     wake,
     hold(ms) {
-      heldUntil = Date.now() + ms;
+      held = waitFor(ms);
     },
-    holdUntil(time) {
-      if (Number.isFinite(time)) notBefore = Math.max(notBefore, time);
+    holdDuring(wait) {
+      imposed = longerWait(imposed, wait);
     },
     retryNow() {
-      heldUntil = 0;
+      held = NO_WAIT;
       wake();
     },
     stop() {

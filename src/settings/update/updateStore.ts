@@ -1,5 +1,6 @@
 /** The state of the app's own update: the check, the offer, the download and the install. */
 import { createStore, patch, type Store } from '#/base/store';
+import { isWaiting, NO_WAIT, waitFor } from '#/base/wait';
 import type { AppUpdate } from '#/platform/appUpdate.types';
 import type { Fetch } from '#/platform/http.types';
 import { createPackageDownload, type DownloadStep } from './packageDownload';
@@ -40,7 +41,7 @@ export function createUpdateStore({ phone, base, fetch, storage, isInFront }: Up
   const state = createUpdateState();
   const packages = createPackageDownload(phone, base, storage);
   const postponement = postponementEntry(storage);
-  let nextCheckAt = 0;
+  let checkGap = NO_WAIT;
   let running: AbortController | undefined;
   let isHeld = false;
   let isSystemScreenOpen = false;
@@ -53,12 +54,12 @@ export function createUpdateStore({ phone, base, fetch, storage, isInFront }: Up
 
   async function checkForUpdate(isManual: boolean) {
     if (state.get().checking) return;
-    nextCheckAt = Date.now() + AUTO_CHECK_EVERY_MS;
+    checkGap = waitFor(AUTO_CHECK_EVERY_MS);
     patch(state, { checking: true });
     const checked = await checkPublishedBuild(fetch, base, phone.installedBuild);
     if (checked.state === 'newer') return offer(checked.latest, isManual);
     if (checked.state === 'current') return withdrawOffer();
-    nextCheckAt = Date.now() + RETRY_CHECK_MS;
+    checkGap = waitFor(RETRY_CHECK_MS);
     patch(state, { checking: false, ...(isManual && { result: 'failed' }) });
   }
 
@@ -131,7 +132,7 @@ export function createUpdateStore({ phone, base, fetch, storage, isInFront }: Up
     canInstall: phone.canInstall,
     openInstallSettings: () => openSystemScreen(phone.openInstallSettings),
     async checkIfDue() {
-      if (isInFront() && Date.now() >= nextCheckAt) await checkForUpdate(false);
+      if (isInFront() && !isWaiting(checkGap)) await checkForUpdate(false);
     },
     async downloadUpdate() {
       if ((await runDownload()) && !isHeld && isInFront()) await installUpdate();

@@ -1,15 +1,15 @@
 /** Throttles a value: the copy changes at most once per interval, to the latest value. */
 import { useEffect, useRef, useState } from 'react';
+import { msLeft, NO_WAIT, waitFor } from '#/base/wait';
 
 export function useSettled<V>(value: V, windowMs = 10_000): V {
   const [settled, setSettled] = useState(value);
-  const appliedAt = useRef(0);
+  const gap = useRef(NO_WAIT);
   useEffect(() => {
-    const waitMs = Math.max(0, appliedAt.current + windowMs - Date.now());
     const timer = setTimeout(() => {
-      appliedAt.current = Date.now();
+      gap.current = waitFor(windowMs);
       setSettled(() => value);
-    }, waitMs);
+    }, msLeft(gap.current));
     return () => clearTimeout(timer);
   }, [value, windowMs]);
   return settled;

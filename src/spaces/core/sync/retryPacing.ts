@@ -3,13 +3,14 @@
  * a wait that the server asks for holds every space of the account.
  */
 import { ApiError, isTransient } from '#/base/errors';
-import { backoff, serverRetryAt } from '#/base/retry';
+import { backoff, serverWait } from '#/base/retry';
+import { longerWait, msLeft, NO_WAIT, type Wait, waitFor } from '#/base/wait';
 import { createTicker, RETRY_TIMER_MAX } from '#/net/stream/syncLoop';
 
 const BACKOFF_CAP_MS = 60_000;
 
-/** The time until which each account is held, keyed by an object that lives as long as it does. */
-const spaceRetryHolds = new WeakMap<object, number>();
+/** How long each account is held, keyed by an object that lives as long as it does. */
+const spaceRetryHolds = new WeakMap<object, Wait>();
 
 export interface RetryPacing {
   /** Whether requests must wait. If so, the automatic retry is planned for the end of the wait. */
@@ -25,32 +26,32 @@ export interface RetryPacing {
 /** Without `retry` nothing happens on a timer. */
 export function createRetryPacing(account: object, retry?: () => void): RetryPacing {
   const timer = retry && createTicker(retry);
-  const heldUntil = () => spaceRetryHolds.get(account) ?? 0;
+  const hold = () => spaceRetryHolds.get(account) ?? NO_WAIT;
   const retryIn = (delayMs: number) => timer?.arm(Math.min(RETRY_TIMER_MAX, delayMs));
   let failures = 0;
-  let notBefore = 0;
+  let pause = NO_WAIT;
 
   return {
     mustWait() {
-      const leftMs = Math.max(notBefore, heldUntil()) - Date.now();
+      const leftMs = msLeft(longerWait(pause, hold()));
       if (leftMs > 0) retryIn(leftMs);
       return leftMs > 0;
     },
     failed(error, isForced = false) {
       const status = error instanceof ApiError ? error.status : undefined;
       if (!isForced && !isTransient(error) && status !== 408) return;
-      spaceRetryHolds.set(account, Math.max(heldUntil(), serverRetryAt(error)));
-      const delayMs = Math.max(backoff(failures++, BACKOFF_CAP_MS), heldUntil() - Date.now());
-      if (timer || status === 429) notBefore = Date.now() + delayMs;
+      spaceRetryHolds.set(account, longerWait(hold(), serverWait(error)));
+      const delayMs = Math.max(backoff(failures++, BACKOFF_CAP_MS), msLeft(hold()));
+      if (timer || status === 429) pause = waitFor(delayMs);
       retryIn(delayMs);
     },
     succeeded() {
       failures = 0;
-      notBefore = 0;
+      pause = NO_WAIT;
       timer?.cancel();
     },
     skipBackoff() {
-      notBefore = 0;
+      pause = NO_WAIT;
     },
     cancelRetry: () => timer?.cancel(),
   };
