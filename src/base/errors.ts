@@ -8,6 +8,8 @@ export class ApiError extends Error {
   override name = 'ApiError';
   /** Whole seconds that the server asks to wait. */
   retryAfter?: number;
+  /** The renewal of the sign-in got no answer, so this request was never sent. */
+  isUnsent?: boolean;
   /** With the code "devices_changed": every device that must get a copy. */
   devices?: { userId: string; deviceId: string }[];
   /** With the code "members_without_keys": the members who have no device yet. */
@@ -59,8 +61,11 @@ export function isTimeout(error: unknown): boolean {
   return isAbortError(error) && String((error as Error).message).includes('timed out');
 }
 
+/** No answer came, so how long to wait before the next try is up to the app. */
+export const isUnanswered = (error: unknown) => error instanceof NetworkError || isTimeout(error);
+
 export function isTransient(error: unknown): boolean {
-  if (error instanceof NetworkError || isTimeout(error)) return true;
+  if (isUnanswered(error)) return true;
   return error instanceof ApiError && (error.status === 429 || error.status >= 500);
 }
 

@@ -17,6 +17,8 @@ export function createListeners<A extends unknown[] = []>() {
   };
 }
 
+export type Listeners = ReturnType<typeof createListeners<[]>>;
+
 /** One undo for several. */
 export const offAll =
   (...offs: (Off | undefined)[]): Off =>

@@ -3,6 +3,7 @@
  * which callers give up. Attempts are counted from 0.
  */
 import { ApiError, abortError, isTransient } from './errors';
+import type { Listeners } from './listeners';
 import { NO_WAIT, type Wait, waitFor } from './wait';
 
 const SECONDS_AFTER_429 = 5;
@@ -47,20 +48,25 @@ export function rateLimitWait(error: unknown, attempt: number, attempts = 4, bud
   return wait + Math.random() * Math.min(500, budgetMs - wait);
 }
 
-export function sleep(ms: number, signal?: AbortSignal): Promise<void> {
+/** Also ends when `wakes` notifies. */
+export function sleep(ms: number, signal?: AbortSignal, wakes?: Listeners): Promise<void> {
   return new Promise((resolve, reject) => {
     if (signal?.aborted) {
       reject(abortError());
       return;
     }
-    const stop = () => {
+    const finish = () => {
       clearTimeout(timer);
-      reject(abortError());
-    };
-    const timer = setTimeout(() => {
       signal?.removeEventListener('abort', stop);
+      offWake?.();
       resolve();
-    }, ms);
+    };
+    const stop = () => {
+      reject(abortError());
+      finish();
+    };
+    const timer = setTimeout(finish, ms);
+    const offWake = wakes?.subscribe(finish);
     signal?.addEventListener('abort', stop, { once: true });
   });
 }

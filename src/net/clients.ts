@@ -2,6 +2,7 @@
  * The app's sign-in, calls and chat clients for the active server. They are created once at start,
  * because switching servers restarts the app.
  */
+import { createListeners } from '#/base/listeners';
 import { API_URL, SCOPE, scoped } from '#/base/serverList';
 import { appLife } from '#/platform/appLife';
 import { device } from '#/platform/device';
@@ -42,6 +43,7 @@ const account = {
   baseUrl: API_URL,
   getAccessToken: auth.getAccessToken,
   session: auth.session,
+  answers: createListeners(),
 };
 
 export const callsApi = createCallsApi(account);

@@ -3,6 +3,7 @@
  * one account, the sign-in client, the calls client and push. Callers take the records from here too.
  */
 
+import type { Off } from '#/base/listeners';
 import type { DeviceBundle, PublishedKeys, SealedCopy } from '#/crypto/types';
 import type { ReportBody } from '#/model/marks/reports';
 import type { Conversation, MemberRole, ServerMessage } from '#/model/records';
@@ -306,6 +307,8 @@ export interface ChatApi
   stream(onEvent: (event: StreamEvent) => void, signal?: AbortSignal): Promise<void>;
   /** Milliseconds since the epoch by the server's clock; null before its first answer. */
   serverNow(): number | null;
+  /** Reports every successful answer, also those to the account's other clients. */
+  onAnswer(listener: () => void): Off;
   /** Ends all work of the account and forgets everything bound to it. */
   reset(): void;
 

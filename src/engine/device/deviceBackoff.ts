@@ -1,4 +1,5 @@
 /** A chat whose device sync failed waits before its next try, without holding up the other chats. */
+import { isUnanswered } from '#/base/errors';
 import { isWaiting, waitFor } from '#/base/wait';
 import type { SyncRun } from '#/engine/sync/runState';
 import type { Engine } from '#/engine/types';
@@ -26,7 +27,18 @@ export function recordFailure(engine: Engine, run: SyncRun, chat: Conversation, 
   }
   const ms = isFull ? STORAGE_FULL_MS : Math.min(BACKOFF_MAX_MS, 3000 * 2 ** (count - 1));
   const wait = isFull && isStorageFull(run, id) ? before!.wait : waitFor(ms);
-  run.deviceFailures.set(id, { count, wait, isStorageFull: isFull, lastSeq });
+  run.deviceFailures.set(id, {
+    count,
+    wait,
+    isUnanswered: isUnanswered(error),
+    isStorageFull: isFull,
+    lastSeq,
+  });
+}
+
+/** The server is reachable again, so what got no answer is pulled without waiting any longer. */
+export function endUnansweredWaits({ deviceFailures }: SyncRun): void {
+  for (const [id, failure] of deviceFailures) if (failure.isUnanswered) deviceFailures.delete(id);
 }
 
 /** If only an attachment could not be stored, new messages are still pulled during the back-off. */

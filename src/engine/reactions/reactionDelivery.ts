@@ -2,7 +2,7 @@
  * Delivers the reaction outbox to the other members, chat by chat, oldest first. An entry is only
  * sent if no newer tap has replaced it. If it is refused for good, it is reverted on this device.
  */
-import { ApiError } from '#/base/errors';
+import { ApiError, isUnanswered } from '#/base/errors';
 import { isWaiting, longerWait, NO_WAIT, type Wait, waitFor } from '#/base/wait';
 import { encodeControl } from '#/crypto/controls';
 import { E2EEError } from '#/crypto/E2EEError';
@@ -61,14 +61,16 @@ const isHeld = ({ account }: AccountWork) => isWaiting(oneReactionSender(account
 const isDue = (work: AccountWork, chatId: string) =>
   !isHeld(work) && !isWaiting(backoffsOf(work).get(chatId)?.wait);
 
-function extendBackoff(chatId: string, work: AccountWork) {
+/** Without an answer there is none: the passes that repeat the delivery wait themselves then. */
+function extendBackoff(chatId: string, work: AccountWork, error: unknown) {
   const before = backoffsOf(work).get(chatId);
   const failures = (before?.failures ?? 0) + 1;
   const serverWait = longerWait(
     before?.serverWait ?? NO_WAIT,
     oneReactionSender(work.account).wait,
   );
-  const ownWait = waitFor(Math.min(LONGEST_WAIT_MS, FIRST_WAIT_MS * 2 ** (failures - 1)));
+  const ownMs = Math.min(LONGEST_WAIT_MS, FIRST_WAIT_MS * 2 ** (failures - 1));
+  const ownWait = isUnanswered(error) ? NO_WAIT : waitFor(ownMs);
   backoffsOf(work).set(chatId, { failures, serverWait, wait: longerWait(serverWait, ownWait) });
 }
 
@@ -184,7 +186,7 @@ async function sendNext(engine: Engine, chatId: string, work: DeliveryWork): Pro
       await revert(engine, entry, error, work);
       return true;
     }
-    extendBackoff(chatId, work);
+    extendBackoff(chatId, work, error);
     if (error instanceof NotSynced) engine.kickPass();
     return false;
   }

@@ -1,6 +1,5 @@
 /** Delivers one file: uploads it, posts its message and stores the own copy, in up to four attempts. */
 import { ApiError } from '#/base/errors';
-import { sleep } from '#/base/retry';
 import { E2EEError } from '#/crypto/E2EEError';
 import { encodeFilePayload } from '#/crypto/filePayload';
 import { openFile } from '#/crypto/sealedFile';
@@ -112,8 +111,7 @@ export async function deliverFile(engine: Engine, delivery: FileDelivery): Promi
   let delay: number | undefined = 0;
   for (let n = 0; n < ATTEMPTS && delay !== undefined; n++) {
     try {
-      if (n > 0) await sleep(delay, signal);
-      if (!(await engine.parts.holds.waitHeld(owner, job.id, signal))) break;
+      if (!(await engine.parts.holds.waitHeld(owner, job.id, delay, signal))) break;
       await untilPinIsRead(engine, job.chatId, signal);
       delivery.check();
       return await attempt(engine, delivery);

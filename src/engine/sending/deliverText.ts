@@ -3,7 +3,6 @@
  * recognises a repeat.
  */
 import { ApiError } from '#/base/errors';
-import { sleep } from '#/base/retry';
 import { E2EEError } from '#/crypto/E2EEError';
 import { decodeFilePayload } from '#/crypto/filePayload';
 import { openFile } from '#/crypto/sealedFile';
@@ -76,8 +75,7 @@ export async function deliverText(
   let delay = 0;
   for (let n = 0; n < ATTEMPTS; n++) {
     try {
-      if (n > 0) await sleep(delay, owner.signal);
-      if (!(await holds.waitHeld(owner, id))) return 'failed';
+      if (!(await holds.waitHeld(owner, id, delay))) return 'failed';
       await untilPinIsRead(engine, message.chatId, owner.signal);
       if (!delivery.isCancelled) await attempt(engine, delivery);
       return 'done';

@@ -1,5 +1,6 @@
-/** The waits that the server asked for with a 429 answer, by message id. Texts and files share them. */
-import { ApiError } from '#/base/errors';
+/** The waits before the next attempt to send a message, by message id. Texts and files share them. */
+import { ApiError, isUnanswered } from '#/base/errors';
+import { createListeners } from '#/base/listeners';
 import { deliveryRetryDelay, serverWait, sleep } from '#/base/retry';
 import { msLeft, type Wait } from '#/base/wait';
 import type { SendOwner } from '#/engine/queues.types';
@@ -7,18 +8,28 @@ import type { SendOwner } from '#/engine/queues.types';
 const LONGEST_WAIT_MS = 15 * 60_000;
 
 export interface SendHolds {
-  /** Waits until the message may be posted again. Returns false at once if that is too far off. */
-  waitHeld(owner: SendOwner, id: string, signal?: AbortSignal): Promise<boolean>;
+  /**
+   * Waits for the delay, and until the server allows another post. Returns false if that is too far
+   * off.
+   */
+  waitHeld(owner: SendOwner, id: string, delayMs: number, signal?: AbortSignal): Promise<boolean>;
   /** The delay before the next attempt, or undefined if retrying now is pointless. */
   retryDelay(error: unknown, attempt: number, id: string): number | undefined;
+  /** The server is reachable again: ends the delays after attempts that got no answer. */
+  endOutage(): void;
   drop(id: string): void;
   clear(): void;
 }
 
 export function createSendHolds(): SendHolds {
+  /** Asked for by the server with a 429. */
   const waits = new Map<string, Wait>();
+  const unanswered = new Set<string>();
+  const outageEnd = createListeners();
   return {
-    async waitHeld(owner, id, signal = owner.signal) {
+    async waitHeld(owner, id, delayMs, signal = owner.signal) {
+      const wakes = unanswered.delete(id) ? outageEnd : undefined;
+      if (delayMs > 0) await sleep(delayMs, signal, wakes);
       const wait = msLeft(waits.get(id));
       if (wait > LONGEST_WAIT_MS) return false;
       if (wait > 0) await sleep(wait, signal);
@@ -30,8 +41,10 @@ export function createSendHolds(): SendHolds {
       if (error instanceof ApiError && error.status === 429) {
         waits.set(id, serverWait(error));
       }
+      if (isUnanswered(error)) unanswered.add(id);
       return deliveryRetryDelay(error, attempt, LONGEST_WAIT_MS);
     },
+    endOutage: outageEnd.notify,
     drop: (id) => void waits.delete(id),
     clear: () => waits.clear(),
   };

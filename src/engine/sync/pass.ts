@@ -2,6 +2,7 @@
  * One sync pass: reads what changed on the server, updates the store, and publishes the rows.
  * The order of the steps matters, because each may rely on those before it.
  */
+import { endUnansweredWaits } from '#/engine/device/deviceBackoff';
 import { markOpenChat, sendReads } from '#/engine/reads/readMarks';
 import { isReportDue, reportUnopened } from '#/engine/sealed/reportUnopened';
 import type { Engine } from '#/engine/types';
@@ -31,6 +32,7 @@ type Step = (pass: Pass) => Promise<unknown> | unknown;
 const STEPS: readonly Step[] = [
   waitForFirstPaint,
   readConversations,
+  endOutage,
   noteMissingChats,
   keepRemovedGroups,
   askMissingExits,
@@ -55,6 +57,13 @@ async function waitForFirstPaint({ engine, run }: Pass) {
   await engine.queues.reads.load();
   await run.firstPaint;
   if (run.isPaintDue && !run.live) await paintFirst(engine, run);
+}
+
+/** The server has answered after failed passes: whatever waited only for that goes on. */
+function endOutage({ engine, run }: Pass) {
+  if (run.failures === 0) return;
+  endUnansweredWaits(run);
+  engine.parts.holds.endOutage();
 }
 
 function markOpenChatRead({ engine, run, reloadFailed }: Pass) {

@@ -29,6 +29,8 @@ export interface SyncRun {
   live: boolean;
   /** Failed passes in a row. */
   failures: number;
+  /** The last pass got no answer, so an answer to any other request starts the next one. */
+  isAwaitingAnswer: boolean;
   /** The event stream is ready. */
   streaming: boolean;
   /** How often the stream became ready. Presence in the rows is only valid for one connection. */
@@ -78,6 +80,7 @@ export interface DeviceFailure {
   /** Consecutive failures. */
   count: number;
   wait: Wait;
+  isUnanswered: boolean;
   /** An attachment could not be stored. */
   isStorageFull: boolean;
   /** The chat's last sequence number at the time of the failure. */
@@ -95,6 +98,7 @@ export function createRunState(engine: Engine, parts: Pick<SyncRun, Fixed>): Syn
     isPaintDue: false,
     live: false,
     failures: 0,
+    isAwaitingAnswer: false,
     streaming: false,
     connections: 0,
     needFull: true,

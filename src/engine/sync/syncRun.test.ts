@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { elapsedMs } from '#test/soak/clock';
 import type { Device } from '#test/soak/device';
 import { RELIABLE } from '#test/soak/network';
 import { createPeople, type People } from '#test/soak/people';
@@ -54,6 +55,44 @@ test('an outage shows within seconds, and the stream is back with the first good
     await world.pass(500);
     expect([...world.service.state.streams]).toHaveLength(1);
   }
+});
+
+test.each(['server', 'device'])(
+  'with the first answer after an outage, a chat kept on the %s is up to date',
+  async (storage) => {
+    const { world, during } = people;
+    const { ani, budi, chatId } = await people.pair();
+    if (storage === 'device') await during(ani.chats.setStorage(chatId, 'device'));
+    ani.open(chatId);
+    await world.pass(4000);
+    world.network.offlineUntil.set(ani.id, elapsedMs() + 40_000);
+    await dropStream(ani);
+    void ani.chats.send(chatId, 'One');
+    await during(budi.chats.send(chatId, 'Two'));
+    await world.pass(35_000);
+    void ani.chats.send(chatId, 'Three');
+    await world.pass(5000);
+    await during(ani.api.blocked());
+    await world.pass(1500);
+    const texts = ani.row(chatId)?.messages.map(({ text, status }) => [text, status]);
+    expect(texts).toEqual([
+      ['Two', undefined],
+      ['One', 'sent'],
+      ['Three', 'sent'],
+    ]);
+  },
+);
+
+test('an answer to another request does not end the wait after an error', async () => {
+  const { world, during } = people;
+  const { ani } = await people.pair();
+  await world.service.control('/fault', { path: '/v1/conversations', status: 502, times: 4 });
+  await dropStream(ani);
+  await world.pass(30_000);
+  await people.requests(/./);
+  await during(ani.api.blocked());
+  await world.pass(1500);
+  expect(await people.requests(/GET .*conversations$/)).toEqual([]);
 });
 
 test('a network that stops answering while chats are pulled shows soon', async () => {

@@ -2,7 +2,7 @@
  * One sync run for one signed-in account: the event stream reports changes, and passes update the
  * rows. Waits that the server imposed belong to the sign-in, so they outlive the run.
  */
-import { ApiError, isAbortError } from '#/base/errors';
+import { ApiError, isAbortError, isUnanswered } from '#/base/errors';
 import { serverWait } from '#/base/retry';
 import { longerWait, msLeft } from '#/base/wait';
 import { nextRead } from '#/engine/reads/readMarks';
@@ -53,6 +53,7 @@ function failedDelay(run: SyncRun, error: unknown): number {
 
 /** Runs one pass and records its result. Returns the delay until the next one. */
 async function passOnce(engine: Engine, run: SyncRun, stream: StreamLoop, hooks: RunHooks) {
+  run.isAwaitingAnswer = false;
   try {
     const wasLive = run.live;
     const delay = await runPass(engine, run);
@@ -69,6 +70,7 @@ async function passOnce(engine: Engine, run: SyncRun, stream: StreamLoop, hooks:
     run.failures += 1;
     // The next pass must ask the server, because its success counts as the end of the outage.
     run.needFull = true;
+    run.isAwaitingAnswer = isUnanswered(error);
     if (!(error instanceof ApiError) && run.failures >= 2) hooks.onOffline(true);
     return failedDelay(run, error);
   }
@@ -95,6 +97,11 @@ export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
     loop.wake();
   }
 
+  const offAnswer = engine.input.api.onAnswer(() => {
+    if (!run.isAwaitingAnswer) return;
+    run.isAwaitingAnswer = false;
+    loop.wake();
+  });
   run.firstPaint = paintFirst(engine, run);
   loop.holdDuring(retryHold.wait);
   loop.arm(FIRST_PASS_MS);
@@ -124,6 +131,7 @@ export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
     stop() {
       onStreamClosed(engine, run);
       stopping.abort();
+      offAnswer();
       loop.stop();
       readSender.stop();
       run.savedList.finish();

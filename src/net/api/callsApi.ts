@@ -5,7 +5,12 @@
 import { ApiError, isTimeout, NetworkError } from '#/base/errors';
 import { newRequestId } from '#/base/ids';
 import { backoff, sleep } from '#/base/retry';
-import { type Caller, createAccountRequests, type Memo } from '#/net/http/accountRequests';
+import {
+  type Caller,
+  type Connection,
+  createAccountRequests,
+  type Memo,
+} from '#/net/http/accountRequests';
 import { listIn } from '#/net/http/answers';
 import { path, query } from '#/net/http/path';
 import type {
@@ -19,9 +24,8 @@ import type {
   SignalBatch,
 } from '#/net/types';
 
-export interface CallsConnection {
-  baseUrl: string;
-  getAccessToken(): Promise<string | null>;
+export interface CallsConnection
+  extends Pick<Connection, 'baseUrl' | 'getAccessToken' | 'answers'> {
   session(): AccountSession;
 }
 

@@ -3,6 +3,7 @@
  * sessions that it creates offer the same operations bound to one account.
  */
 
+import { createListeners } from '#/base/listeners';
 import { type Connection, createAccountRequests } from '#/net/http/accountRequests';
 import { listIn } from '#/net/http/answers';
 import { path } from '#/net/http/path';
@@ -30,8 +31,8 @@ function pick<T extends object, K extends keyof T>(all: T, ...names: K[]): Pick<
 }
 
 export function createChatApi(connection: ChatConnection): ChatApi {
-  const { baseUrl, fetch = http.fetch, onUnauthorized } = connection;
-  const requests = createAccountRequests(connection);
+  const { baseUrl, fetch = http.fetch, onUnauthorized, answers = createListeners() } = connection;
+  const requests = createAccountRequests({ ...connection, answers });
   const { scope } = requests;
   const media = createMediaReads(baseUrl, requests, fetch);
   const uploads = createUploads(baseUrl, scope, connection.upload);
@@ -62,6 +63,7 @@ export function createChatApi(connection: ChatConnection): ChatApi {
   return {
     ...operations(),
     serverNow: requests.serverNow,
+    onAnswer: answers.subscribe,
     stream: async (onEvent, signal) =>
       requests
         .bind()

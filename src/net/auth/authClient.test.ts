@@ -80,6 +80,7 @@ test.each([
       message: 'session refresh is waiting',
       retryAfter: Math.ceil(waits[n] ?? 0),
     });
+    await expect(client.chat.list()).rejects.toMatchObject({ name });
     vi.setSystemTime(until);
   }
   expect(waits).toEqual(expected);

@@ -2,7 +2,7 @@
  * Refreshes the session's tokens, with one request shared by all waiting callers. Only a definite
  * refusal signs the user out; other failures are retried with back-off.
  */
-import { ApiError, BodyParseError, isTransient } from '#/base/errors';
+import { ApiError, BodyParseError, isTransient, isUnanswered } from '#/base/errors';
 import { serverWait } from '#/base/retry';
 import { longerWait, msLeft, waitFor } from '#/base/wait';
 import { getMaintenance } from '#/net/notices/maintenance';
@@ -25,14 +25,14 @@ function holdAfter(error: unknown, previous?: RefreshHold): RefreshHold {
     isTransient(error) ||
     error instanceof BodyParseError ||
     (error instanceof ApiError && error.status === 408);
-  const wasAnswered = error instanceof ApiError || error instanceof BodyParseError;
-  const longest = wasAnswered ? PASSING_WAIT_MS : UNANSWERED_WAIT_MS;
+  const longest = isUnanswered(error) ? UNANSWERED_WAIT_MS : PASSING_WAIT_MS;
   const step = Math.min(longest, FIRST_WAIT_MS * 2 ** (failures - 1));
   return {
     wait: longerWait(waitFor(isPassing ? step : REFUSED_WAIT_MS), serverWait(error)),
     failures,
     status: error instanceof ApiError ? error.status : 503,
     code: error instanceof ApiError ? error.code : 'unavailable',
+    isUnanswered: isUnanswered(error) || undefined,
   };
 }
 
@@ -74,7 +74,8 @@ export function createTokenRefresh(state: SessionState, send: SendAuth) {
     const waitMs = hold && !isMaintenanceOver(hold) ? msLeft(hold.wait) : 0;
     if (hold && waitMs > 0) {
       const seconds = Math.ceil(waitMs / 1000);
-      throw new ApiError(hold.status, hold.code, 'session refresh is waiting', seconds);
+      const error = new ApiError(hold.status, hold.code, 'session refresh is waiting', seconds);
+      throw Object.assign(error, hold.isUnanswered && { isUnsent: true });
     }
 
     let renewed: StoredSession;

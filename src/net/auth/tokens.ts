@@ -16,6 +16,7 @@ export interface RefreshHold {
   /** The HTTP status of the failed refresh, or 503 when there was no response. */
   status: number;
   code: string;
+  isUnanswered?: boolean;
 }
 
 export interface StoredSession {

@@ -3,7 +3,8 @@
  * every await, so a response for an ended account has no effect. Retrying is left to the callers.
  */
 
-import { ApiError } from '#/base/errors';
+import { ApiError, NetworkError } from '#/base/errors';
+import type { Listeners } from '#/base/listeners';
 import type { AccountSession } from '#/net/types';
 import type { Fetch } from '#/platform/http.types';
 import { abortedSignal } from './linkedSignal';
@@ -25,6 +26,8 @@ export interface Connection {
   deviceId?(): Promise<string>;
   /** The server refused the token. */
   onUnauthorized?(): void;
+  /** Notified of each successful answer. The clients of one account share it. */
+  answers?: Listeners;
   /** How long JSON requests wait for their answer. */
   answerMs?: number;
   /** The refusals whose Retry-After counts; null for all. */
@@ -85,7 +88,9 @@ const JSON_WAITS = [429, 503];
  * client keeps the wait itself, because it may end early.
  */
 function tokenFailed(error: unknown): never {
-  throw error instanceof ApiError ? new ApiError(503, 'unavailable', error.message) : error;
+  if (!(error instanceof ApiError)) throw error;
+  if (error.isUnsent) throw new NetworkError(error.message);
+  throw new ApiError(503, 'unavailable', error.message);
 }
 
 export function createAccountRequests(connection: Connection): AccountRequests {
@@ -116,6 +121,7 @@ export function createAccountRequests(connection: Connection): AccountRequests {
         const whole = { signal: scoped.signal, ...request, headers };
         const response = await fetchT(url, whole, transport);
         scoped.check();
+        if (response.ok || response.status === 304) connection.answers?.notify();
         return response;
       },
     };
