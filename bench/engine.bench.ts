@@ -63,6 +63,7 @@ function server(count: number, isAnswering = true) {
     canCreateChannels: () => false,
     serverNow: () => null,
     setLocalMedia: () => {},
+    onAnswer: () => () => {},
     sendSession: () => standIn(session) as ReturnType<ChatApi['sendSession']>,
     stream: (onEvent) => {
       notify = onEvent;

@@ -263,6 +263,8 @@ export interface SendSession
     Pick<
       ConversationsApi,
       | 'read'
+      | 'ack'
+      | 'ackChanges'
       | 'setE2EE'
       | 'setSettings'
       | 'pinChat'

@@ -1,11 +1,49 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { sleep } from '#/base/retry';
+import { createLiveChats } from '#/engine/createLiveChats';
+import { openLocalStore } from '#/store/openLocalStore';
+import type { LocalStore } from '#/store/types';
+import { headlessClient } from '#test/headlessClient';
 import { createPeople, type People } from '#test/soak/people';
+import { ADDRESS } from '#test/soak/world';
 
 let people: People;
 beforeEach(() => {
   people = createPeople();
 });
 afterEach(() => people.close());
+
+test('a pull that outlives its account acknowledges nothing for the next one', async () => {
+  const { world, during, phone } = people;
+  const ani = await phone('Ani', '+628110000001');
+  const { auth, chat: api, signIn } = headlessClient(ADDRESS);
+  const citra = await during(signIn('+628110000003'));
+  const groupId = await during(ani.chats.createGroup('Trip', [citra.id]));
+  await during(api.setSettings(groupId, null, 'device'));
+  await during(auth.logout());
+  const budi = await during(signIn('+628110000002'));
+  await during(ani.chats.addMembers(groupId, [budi.id]));
+  await during(api.setSettings(groupId, null, 'device'));
+  await during(ani.chats.send(groupId, 'Meet at noon'));
+
+  const store = openLocalStore(budi.id, 'shared phone');
+  const local: LocalStore = {
+    ...store,
+    async put(...args) {
+      await sleep(10_000);
+      return store.put(...args);
+    },
+  };
+  const input = { api, local, meId: budi.id, enabled: true, setChats() {}, isVisible: () => true };
+  const engine = createLiveChats(input);
+  await world.pass(5000);
+  await during(auth.logout());
+  engine.stop();
+  await during(signIn('+628110000003'));
+  await world.pass(20_000);
+  const [message] = world.service.state.chats.get(groupId)!.messages.slice(-1);
+  expect([...message!.keptFor]).toContain(citra.id);
+});
 
 test('after a pull and a restart, the same sealed copy does not open again', async () => {
   const { world, during } = people;

@@ -73,8 +73,10 @@ async function pull({ engine, run, store, chat }: ChatSync, fetched: number) {
   return run.pins.receive(store, chat, messages);
 }
 
-async function previewPulled({ engine, store, chat }: ChatSync, message: KeptMessage) {
-  if (message.seq <= (await readClearedThrough(store, chat.id))) return;
+async function previewPulled({ engine, run, store, chat }: ChatSync, message: KeptMessage) {
+  const cleared = await readClearedThrough(store, chat.id);
+  // After the run has stopped, the engine's state may belong to another account.
+  if (message.seq <= cleared || run.signal.aborted) return;
   const known = engine.state.devicePreviews.get(chat.id);
   setDevicePreview(engine.state, chat.id, known && known.seq > message.seq ? known : message);
 }
@@ -132,12 +134,11 @@ function showChanged({ state }: Engine, chatId: string, messages: KeptMessage[])
 /** Applies edits, deletions and reactions. Returns true if a stored message was affected. */
 async function syncChanges({ engine, run, store, chat }: ChatSync): Promise<boolean> {
   if (!chat.changes) return false;
-  const { api } = engine.input;
-  const { changes, upto } = await api.changes(chat.id, run.signal);
+  const { changes, upto } = await engine.input.api.changes(chat.id, run.signal);
   const messages = await applyChanges(store, chat.id, changes, mayDeleteIn(chat));
   if (messages.length > 0) showChanged(engine, chat.id, messages);
   // Acknowledge last: even if the answer gets lost, the server won't send these changes again.
-  if (upto > 0) await api.ackChanges(chat.id, upto);
+  if (upto > 0) await run.owner.api.ackChanges(chat.id, upto);
   return messages.length > 0;
 }
 
@@ -183,7 +184,7 @@ export const pullKeptChat = (sync: ChatSync) =>
     if (before && isSamePull(before, chat)) return 'pulled';
     const rows = await pull(sync, fetched);
     if (chat.refetch && rows.length === 0) {
-      await engine.input.api.ack(chat.id, chat.lastSeq);
+      await run.owner.api.ack(chat.id, chat.lastSeq);
       return finish(sync, false);
     }
     run.pulled.set(chat.id, pulledChat(chat, rows));
@@ -220,9 +221,9 @@ export async function storeKeptChats(
 /** Keeps the attachments of a chat that is stored completely, and acknowledges its messages. */
 export const acknowledgeKeptChat = (sync: ChatSync) =>
   attempt(sync, async () => {
-    const { engine, run, chat } = sync;
+    const { run, chat } = sync;
     const pulled = run.pulled.get(chat.id)!;
-    await acknowledge(pulled, { ack: engine.input.api.ack, saveMedia: keeperOf(sync) });
+    await acknowledge(pulled, { ack: run.owner.api.ack, saveMedia: keeperOf(sync) });
     await loadControlIds(sync);
     advanceCheckpoint(sync, pulled.top);
     run.pulled.delete(chat.id);

@@ -93,7 +93,8 @@ export function createChatApi(connection: ChatConnection): ChatApi {
             operation.close();
           }
         },
-        ...pick(calls, 'send', 'sendSealed', 'read', 'react', 'setE2EE', 'setSettings'),
+        ...pick(calls, 'send', 'sendSealed', 'read', 'ack', 'ackChanges', 'react'),
+        ...pick(calls, 'setE2EE', 'setSettings'),
         ...pick(calls, 'pinChat', 'archiveChat', 'mute', 'block', 'unblock', 'rename', 'setAbout'),
         ...pick(calls, 'renameSpace', 'mediaRaw', 'upload'),
       };
