@@ -42,6 +42,7 @@ export function createEngine(current: CurrentValues, captureWork: WorkKeeper['ca
     unopened: new UnopenedReports(),
     sendOwner: () => makeSendOwner(engine),
     captureAccountWork: captureWork,
+    eraseSaved: async (chatId) => current.control?.run.savedList.erase(chatId),
     kickPass: () => current.control?.kickPass(),
     reloadChat(chatId) {
       engine.countEdit();

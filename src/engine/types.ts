@@ -102,6 +102,8 @@ export interface Engine {
   /** Undefined while the engine is disabled or nobody is signed in. */
   captureAccountWork(): AccountWork | undefined;
 
+  /** Erases the chat's last message from the saved list, if it was removed or cleared here. */
+  eraseSaved(chatId: string): Promise<void>;
   /** Runs a pass that reads the whole list. */
   kickPass(): void;
   /** Makes the next pass reload the chat, which replaces an optimistic change that failed. */

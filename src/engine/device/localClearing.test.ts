@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { SAVED_LIST } from '#/engine/sync/savedList';
 import { RELIABLE } from '#test/soak/network';
 import { createPeople, type People } from '#test/soak/people';
 
@@ -19,6 +20,26 @@ test('what was still unsent when the user cleared the chat is never sent', async
   await world.pass(30_000);
   const texts = [ani, budi].map((one) => one.row(chatId)!.messages.map(({ text }) => text));
   expect(texts).toEqual([[], []]);
+});
+
+test.each(['removed', 'cleared'])('a %s message leaves the saved chat list too', async (how) => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  if (how === 'cleared') await during(budi.chats.setStorage(chatId, 'device'));
+  await world.pass(4000);
+  await during(ani.chats.send(chatId, 'The code is 4711'));
+  await world.pass(1000);
+  const isSaved = async () => (await budi.store.getMeta(SAVED_LIST))!.includes('4711');
+  expect(await isSaved()).toBe(true);
+  const { id } = budi.row(chatId)!.messages.at(-1)!;
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+  const { removeLocal, clearLocal } = budi.chats;
+  await during(how === 'removed' ? removeLocal(chatId, id) : clearLocal(chatId));
+  expect(await isSaved()).toBe(false);
+  world.network.conditions = RELIABLE;
+  await during(budi.chats.setMuted(chatId, true));
+  await world.pass(60_000);
+  expect(await isSaved()).toBe(false);
 });
 
 test('unsent messages of a locally deleted group are not sent after rejoining', async () => {

@@ -12,6 +12,8 @@ import { lastSeqOf } from '#/engine/sending/ownRows';
 import { SAVED_CLEARED } from '#/engine/sync/firstPaint';
 import { isDeviceKept } from '#/engine/sync/keptView';
 import { withoutLocalMessage } from '#/engine/sync/mergeChats';
+import { setRemoved } from '#/engine/sync/removedGroups';
+import { withoutErased } from '#/engine/sync/savedList';
 import type { Engine } from '#/engine/types';
 import type { KeptMessage } from '#/model/records';
 import { withRows } from '#/store/withRows';
@@ -35,6 +37,18 @@ async function withWork(engine: Engine, run: (work: AccountWork) => Promise<void
   }
 }
 
+/** The lists that are saved for the next start hold the last message of each chat. */
+async function eraseSaved(engine: Engine, chatId: string) {
+  const { removedChats } = engine.state;
+  const chat = removedChats.get(chatId);
+  const kept = chat && withoutErased(chat, engine.state);
+  // The notice of how the user came to leave a group stays.
+  if (kept && kept !== chat && chat.last?.kind !== 'system') {
+    await setRemoved(engine, new Map(removedChats).set(chatId, kept));
+  }
+  await engine.eraseSaved(chatId);
+}
+
 async function removeLocal(engine: Engine, work: AccountWork, chatId: string, messageId: string) {
   const { state, parts, input } = engine;
   void input.api.clearMediaCache();
@@ -47,6 +61,8 @@ async function removeLocal(engine: Engine, work: AccountWork, chatId: string, me
   work.check();
   const gone = state.goneLists.get(chatId) ?? new Set<string>();
   if (work.store) state.goneLists.set(chatId, new Set(gone).add(messageId));
+  await eraseSaved(engine, chatId);
+  work.check();
   changeLoaded(state.historyPages, chatId, messageId, () => undefined);
   const chat = state.knownChats.get(chatId);
   const last = chat?.last ?? newest;
@@ -123,6 +139,8 @@ async function clearLocal(engine: Engine, work: AccountWork, chatId: string) {
     message && (!top || message.seq > top.seq) ? message : top,
   );
   await rememberActivity(engine, work, chatId, last);
+  work.check();
+  await eraseSaved(engine, chatId);
   work.check();
   dropCaches(engine, chatId);
   if (through > 0) {

@@ -119,7 +119,8 @@ async function paintSaved(engine: Engine, run: SyncRun) {
     store && restoreRemoved(engine, run, store),
     store && restoreCleared(engine, run, store),
   ]);
-  if (!saved || isSuperseded(run)) return;
+  if (!store || !saved || isSuperseded(run)) return;
+  run.savedList.restored(store, saved);
   await paint(engine, run, saved);
 }
 

@@ -93,7 +93,7 @@ export function createRunState(engine: Engine, parts: Pick<SyncRun, Fixed>): Syn
   return {
     ...parts,
     pins: createPins(),
-    savedList: createSavedList(),
+    savedList: createSavedList(() => engine.state),
     firstPaint: Promise.resolve(),
     isPaintDue: false,
     live: false,

@@ -1,8 +1,10 @@
 /**
- * Saves the conversation list for the next start. The longer the list, the longer the pause
- * between two writes: with thousands of chats one write costs more than the pass that caused it.
+ * Saves the conversation list for the next start, without the last messages that were removed or
+ * cleared on this device. The longer the list, the longer the pause between two writes: with
+ * thousands of chats one write costs more than the pass that caused it.
  */
 import { msLeft, NO_WAIT, waitFor } from '#/base/wait';
+import type { EngineState } from '#/engine/types';
 import type { Conversation } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 
@@ -11,13 +13,33 @@ const PAUSE_PER_CHAT_MS = 2;
 
 export interface SavedList {
   save(store: LocalStore, list: Conversation[]): void;
+  /** The store holds this list already. */
+  restored(store: LocalStore, list: Conversation[]): void;
+  /** Writes the list again at once if it holds an erased message of this chat. */
+  erase(chatId: string): Promise<void>;
   /** Writes at once what still waits. */
   finish(): void;
 }
 
-export function createSavedList(): SavedList {
+type Erased = Pick<EngineState, 'goneLists' | 'clearedActivity'>;
+
+/** Keeps what the chat's place in the list depends on. */
+export function withoutErased(chat: Conversation, erased: Erased): Conversation {
+  const { id: chatId, last } = chat;
+  if (!last || last.goneHere) return chat;
+  const clearedAt = Date.parse(erased.clearedActivity.get(chatId) ?? '');
+  const isErased =
+    erased.goneLists.get(chatId)?.has(last.id) || Date.parse(last.createdAt) <= clearedAt;
+  if (!isErased) return chat;
+  const { id, conversationId, senderId, kind, createdAt, seq } = last;
+  const blank = { id, conversationId, senderId, kind, createdAt, seq, body: '', goneHere: true };
+  return { ...chat, last: blank };
+}
+
+export function createSavedList(erased: () => Erased): SavedList {
   const texts = new WeakMap<Conversation, string>();
-  let waiting: { store: LocalStore; list: Conversation[] } | undefined;
+  let latest: { store: LocalStore; list: Conversation[] } | undefined;
+  let isDue = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let pause = NO_WAIT;
 
@@ -27,23 +49,36 @@ export function createSavedList(): SavedList {
     return text;
   };
 
-  function write() {
+  async function write() {
     clearTimeout(timer);
     timer = undefined;
-    if (!waiting) return;
-    const { store, list } = waiting;
-    waiting = undefined;
+    if (!latest || !isDue) return;
+    const { store } = latest;
+    const list = latest.list.map((chat) => withoutErased(chat, erased()));
+    latest = { store, list };
+    isDue = false;
     pause = waitFor(list.length * PAUSE_PER_CHAT_MS);
-    store.setMeta(SAVED_LIST, `[${list.map(textOf).join(',')}]`).catch(() => {
+    await store.setMeta(SAVED_LIST, `[${list.map(textOf).join(',')}]`).catch(() => {
       // The saved list only speeds up the next start, and the next change saves it again.
+      isDue = true;
     });
   }
 
   return {
     save(store, list) {
-      waiting = { store, list };
+      latest = { store, list };
+      isDue = true;
       timer ??= setTimeout(write, msLeft(pause));
     },
-    finish: write,
+    restored(store, list) {
+      latest ??= { store, list };
+    },
+    async erase(chatId) {
+      const chat = latest?.list.find(({ id }) => id === chatId);
+      if (!chat || withoutErased(chat, erased()) === chat) return;
+      isDue = true;
+      await write();
+    },
+    finish: () => void write(),
   };
 }
