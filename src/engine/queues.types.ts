@@ -50,7 +50,10 @@ export interface OutboxItem {
 }
 
 export interface Outbox {
+  /** If the store fails, the item stays in memory, and later calls save it. */
   add(item: OutboxItem): Promise<void>;
+  /** Saves what the store has not taken yet. Never rejects. */
+  save(): Promise<void>;
   /** Adds unless it is there already; fails when the one there differs. */
   keep(item: OutboxItem, check: () => void): Promise<void>;
   remove(id: string): Promise<void>;

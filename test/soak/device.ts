@@ -46,6 +46,8 @@ export interface Device {
   signOut(): Promise<void>;
   /** Makes every read and write of the store fail for this long. */
   breakStore(ms: number): void;
+  /** Makes every write fail for this long. */
+  fillStore(ms: number): void;
   /** Runs the fault right after the app has completed this many more store writes. */
   afterWrites(count: number, fault: () => void): void;
 }
@@ -80,6 +82,7 @@ export async function createDevice(phone: string, name: string, id: string): Pro
   let activeId: string | undefined;
   let generation = 0;
   let brokenUntil = 0;
+  let fullUntil = 0;
   let planned: { writesLeft: number; fault(): void } | undefined;
   const incoming: IncomingMessage[] = [];
   const notices: string[] = [];
@@ -99,6 +102,7 @@ export async function createDevice(phone: string, name: string, id: string): Pro
     const local = faultyStore(store, {
       killed: end.signal,
       isBroken: () => elapsedMs() < brokenUntil,
+      isFull: () => elapsedMs() < fullUntil,
       onWritten() {
         if (planned && --planned.writesLeft === 0) planned.fault();
       },
@@ -193,6 +197,9 @@ export async function createDevice(phone: string, name: string, id: string): Pro
     },
     breakStore(ms) {
       brokenUntil = elapsedMs() + ms;
+    },
+    fillStore(ms) {
+      fullUntil = elapsedMs() + ms;
     },
     afterWrites(count, fault) {
       planned = { writesLeft: count, fault };

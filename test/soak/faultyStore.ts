@@ -9,6 +9,8 @@ interface StoreFaults {
   /** Fires when the app is killed. From then on every call fails, so a dead app writes nothing. */
   killed: AbortSignal;
   isBroken(): boolean;
+  /** Nothing can be written. */
+  isFull(): boolean;
   /** Runs after a write is complete and before its caller continues. */
   onWritten(): void;
 }
@@ -20,9 +22,11 @@ export function faultyStore(store: LocalStore, faults: StoreFaults): LocalStore 
   async function call(name: string, start: () => Promise<unknown>) {
     check();
     if (faults.isBroken()) throw new Error('disk I/O error');
+    const isWrite = WRITES.test(name);
+    if (isWrite && faults.isFull()) throw new Error('database or disk is full');
     const result = await tracked('store', start());
     check();
-    if (WRITES.test(name)) faults.onWritten();
+    if (isWrite) faults.onWritten();
     check();
     return result;
   }

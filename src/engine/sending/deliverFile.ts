@@ -38,12 +38,10 @@ async function addToOutbox(engine: Engine, job: FileJob, message: UnsentMessage)
   const { outbox } = engine.queues;
   const createdAt = new Date().toISOString();
   const afterSeq = lastSeqOf(engine, job.chatId);
-  try {
-    await outbox?.add({ ...message, id: job.id, afterSeq, createdAt });
-    job.posted = outbox && message;
-  } catch {
-    // A store failure doesn't stop the message from being sent.
-  }
+  await outbox?.add({ ...message, id: job.id, afterSeq, createdAt }).catch(() => {
+    // The message is sent anyway, and saved later if that fails.
+  });
+  job.posted = outbox && message;
 }
 
 function removeFromOutbox(engine: Engine, id: string) {

@@ -1,6 +1,7 @@
 /**
  * Messages that the server has not confirmed, kept across restarts. A message is added before its
- * first post, and removed only when it is known to have arrived or the user discards it.
+ * first post, and removed only when it is known to have arrived or the user discards it. What the
+ * store can't take, because it is full, stays in memory and is saved as soon as possible.
  */
 import { decodeFilePayload } from '#/crypto/filePayload';
 import { createStoredList, isStoredEntry, type Meta } from '#/engine/device/storedList';
@@ -20,22 +21,56 @@ const isSameMessage = (a: OutboxItem, b: OutboxItem) =>
   a.replyTo === b.replyTo &&
   Boolean(a.forwarded) === Boolean(b.forwarded);
 
+type Change = (items: OutboxItem[]) => OutboxItem[];
+
+const withAll = (items: OutboxItem[], added: OutboxItem[]) => {
+  const ids = new Set(added.map(({ id }) => id));
+  return [...items.filter(({ id }) => !ids.has(id)), ...added];
+};
+
 export function createOutbox(store: Meta, key = 'outbox'): Outbox {
-  const { list, change } = createStoredList<OutboxItem>(
-    store,
-    key,
-    isStoredEntry,
-    'invalid outbox',
-  );
+  const stored = createStoredList<OutboxItem>(store, key, isStoredEntry, 'invalid outbox');
+  /** Added, but not written yet. */
+  let unsaved: OutboxItem[] = [];
+
+  /** Also writes what is unsaved. */
+  async function changeStored(next: Change, check?: () => void) {
+    let written: OutboxItem[] = [];
+    await stored.change((items) => {
+      written = unsaved;
+      return withAll(next(items), written);
+    }, check);
+    unsaved = unsaved.filter((item) => !written.includes(item));
+  }
+
+  /** Changes the unsaved items at once, so that a failing store doesn't bring back a removed one. */
+  function change(next: Change) {
+    unsaved = next(unsaved);
+    return changeStored(next);
+  }
+
+  async function save() {
+    if (unsaved.length === 0) return;
+    await changeStored((items) => items).catch(() => {
+      // The items stay in memory, and every pass tries again.
+    });
+  }
 
   const dropWhere = (isDropped: (item: OutboxItem) => boolean) =>
     change((items) => items.filter((item) => !isDropped(item)));
 
   return {
-    list,
-    add: (item) => change((items) => [...items.filter(({ id }) => id !== item.id), item]),
+    save,
+    async list() {
+      await save();
+      return withAll(await stored.list(), unsaved);
+    },
+    add(item) {
+      unsaved = withAll(unsaved, [item]);
+      return changeStored((items) => items);
+    },
     keep: (item, check) =>
-      change((items) => {
+      changeStored((items) => {
         const known = items.find(({ id }) => id === item.id);
         if (!known) return [...items, item];
         if (!known.rejected && isSameMessage(known, item)) return items;

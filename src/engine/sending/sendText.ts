@@ -3,7 +3,6 @@
  * server has accepted it. The text queue keeps each chat's messages in order.
  */
 import { newMessageId } from '#/base/ids';
-import type { OutboxItem } from '#/engine/queues.types';
 import type { Engine, TextSending, UnsentMessage } from '#/engine/types';
 import { t } from '#/i18n/t';
 import { splitPreview } from '#/model/bodies/linkPreview';
@@ -33,16 +32,6 @@ function textRow(id: string, message: UnsentMessage, tooLong: boolean): MessageR
   };
 }
 
-/** Returns false if the store failed. The message is sent anyway. */
-async function addToOutbox(engine: Engine, entry: OutboxItem): Promise<boolean> {
-  try {
-    await engine.queues.outbox?.add(entry);
-    return true;
-  } catch {
-    return false;
-  }
-}
-
 export function createTextSending(engine: Engine): TextSending {
   const queue = createTextQueue(engine);
 
@@ -58,10 +47,12 @@ export function createTextSending(engine: Engine): TextSending {
     const createdAt = new Date().toISOString();
     const entry = { id, ...message, afterSeq, createdAt, rejected: tooLong || undefined };
     // Save before the first attempt, so that the text survives if the app is killed during it.
-    const isSaved = scheduledOwner !== undefined || (await addToOutbox(engine, entry));
+    if (!scheduledOwner) {
+      await engine.queues.outbox?.add(entry).catch(() => {
+        // The message is sent anyway, and saved later if that fails.
+      });
+    }
     if (!tooLong) await queue.startDelivery(id, message, owner);
-    // The store may have recovered by now.
-    if (!isSaved && engine.state.unsentRetry.has(id)) await addToOutbox(engine, entry);
   };
 
   return {

@@ -78,3 +78,30 @@ test('unsent texts are resent even if the store failed when the app started', as
   await world.pass(60_000);
   expect(accepted(chatId)).toEqual(['One']);
 });
+
+test.each<[string, (device: Device) => Promise<void> | void]>([
+  ['goes out', () => {}],
+  [
+    'survives a restart once there is room',
+    async (device) => {
+      await people.world.pass(60_000);
+      device.kill();
+      device.start();
+    },
+  ],
+])('a text that the full storage could not take %s', async (_, then) => {
+  const { world } = people;
+  const { ani, chatId } = await people.pair();
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+  ani.fillStore(60_000);
+  void ani.chats.send(chatId, 'One');
+  void ani.chats.send(chatId, 'Never mind');
+  await world.pass(1000);
+  const { id } = ani.row(chatId)!.messages.at(-1)!;
+  ani.chats.remove(chatId, [id], () => {});
+  await world.pass(40_000);
+  await then(ani);
+  world.network.conditions = RELIABLE;
+  await world.pass(60_000);
+  expect(accepted(chatId)).toEqual(['One']);
+});

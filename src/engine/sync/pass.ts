@@ -30,6 +30,7 @@ import { syncStores } from './syncStores';
 type Step = (pass: Pass) => Promise<unknown> | unknown;
 
 const STEPS: readonly Step[] = [
+  saveUnsent,
   waitForFirstPaint,
   readConversations,
   endOutage,
@@ -52,6 +53,10 @@ const STEPS: readonly Step[] = [
   reportUnopenedMessages,
   showRows,
 ];
+
+function saveUnsent({ engine }: Pass) {
+  void engine.queues.outbox?.save();
+}
 
 async function waitForFirstPaint({ engine, run }: Pass) {
   await engine.queues.reads.load();
