@@ -33,6 +33,55 @@ test('a message goes out, arrives once, and is read', async () => {
   expect(ani.row(chatId)?.messages).toMatchObject([{ text: 'Hello', status: 'read' }]);
 });
 
+test('an edit of an older message reaches the open chat', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  for (const text of ['At noon', 'Or not?']) await during(ani.chats.send(chatId, text));
+  budi.open(chatId);
+  await world.pass(4000);
+  ani.chats.edit(chatId, ani.row(chatId)!.messages[0]!.id, 'At one');
+  await world.pass(4000);
+  expect(texts(budi, chatId)).toEqual(['At one', 'Or not?']);
+});
+
+test('a chat that could not be loaded does not count as read', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  const path = `/v1/conversations/${chatId}/messages`;
+  await world.service.control('/fault', { method: 'GET', path, status: 500, times: 2 });
+  for (const text of ['One', 'Two']) await during(ani.chats.send(chatId, text));
+  budi.open(chatId);
+  await world.pass(2000);
+  const statuses = () => ani.row(chatId)!.messages.map(({ status }) => status);
+  expect([statuses(), budi.row(chatId)!.unread]).toEqual([['sent', 'sent'], 2]);
+  await world.pass(30_000);
+  expect([statuses(), budi.row(chatId)!.unread]).toEqual([['read', 'read'], 0]);
+});
+
+test('of two texts on their way, the second never shows above the first', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await world.service.control('/fault', {
+    method: 'POST',
+    path: '*/messages',
+    delayMs: 900,
+    times: 3,
+  });
+  const sending = [ani.chats.send(chatId, 'One'), ani.chats.send(chatId, 'Two')];
+  void budi.chats.send(chatId, 'Hello?');
+  const orders = new Set<string>();
+  for (let turn = 0; turn < 50; turn++) {
+    await world.pass(100);
+    orders.add(
+      texts(ani, chatId)!
+        .filter((text) => text !== 'Hello?')
+        .join(),
+    );
+  }
+  await during(Promise.all(sending));
+  expect([...orders]).toEqual(['One,Two']);
+});
+
 test('a message whose answer got lost is sent once, also when the app ends meanwhile', async () => {
   const { world } = people;
   const { ani, budi, chatId } = await people.pair();

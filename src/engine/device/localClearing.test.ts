@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { sleep } from '#/base/retry';
 import { SAVED_LIST } from '#/engine/sync/savedList';
 import { RELIABLE } from '#test/soak/network';
 import { createPeople, type People } from '#test/soak/people';
@@ -40,6 +41,25 @@ test.each(['removed', 'cleared'])('a %s message leaves the saved chat list too',
   await during(budi.chats.setMuted(chatId, true));
   await world.pass(60_000);
   expect(await isSaved()).toBe(false);
+});
+
+test('a chat that is cleared during a pull stays empty', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(budi.chats.setStorage(chatId, 'device'));
+  await world.pass(4000);
+  const { clear } = budi.store;
+  budi.store.clear = async (...args) => {
+    await sleep(3000);
+    return clear(...args);
+  };
+  const path = `/v1/conversations/${chatId}/messages`;
+  await world.service.control('/fault', { method: 'GET', path, delayMs: 1500 });
+  await during(ani.chats.send(chatId, 'Old news'));
+  await world.pass(1000);
+  await during(budi.chats.clearLocal(chatId));
+  await world.pass(5000);
+  expect(await budi.store.list(chatId)).toEqual([]);
 });
 
 test('unsent messages of a locally deleted group are not sent after rejoining', async () => {
