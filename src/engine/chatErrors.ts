@@ -15,6 +15,8 @@ export class NotSynced extends NetworkError {
 /** The local store failed. It counts as a network error, so it is retried. */
 class StoreFailedError extends NetworkError {}
 
+export const isStoreFailure = (error: unknown) => error instanceof StoreFailedError;
+
 /**
  * Rethrows server, encryption and abort errors unchanged, and wraps all others as store failures.
  */

@@ -63,7 +63,7 @@ export interface EngineState {
   resendDue?: boolean;
   /** The resend loop is running. */
   isResending?: boolean;
-  /** The outbox could not be read; no resend during the wait. */
+  /** The store failed; no resend during the wait. */
   resendBackoff?: { failures: number; wait: Wait };
   /** Raised by every local change of rows, so that a pass that read before it is not shown. */
   localEdits: number;

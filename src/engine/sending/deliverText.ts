@@ -6,6 +6,7 @@ import { ApiError } from '#/base/errors';
 import { E2EEError } from '#/crypto/E2EEError';
 import { decodeFilePayload } from '#/crypto/filePayload';
 import { openFile } from '#/crypto/sealedFile';
+import { isStoreFailure } from '#/engine/chatErrors';
 import type { Outbox, SendOwner } from '#/engine/queues.types';
 import { untilPinIsRead } from '#/engine/sendTarget';
 import type { Engine, UnsentMessage } from '#/engine/types';
@@ -20,8 +21,9 @@ const ATTEMPTS = 5;
  * - "done": sent, rejected for good, removed by the user, or the account has changed.
  * - "failed": an error that waiting doesn't cure, such as a 403.
  * - "unreachable": every attempt ended in a transient failure.
+ * - "unstored": the same, and the last one was a failure of the store, which may be full.
  */
-export type DeliveryOutcome = 'done' | 'failed' | 'unreachable';
+export type DeliveryOutcome = 'done' | 'failed' | 'unreachable' | 'unstored';
 
 export interface TextDelivery {
   readonly id: string;
@@ -73,6 +75,7 @@ export async function deliverText(
   const { id, message, owner } = delivery;
   const { holds } = engine.parts;
   let delay = 0;
+  let outcome: DeliveryOutcome = 'unreachable';
   for (let n = 0; n < ATTEMPTS; n++) {
     try {
       if (!(await holds.waitHeld(owner, id, delay))) return 'failed';
@@ -89,7 +92,8 @@ export async function deliverText(
       const next = holds.retryDelay(error, n, id);
       if (next === undefined) return 'failed';
       delay = next;
+      outcome = isStoreFailure(error) ? 'unstored' : 'unreachable';
     }
   }
-  return 'unreachable';
+  return outcome;
 }

@@ -105,3 +105,16 @@ test.each<[string, (device: Device) => Promise<void> | void]>([
   await world.pass(60_000);
   expect(accepted(chatId)).toEqual(['One']);
 });
+
+test('an encrypted text goes out by itself, however long the storage was full', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await world.pass(5000);
+  ani.fillStore(300_000);
+  void ani.chats.send(chatId, 'One');
+  await world.pass(300_000);
+  expect(ani.row(chatId)?.messages.at(-1)).toMatchObject({ text: 'One', status: 'failed' });
+  await world.pass(100_000);
+  expect(ani.row(chatId)?.messages.at(-1)).toMatchObject({ text: 'One', status: 'sent' });
+});

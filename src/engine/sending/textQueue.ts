@@ -3,12 +3,14 @@
  * time, and older texts that still wait for an automatic resend go first. A text that the server
  * refused, or that is left to the user's retry, holds up nothing.
  */
+import { waitFor } from '#/base/wait';
 import type { SendOwner } from '#/engine/queues.types';
 import type { Engine, UnsentMessage } from '#/engine/types';
 import { type DeliveryOutcome, deliverText, type TextDelivery } from './deliverText';
 import { setSendStatus } from './ownRows';
 
 const RESENDS_PER_RUN = 3;
+const UNSTORED_WAIT_MS = 60_000;
 
 interface QueuedText extends TextDelivery {
   readonly isResend: boolean;
@@ -34,7 +36,7 @@ const hasResendsLeft = ({ engine, resends }: Queue, id: string) =>
   (resends.get(id) ?? 0) < RESENDS_PER_RUN || engine.isSyncFailing;
 
 function recordOutcome(queue: Queue, text: QueuedText, outcome: DeliveryOutcome) {
-  const { engine, failedIds } = queue;
+  const { engine, failedIds, resends } = queue;
   const { id, message } = text;
   if (!text.owner.valid()) return;
   // Restoring the outbox may have listed the message again while it was in flight.
@@ -42,18 +44,22 @@ function recordOutcome(queue: Queue, text: QueuedText, outcome: DeliveryOutcome)
   if (outcome === 'done' || text.isCancelled) return;
   engine.state.unsentRetry.set(id, message);
   if (outcome === 'unreachable') engine.state.resendDue = true;
-  else failedIds.add(id);
+  else if (outcome === 'unstored') {
+    // However long the storage stays full, that doesn't use up the resends.
+    resends.delete(id);
+    engine.state.resendBackoff = { failures: 0, wait: waitFor(UNSTORED_WAIT_MS) };
+  } else failedIds.add(id);
   setSendStatus(engine, message.chatId, id, 'failed');
 }
 
 async function deliverAfter(queue: Queue, text: QueuedText, previous?: Promise<DeliveryOutcome>) {
   const { engine, resends, inFlight } = queue;
   try {
-    // If the previous text couldn't reach the server, trying this one could only overtake it.
-    const isServerUnreachable = (await previous) === 'unreachable';
-    if (text.isResend && !isServerUnreachable)
-      resends.set(text.id, (resends.get(text.id) ?? 0) + 1);
-    const outcome = isServerUnreachable ? 'unreachable' : await deliverText(engine, text);
+    const before = await previous;
+    // If the previous text still has to be resent, trying this one could only overtake it.
+    const mustWait = before === 'unreachable' || before === 'unstored';
+    if (text.isResend && !mustWait) resends.set(text.id, (resends.get(text.id) ?? 0) + 1);
+    const outcome = mustWait ? before : await deliverText(engine, text);
     recordOutcome(queue, text, outcome);
     return outcome;
   } finally {
