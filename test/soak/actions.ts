@@ -6,6 +6,7 @@ import { newMessageId } from '#/base/ids';
 import type { MessageRow } from '#/model/records';
 import { elapsedMs } from './clock';
 import type { Device } from './device';
+import { fillStore, shiftClock } from './deviceFaults';
 import { pick, type Random } from './random';
 import type { World } from './world';
 
@@ -30,6 +31,7 @@ export interface Sent {
   isDiscarded?: boolean;
   /** Sent as a text right away, so it must keep its order among the texts of its device. */
   isOrdered?: boolean;
+  isScheduled?: boolean;
 }
 
 export interface Counts {
@@ -47,6 +49,8 @@ export interface Counts {
   storeFailures: number;
   faultsBetweenWrites: number;
   outages: number;
+  fullStores: number;
+  clockShifts: number;
 }
 
 export interface Soak {
@@ -64,6 +68,8 @@ type Action = (soak: Soak, device: Device, chat: SoakChat) => void;
 
 /** The time that an app needs to save a message in its outbox. */
 const SAVED_AFTER_MS = 500;
+/** What a full storage could not take is saved again within this time. */
+const RETRIED_AFTER_MS = 45_000;
 const STORE_FAILS_MS = 8000;
 const OUTAGE_MIN_MS = 20_000;
 export const OUTAGE_MAX_MS = 120_000;
@@ -90,10 +96,12 @@ export function write(soak: Soak, device: Device, chat: SoakChat) {
   void device.chats.send(chat.id, sent.text, undefined, { id });
   const { generation } = device;
   const at = elapsedMs();
+  const savedAfterMs =
+    device.storeFullMs > 0 ? device.storeFullMs + RETRIED_AFTER_MS : SAVED_AFTER_MS;
   setTimeout(() => {
     sent.mustArrive =
       device.generation === generation && device.storeBrokenUntil < at && !sent.isDiscarded;
-  }, SAVED_AFTER_MS);
+  }, savedAfterMs);
 }
 
 /** Unsent files live in memory only, so a kill may lose them. */
@@ -117,11 +125,12 @@ function schedule(soak: Soak, device: Device, chat: SoakChat) {
     sender: device,
     text: label(soak, device),
     mustArrive: false,
+    isScheduled: true,
   };
   soak.sent.set(id, sent);
   const sendAt = new Date(Date.now() + 61_000 + soak.world.random() * 60_000);
   device.chats.scheduleApi.schedule(chat.id, id, sent.text, sendAt).then(() => {
-    sent.mustArrive = true;
+    sent.mustArrive = !sent.isDiscarded;
     soak.counts.scheduled += 1;
   }, expectedFailure);
 }
@@ -269,6 +278,13 @@ function startOutage(soak: Soak, device: Device, chat: SoakChat) {
   }, ms + 1);
 }
 
+/** Half of the time there is no connection either, so the text can only wait in memory. */
+function writeWithFullStore(soak: Soak, device: Device, chat: SoakChat) {
+  fillStore(soak, device);
+  const writeNow = soak.world.random() < 0.5 ? startOutage : write;
+  writeNow(soak, device, chat);
+}
+
 /** Each action with its relative frequency. */
 const ACTIONS: readonly [share: number, action: Action][] = [
   [40, write],
@@ -291,6 +307,8 @@ const ACTIONS: readonly [share: number, action: Action][] = [
   [1, breakStore],
   [4, failBetweenWrites],
   [1.5, startOutage],
+  [1, writeWithFullStore],
+  [1, shiftClock],
 ];
 
 const total = ACTIONS.reduce((sum, [share]) => sum + share, 0);

@@ -46,6 +46,8 @@ export interface Device {
   signOut(): Promise<void>;
   /** Makes every read and write of the store fail for this long. */
   breakStore(ms: number): void;
+  /** How long nothing can be written, from now on. */
+  readonly storeFullMs: number;
   /** Makes every write fail for this long. */
   fillStore(ms: number): void;
   /** Runs the fault right after the app has completed this many more store writes. */
@@ -175,6 +177,9 @@ export async function createDevice(phone: string, name: string, id: string): Pro
     },
     get storeBrokenUntil() {
       return brokenUntil;
+    },
+    get storeFullMs() {
+      return Math.max(0, fullUntil - elapsedMs());
     },
     row: (chatId) => rows.find((row) => row.id === chatId),
     open(chatId) {

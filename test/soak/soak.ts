@@ -126,6 +126,8 @@ const ZERO_COUNTS: Counts = {
   storeFailures: 0,
   faultsBetweenWrites: 0,
   outages: 0,
+  fullStores: 0,
+  clockShifts: 0,
 };
 
 export async function runSoak({ seed, people, steps, hasAbsence }: SoakOptions) {
