@@ -29,6 +29,8 @@ export class ApiError extends Error {
 /** No answer came, because the transport failed. Always worth another try. */
 export class NetworkError extends TypeError {
   override name = 'NetworkError';
+  /** The cause is on this device; the error only passes like a lost connection. */
+  readonly isLocal: boolean = false;
 
   constructor(message = 'network request failed') {
     super(message);
@@ -62,10 +64,11 @@ export function isTimeout(error: unknown): boolean {
 }
 
 /** No answer came, so how long to wait before the next try is up to the app. */
-export const isUnanswered = (error: unknown) => error instanceof NetworkError || isTimeout(error);
+export const isUnanswered = (error: unknown) =>
+  isTimeout(error) || (error instanceof NetworkError && !error.isLocal);
 
 export function isTransient(error: unknown): boolean {
-  if (isUnanswered(error)) return true;
+  if (error instanceof NetworkError || isTimeout(error)) return true;
   return error instanceof ApiError && (error.status === 429 || error.status >= 500);
 }
 

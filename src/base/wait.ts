@@ -20,9 +20,14 @@ export const NO_WAIT: Wait = { since: 0, until: 0 };
 export const waitFor = (ms: number, since = Date.now()): Wait =>
   Number.isFinite(ms) ? { since, until: since + ms } : NO_WAIT;
 
+/** Waits that ended early. Without this they would begin again when the clock gets there again. */
+const ended = new WeakSet<Wait>();
+
 /** 0 once the wait is over. */
-export const msLeft = ({ since, until }: Wait = NO_WAIT, now = Date.now()): number =>
-  now < since ? 0 : Math.max(0, until - now);
+export function msLeft(wait: Wait = NO_WAIT, now = Date.now()): number {
+  if (now < wait.since) ended.add(wait);
+  return ended.has(wait) ? 0 : Math.max(0, wait.until - now);
+}
 
 export const isWaiting = (wait?: Wait, now?: number): boolean => msLeft(wait, now) > 0;
 

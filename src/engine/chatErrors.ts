@@ -7,13 +7,17 @@ import { E2EEError } from '#/crypto/E2EEError';
  * error, so it is retried, and by then a pass has usually updated the record.
  */
 export class NotSynced extends NetworkError {
+  override readonly isLocal = true;
+
   constructor() {
     super('conversation not synced yet');
   }
 }
 
 /** The local store failed. It counts as a network error, so it is retried. */
-class StoreFailedError extends NetworkError {}
+class StoreFailedError extends NetworkError {
+  override readonly isLocal = true;
+}
 
 export const isStoreFailure = (error: unknown) => error instanceof StoreFailedError;
 

@@ -61,7 +61,7 @@ const isHeld = ({ account }: AccountWork) => isWaiting(oneReactionSender(account
 const isDue = (work: AccountWork, chatId: string) =>
   !isHeld(work) && !isWaiting(backoffsOf(work).get(chatId)?.wait);
 
-/** Without an answer there is none: the passes that repeat the delivery wait themselves then. */
+/** A try that got no answer needs no back-off, because the passes that repeat it have their own. */
 function extendBackoff(chatId: string, work: AccountWork, error: unknown) {
   const before = backoffsOf(work).get(chatId);
   const failures = (before?.failures ?? 0) + 1;
