@@ -68,8 +68,8 @@ type Action = (soak: Soak, device: Device, chat: SoakChat) => void;
 
 /** The time that an app needs to save a message in its outbox. */
 const SAVED_AFTER_MS = 500;
-/** What a full storage could not take is saved again within this time. */
-const RETRIED_AFTER_MS = 45_000;
+/** What a full storage could not take is saved with the next pass, which may be slow to come. */
+const RETRIED_AFTER_MS = 120_000;
 const STORE_FAILS_MS = 8000;
 const OUTAGE_MIN_MS = 20_000;
 export const OUTAGE_MAX_MS = 120_000;
