@@ -69,7 +69,13 @@ function compareOrder(
   };
 }
 
-function compareContents({ sent }: Soak, device: Device, shown: MessageRow[], expected: Message[]) {
+function compareContents(
+  { sent }: Soak,
+  { e2ee }: Chat,
+  device: Device,
+  shown: MessageRow[],
+  expected: Message[],
+) {
   const rows = new Map(shown.map((row) => [row.id, row]));
   const contents: string[] = [];
   const reactions: string[] = [];
@@ -87,13 +93,13 @@ function compareContents({ sent }: Soak, device: Device, shown: MessageRow[], ex
     }
     const mine = reactionsText(row.reactions, device.userId);
     const known = reactionsText(Object.fromEntries(message.reactions), device.userId);
-    const isKnown = !message.sealed && message.keptFor.size > 0;
+    const isKnown = !e2ee && message.keptFor.size > 0;
     if (isKnown && mine !== known) reactions.push(`${written} (${mine} for ${known})`);
   }
   return { 'other content': contents, 'other reactions': reactions };
 }
 
-/** Only the devices know the reactions on sealed messages, so they are compared with each other. */
+/** Only the devices know the reactions in an encrypted chat, so they are compared with each other. */
 function disagreements(first: MessageRow[], device: Device, shown: MessageRow[], firstId: string) {
   const known = new Map(first.map((row) => [row.id, row]));
   return shown
@@ -168,11 +174,11 @@ export async function findProblems(
         ({ keptFor }) => !chat.hasChangingStorage || keptFor.has(device.userId),
       );
       // A member who rejoins doesn't get the changes to older messages either.
-      const ids = new Set(followed.filter(({ sealed }) => sealed).map(({ id }) => id));
-      const secret = rows.filter(({ id }) => ids.has(id));
+      const ids = new Set(followed.map(({ id }) => id));
+      const secret = service.e2ee ? rows.filter(({ id }) => ids.has(id)) : [];
       const found: Problems = {
         ...compareOrder(soak, chat, rows, expected, isRemoved),
-        ...compareContents(soak, device, rows, followed),
+        ...compareContents(soak, service, device, rows, followed),
         disagreement: disagreements(first.rows, device, secret, first.userId),
       };
       for (const [what, which] of Object.entries(found)) {
