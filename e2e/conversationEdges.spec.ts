@@ -71,6 +71,45 @@ test('a failed edit is taken back and reopened with its text', async ({
   await checkScreen(page, 'chat-editing');
 });
 
+test('an edit is not lost when its chat becomes device-kept or encrypted', async ({
+  server,
+  openApp,
+}) => {
+  const [ani, budi] = await server.seed(ANI, BUDI);
+  const { conversationId } = await server.say(ani, budi, 'At six');
+  const page = await openApp(ani);
+  await openApp(budi);
+  await server.keysPublished(ani, budi);
+  const client = await server.clientOf(ani);
+  const address = `PUT /v1/conversations/${conversationId}`;
+  await openChat(page, 'Budi');
+  await composer(page).fill('A draft');
+
+  async function startEditing(text: string) {
+    await bubble(page, text).click({ button: 'right' });
+    await button(page, 'Edit').click();
+    await expect(composer(page)).toHaveValue(text);
+  }
+  await startEditing('At six');
+  const isKept = page.waitForResponse('**/ack');
+  await client.get(`${address}/settings`, { storage: 'device', retention: null });
+  await isKept;
+  await sendText(page, 'At seven');
+  await expect(bubble(page, 'At seven')).toBeVisible();
+
+  await client.get(`${address}/settings`, { storage: 'server', retention: null });
+  await startEditing('At seven');
+  await client.get(`${address}/e2ee`, { on: true });
+  await expect(button(page, /^Budi, Encrypted/)).toBeVisible();
+  await sendText(page, 'At eight');
+  await expect(page.getByRole('dialog')).toContainText('encrypted');
+  await button(page, 'OK').click();
+  await expect(page.getByText('Edit message')).toBeVisible();
+  await expect(composer(page)).toHaveValue('At eight');
+  await button(page, 'Cancel edit').click();
+  await expect(composer(page)).toHaveValue('A draft');
+});
+
 test('a message deleted for everyone leaves the reply bar and closes its menu', async ({
   server,
   openApp,

@@ -2,9 +2,12 @@
 import { afterEach, beforeEach, vi } from 'vitest';
 import { createChatView } from '#/chat/chatView';
 import { forgetSeenMarks } from '#/chat/list/seenMarks';
+import { refusingCommands } from '#/chat/refusingCommands';
 import type { ChatScreenProps } from '#/chat/types';
+import type { ScheduleApi } from '#/engine/liveChats.types';
 import { drafts } from '#/model/chats/drafts';
 import type { ChatRow, MessageRow } from '#/model/records';
+import { chatApi } from '#/net/clients';
 
 export const message: MessageRow = {
   id: 'm1',
@@ -30,10 +33,18 @@ export const group = { ...chat, type: 'group' as const };
 
 export function open(more: Partial<ChatScreenProps> = {}) {
   const props = {
+    ...refusingCommands('Refused'),
     chat,
+    inCall: false,
+    isStarred: () => false,
+    forwardTo: [],
+    pollApi: chatApi,
+    scheduleApi: {} as ScheduleApi,
     onBack: vi.fn(),
-    onSend: vi.fn(),
-    onReact: vi.fn(),
+    onJumped: vi.fn(),
+    onSettingsOpened: vi.fn(),
+    onReconnect: vi.fn(),
+    onSend: vi.fn(() => true),
     onEdit: vi.fn(),
     onTyping: vi.fn(),
     onStopTyping: vi.fn(),

@@ -4,7 +4,6 @@
  */
 import type { ComponentType, ReactNode } from 'react';
 import type { Off } from '#/base/listeners';
-import type { ChatScreenProps } from '#/chat/types';
 import type { InboxScreenProps } from '#/inbox/types';
 import type { ReportTarget } from '#/model/marks/reports';
 import type { ChatRow } from '#/model/records';
@@ -28,7 +27,6 @@ export interface FeatureTab {
   useIsOffered?(): boolean;
 }
 
-export type ChatInputs = Inputs<ChatScreenProps, 'settings' | 'groupMenu'>;
 export type InboxInputs = Inputs<InboxScreenProps, 'create'>;
 
 /** Where a profile can lead. The profile sheet has closed by the time one of these is called. */
@@ -58,15 +56,14 @@ export interface Feature {
   /** Handles the back button and returns true, or returns false. Later features are asked first. */
   back?(account: Account): boolean;
 
-  /** The screen for an open row, in place of the conversation screen. */
+  /** The screen for an open row. Each kind of row is shown by one feature. */
   screenFor?(chat: ChatRow): ComponentType<{ chat: ChatRow }> | undefined;
   /** Adds to or replaces the menu of a row in the chat list. */
   rowActions?(account: Account, chat: ChatRow, actions: SheetAction[]): SheetAction[];
   /** Shown below the header of a conversation. */
   ChatBanner?: ComponentType<{ chat: ChatRow }>;
 
-  /** Props for screens that several features supply. Not called for a removed chat. */
-  useChatInputs?(chat: ChatRow): ChatInputs | undefined;
+  /** Props for screens that several features supply. */
   useInboxInputs?(tab: TabId): InboxInputs | undefined;
   useContactsInputs?(): Inputs<ContactsScreenProps> | undefined;
   useProfileInputs?(): ProfileInputs | undefined;

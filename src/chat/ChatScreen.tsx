@@ -5,11 +5,11 @@
 
 import { useEffect, useMemo, useState } from 'react';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
-import { canWrite } from '#/chat/composer/canWrite';
 import { holdSecure } from '#/lock/appLock';
 import { wallpaperColor } from '#/model/chats/chatLooks';
 import { drafts } from '#/model/chats/drafts';
 import { isProtected } from '#/model/chats/protection';
+import type { ChatRow } from '#/model/records';
 import { NoticeBar } from '#/ui/feedback/NoticeBar';
 import { chatBack, chatLeaving, useHolder } from '#/ui/frame/backHolder';
 import { KeyboardSafe } from '#/ui/frame/KeyboardSafe';
@@ -17,6 +17,7 @@ import { CappedScroll } from '#/ui/layout/CappedScroll';
 import { useWallpaperPref } from '#/ui/prefs/wallpaperPref';
 import { useTheme } from '#/ui/theme/theme';
 import { space } from '#/ui/theme/tokens';
+import { abilitiesIn } from './abilities';
 import { ChatProvider, useChatProps, useChatState, useChatView } from './chatContext';
 import { type ChatView, createChatView } from './chatView';
 import { BottomArea } from './composer/BottomArea';
@@ -52,12 +53,10 @@ export function ChatScreen(inputs: ChatScreenProps) {
         <Top />
         <MessageList
           chat={chat}
-          summary={useRowSummary(inputs)}
-          can={useRowAbilities(inputs)}
+          summary={useRowSummary(chat)}
+          can={useRowAbilities(chat)}
           isStarred={inputs.isStarred}
-          pollApi={inputs.closed ? undefined : inputs.pollApi}
-          onLoadOlder={inputs.onLoadOlder}
-          onGetHistory={inputs.onGetHistory}
+          pollApi={inputs.pollApi}
         />
         <ChatSheets />
         <BottomArea />
@@ -84,7 +83,7 @@ function useViewLifecycle(inputs: ChatScreenProps): ChatView {
 
 function useJumpOnOpen({ reveal, props }: ChatView, { jumpToId }: ChatScreenProps) {
   useEffect(() => {
-    if (jumpToId) void reveal(jumpToId).finally(() => props().onJumped?.());
+    if (jumpToId) void reveal(jumpToId).finally(() => props().onJumped());
   }, [jumpToId, reveal, props]);
 }
 
@@ -93,15 +92,15 @@ function useSettingsOnOpen({ openSheet, props }: ChatView, inputs: ChatScreenPro
   useEffect(() => {
     if (!request) return;
     openSheet({ kind: 'settings', atMembers: request === 'members' });
-    props().onSettingsOpened?.();
+    props().onSettingsOpened();
   }, [request, openSheet, props]);
 }
 
-function useRowSummary({ chat, onProfile }: ChatScreenProps): RowSummary {
+function useRowSummary(chat: ChatRow): RowSummary {
   const { type, name, selfName } = chat;
   const memberIds = (type === 'group' ? chat.memberIds : NOBODY).join(' ');
   const locked = isProtected(chat);
-  const canProfile = Boolean(onProfile && chat.live && type === 'group');
+  const canProfile = type === 'group' && abilitiesIn(chat).seeProfiles;
   return useMemo(
     () => ({
       type,
@@ -115,12 +114,9 @@ function useRowSummary({ chat, onProfile }: ChatScreenProps): RowSummary {
   );
 }
 
-function useRowAbilities(inputs: ChatScreenProps): RowAbilities {
-  const { onRetry, onLoadUntil } = inputs;
-  const mayWrite = canWrite(inputs);
-  const canRetry = onRetry !== undefined;
-  const canReveal = onLoadUntil !== undefined;
-  return useMemo(() => ({ mayWrite, canRetry, canReveal }), [mayWrite, canRetry, canReveal]);
+function useRowAbilities(chat: ChatRow): RowAbilities {
+  const { write, retry, loadHistory } = abilitiesIn(chat);
+  return useMemo(() => ({ write, retry, loadHistory }), [write, retry, loadHistory]);
 }
 
 function Top() {

@@ -1,4 +1,4 @@
-/** The props of the conversation screen and of its rows. A missing callback turns its feature off. */
+/** The props of the conversation screen and of its rows. */
 
 import type { ReactNode } from 'react';
 import type { ChatSettingsHandlers } from '#/chatSettings/types';
@@ -10,76 +10,91 @@ import type { ProfileTarget } from '#/model/people/person';
 import type { ChatRow, MessageRow } from '#/model/records';
 import type { ChatApi, PollState } from '#/net/types';
 
-export interface ChatScreenProps {
-  chat: ChatRow;
-  /** Leaves the conversation. */
-  onBack(): void;
-  onSend(body: string, replyTo?: string): void;
+/**
+ * What the user can do in a chat. What is offered follows from `abilitiesIn`, but every command can
+ * be called at any time: one that isn't possible any more tells the user so, and its caller keeps
+ * what was written or recorded.
+ */
+export interface ChatCommands {
+  /** False when it was refused, and the text must stay. */
+  onSend(body: string, replyTo?: string): boolean;
+  /** Sends an over-long text as a file. Resolves to false when it was refused. */
+  onSendText(text: string, fileName: string, replyTo?: string): Promise<boolean>;
+  /** Sends a recorded voice message, and owns its file from then on. False when it was refused. */
+  onVoice(clip: VoiceClip): boolean;
+  onAttach(kind: AttachKind): void;
+  onTyping(): void;
+  onStopTyping(): void;
+
   /** Toggles the user's reaction. */
   onReact(messageId: string, emoji: string): void;
-
-  /** The unread count that the chat had when the user opened it. */
-  unreadAtOpen?: number;
-  /** The engine has no connection. */
-  offline?: boolean;
-  onReconnect?(): void;
-  /** A message to load and to jump to; `onJumped` is called when that has ended. */
-  jumpToId?: string;
-  onJumped?(): void;
-  onCall?(mode: 'voice' | 'video' | 'group', video?: boolean): void;
-  /** The user no longer belongs to this conversation. */
-  closed?: { text: string; action: { label: string; onPress(): void } };
-  /** A notice below the header. */
-  notice?: { text: string; onDismiss(): void };
-  banner?: ReactNode;
-  /** A call is active, so no voice message can be recorded. */
-  inCall?: boolean;
-  /** Opens the settings sheet; `onSettingsOpened` lets the caller reset it. */
-  showSettingsOnOpen?: boolean | 'members';
-  onSettingsOpened?(): void;
-  groupMenu?: { onSpaces?(): void; onLeave(): void };
-  settings?: ChatSettingsHandlers;
-  onProfile?(target: ProfileTarget): void;
-
-  /** Sends an over-long text as a file. Resolves to false when it was refused. */
-  onSendText?(text: string, fileName: string, replyTo?: string): Promise<boolean>;
-  onAttach?(kind: AttachKind): void;
-  /** Sends a recorded voice message. The callee owns the clip's file from then on. */
-  onVoice?(clip: VoiceClip): void;
-  pollApi?: ChatApi;
-  scheduleApi?: ScheduleApi;
-  onTyping?(): void;
-  onStopTyping?(): void;
-
-  /** `onFailed` is called when the edit was not saved and has been taken back. */
-  onEdit?(messageId: string, text: string, onFailed: () => void): void;
-  /** Deletes on this device if the chat is stored on devices, otherwise for everyone. */
-  onDelete?(messageId: string): void;
-  /** The second way to delete in a chat that is stored on devices. */
-  onDeleteForEveryone?(messageId: string): void;
+  /** `onFailed` is called when the edit was not saved, but never before `onEdit` has returned. */
+  onEdit(messageId: string, text: string, onFailed: () => void): void;
+  /** Deletes the copy on this device. */
+  onDeleteHere(messageId: string): void;
+  onDeleteForEveryone(messageId: string): void;
   /** Pins the message, or unpins it if it is the pinned one. */
-  onPin?(messageId: string): void;
+  onPin(messageId: string): void;
   /** Drops an own message that was not sent. */
-  onDiscard?(messageId: string): void;
-  onRetry?(message: MessageRow): void;
-  onCancelUpload?(message: MessageRow): void;
-  forwardTo?: readonly ChatRow[];
+  onDiscard(messageId: string): void;
+  onRetry(message: MessageRow): void;
+  onCancelUpload(message: MessageRow): void;
   /** Fails with "text_only" when the target accepts no files, or "refused" after its own notice. */
-  onForward?(message: MessageRow, chatId: string): Promise<void>;
-  onReport?(target: ReportTarget): void;
-  isStarred?(chatId: string, messageId: string): boolean;
-  onStar?(message: MessageRow): void;
-  onMakeTask?(text: string, isFromEncrypted: boolean): void;
+  onForward(message: MessageRow, chatId: string): Promise<void>;
+  onStar(message: MessageRow): void;
+  onMakeTask(text: string, isFromEncrypted: boolean): void;
+  onReport(target: ReportTarget): void;
+
+  onCall(mode: 'voice' | 'video' | 'group', video?: boolean): void;
+  onProfile(target: ProfileTarget): void;
+  /** Opens the spaces of a group. */
+  onSpaces(): void;
+  /** Leaves the group, after a question. */
+  onLeave(): void;
+  /** Deletes a group that the user is no longer in from this device, after a question. */
+  onForget(): void;
 
   /** Loads the next older page. Resolves to true when more may follow. */
-  onLoadOlder?(signal: AbortSignal): Promise<boolean>;
+  onLoadOlder(signal: AbortSignal): Promise<boolean>;
   /**
    * Loads older pages until `isEnough` holds or nothing more comes. Resolves to false when a page
    * could not be loaded.
    */
-  onLoadUntil?(isEnough: (chat: ChatRow) => boolean): Promise<boolean>;
+  onLoadUntil(isEnough: (chat: ChatRow) => boolean): Promise<boolean>;
   /** Gets this chat's history from another device of the user. */
-  onGetHistory?(): void;
+  onGetHistory(): void;
+}
+
+export interface ChatScreenProps extends ChatCommands {
+  chat: ChatRow;
+  /** Closes the screen. */
+  onBack(): void;
+
+  /** The unread count that the chat had when the user opened it. */
+  unreadAtOpen?: number;
+  /** A message to load and to jump to; `onJumped` is called when that has ended. */
+  jumpToId?: string;
+  onJumped(): void;
+  /** Opens the settings sheet; `onSettingsOpened` lets the caller reset it. */
+  showSettingsOnOpen?: boolean | 'members';
+  onSettingsOpened(): void;
+  /** Missing in the demo and in a group that the user is no longer in. */
+  settings?: ChatSettingsHandlers;
+
+  /** The engine has no connection. */
+  offline?: boolean;
+  onReconnect(): void;
+  /** A call is active, so no voice message can be recorded. */
+  inCall: boolean;
+  /** A notice below the header. */
+  notice?: { text: string; onDismiss(): void };
+  banner?: ReactNode;
+
+  isStarred(chatId: string, messageId: string): boolean;
+  /** The chats that a message can be forwarded to. */
+  forwardTo: readonly ChatRow[];
+  pollApi: ChatApi;
+  scheduleApi: ScheduleApi;
 }
 
 /**

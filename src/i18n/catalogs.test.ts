@@ -26,7 +26,7 @@ function read(text = '') {
 
 test('both languages hold the same keys in the same order', () => {
   expect([...catalogs.id.keys()]).toEqual(english);
-  expect(english).toHaveLength(2743);
+  expect(english).toHaveLength(2744);
 });
 
 test('every text can be filled, with the same values in both languages', () => {

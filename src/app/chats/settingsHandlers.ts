@@ -10,9 +10,14 @@ import type { ChatRow } from '#/model/records';
 import { createChatRemoval } from './chatRemoval';
 
 type Handlers = Partial<ChatSettingsHandlers>;
+type AccountDefaults = Pick<ChatSettingsHandlers, 'general' | 'generalRetention'>;
 type People = Pick<MemberHandlers, 'candidates' | 'lookup'>;
 
-export function settingsHandlers(account: Account, chat: ChatRow, people: People): Handlers {
+export function settingsHandlers(
+  account: Account,
+  chat: ChatRow,
+  people: People,
+): Omit<ChatSettingsHandlers, keyof AccountDefaults> {
   const live = account.engine.snapshot();
   const { id, type, name, hue, photo } = chat;
   return {

@@ -7,6 +7,7 @@ import type { BackupAccess } from '#/backup/types';
 import { isAbortError } from '#/base/errors';
 import { createListeners } from '#/base/listeners';
 import { createStore, useStore } from '#/base/store';
+import type { ChatScreenProps } from '#/chat/types';
 import { chatApi } from '#/net/clients';
 import { lazyScreen } from '#/ui/frame/lazyScreen';
 import { lazySheet } from '#/ui/frame/lazySheet';
@@ -93,11 +94,9 @@ function Card({ onRestored }: { onRestored(): void }) {
   return access && <BackupCard {...actions} />;
 }
 
+export const useHistoryRequest = (): Pick<ChatScreenProps, 'onGetHistory'> => openers.use();
+
 export const backups: Feature = {
   Overlay: Sheets,
   useSettingsInputs: () => ({ backup: (onRestored) => <Card onRestored={onRestored} /> }),
-  useChatInputs(chat) {
-    const { onGetHistory } = openers.use();
-    return chat.live ? { onGetHistory } : undefined;
-  },
 };

@@ -4,12 +4,13 @@ import type { Account } from '#/app/account/account';
 import { contactChats } from '#/app/account/listedChats';
 import { useAccount, useLiveChats, useSyncState } from '#/app/account/useAccount';
 import { accountCallLog, accountCalls, type ShownCall } from '#/app/calls/accountCalls';
-import type { ChatInputs, Feature } from '#/app/feature';
+import type { Feature } from '#/app/feature';
 import { createStore, useStore, useStorePart } from '#/base/store';
 import { type CurrentCall, callKey } from '#/calls/current/currentCall';
 import { createMessageSound } from '#/calls/current/messageSound';
 import { ensureRingChannel } from '#/calls/current/ringChannel';
 import type { ShownCallLog } from '#/calls/log/callLog';
+import type { ChatScreenProps } from '#/chat/types';
 import { t } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
 import { setRingChannel } from '#/net/clients';
@@ -90,13 +91,10 @@ function useBar() {
   return (top: number) => <CallBar call={call} name={chat.name} top={top} onPress={restore} />;
 }
 
-function useChatInputs({ id }: ChatRow): ChatInputs {
+export function useChatCalls({ id }: ChatRow): Pick<ChatScreenProps, 'inCall' | 'onCall'> {
   const { startCall } = accountCalls.use();
   const inCall = useStore(useAccount().inCall);
-  return useMemo(
-    () => ({ inCall, onCall: (mode, video) => startCall(id, mode, video) }),
-    [id, inCall, startCall],
-  );
+  return { inCall, onCall: (mode, video) => startCall(id, mode, video) };
 }
 
 /** Uncovers the app below. A call that waits for an answer or has ended keeps the screen. */
@@ -141,7 +139,6 @@ export const calls: Feature = {
   },
   Overlay: CallOverlay,
   useBar,
-  useChatInputs,
   useProfileInputs: () => ({ onCall: accountCalls.use().startCall }),
   back,
 };

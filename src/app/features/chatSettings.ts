@@ -2,15 +2,19 @@
 import type { Account } from '#/app/account/account';
 import { accountState, useAccount } from '#/app/account/useAccount';
 import { settingsHandlers } from '#/app/chats/settingsHandlers';
-import type { ChatInputs, Feature } from '#/app/feature';
+import type { Feature } from '#/app/feature';
 import { accountPeople, usePickablePeople } from '#/app/people/accountPeople';
-import { createStore, useStore, useStorePart, whileKey } from '#/base/store';
+import { createStore, useStore, whileKey } from '#/base/store';
 import type { ChatSettingsHandlers } from '#/chatSettings/types';
 import { t } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
 import { chatApi } from '#/net/clients';
 import { useSaveToPhone } from '#/people/discovery/useSaveToPhone';
 import type { SheetAction } from '#/ui/overlays/MessageSheet';
+import { openClear } from './clearing';
+import { groupHistorySettings } from './groupHistory';
+import { openIntegrations } from './integrations';
+import { openInvite } from './invites';
 
 type AccountDefaults = Pick<ChatSettingsHandlers, 'general' | 'generalRetention'>;
 
@@ -44,26 +48,24 @@ function followDefaults(account: Account) {
   );
 }
 
-function useChatInputs(chat: ChatRow): ChatInputs | undefined {
+export function useChatSettings(chat: ChatRow): ChatSettingsHandlers {
   const account = useAccount();
-  const { navigation } = account;
   const { knownFor, lookupKnown: lookup } = accountPeople.use();
   const defaults = useStore(accountDefaults.use());
   const candidates = usePickablePeople(chat.type === 'group' && !!chat.admins?.includes('me'));
-  const peer = chat.live && chat.type === 'private' ? chat.memberIds[0] : undefined;
+  const peer = chat.type === 'private' ? chat.memberIds[0] : undefined;
   const onSaveContact = useSaveToPhone(knownFor, peer, chat.name);
-  const showSettingsOnOpen = useStorePart(navigation.state, (state) => state.settingsOnOpen);
   // Encryption becomes available when the key manager appears.
   useStore(account.e2ee);
-  if (!chat.live) return undefined;
   return {
-    showSettingsOnOpen,
-    onSettingsOpened: navigation.settingsOpened,
-    settings: {
-      ...defaults,
-      ...settingsHandlers(account, chat, { candidates, lookup }),
-      onSaveContact,
-    },
+    ...defaults,
+    ...settingsHandlers(account, chat, { candidates, lookup }),
+    groupHistory: groupHistorySettings(chat),
+    onSaveContact,
+    onClear: openClear(account, chat),
+    onInvite: chat.type === 'private' ? undefined : () => openInvite(account, chat),
+    onIntegrations:
+      chat.type === 'group' && !chat.e2ee ? () => openIntegrations(account, chat.id) : undefined,
   };
 }
 
@@ -82,6 +84,5 @@ export const chatSettings: Feature = {
   startAccount(account) {
     if (account.userId) account.onEnd(followDefaults(account));
   },
-  useChatInputs,
   rowActions,
 };

@@ -1,6 +1,6 @@
 /** Clearing a conversation, from its settings or from its row in the chat list. */
 import type { Account } from '#/app/account/account';
-import { accountState, useAccount, useCloseWithChat } from '#/app/account/useAccount';
+import { accountState, useCloseWithChat } from '#/app/account/useAccount';
 import type { Feature } from '#/app/feature';
 import { createStore, useStore } from '#/base/store';
 import { type ClearTarget, clearTarget } from '#/chatSettings/clear/clearTarget';
@@ -19,7 +19,7 @@ const request = accountState(() =>
 );
 
 /** The step that opens the sheet, if the chat can be cleared at all. */
-function openClear(account: Account, chat: ChatRow): (() => void) | undefined {
+export function openClear(account: Account, chat: ChatRow): (() => void) | undefined {
   const { clearLocal, clearAll } = account.engine.snapshot();
   const clearWith = (clear: typeof clearAll, doneKey: string) => async (chatId: string) => {
     await clear(chatId);
@@ -59,9 +59,5 @@ function rowActions(account: Account, chat: ChatRow, actions: SheetAction[]): Sh
 
 export const clearing: Feature = {
   Overlay: ClearChat,
-  useChatInputs(chat) {
-    const onClear = openClear(useAccount(), chat);
-    return onClear && { settings: { onClear } };
-  },
   rowActions,
 };

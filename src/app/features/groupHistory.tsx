@@ -1,5 +1,5 @@
 /** Sharing a group's recent history with members who joined later. */
-import { useEffect, useMemo, useReducer } from 'react';
+import { type ReactNode, useEffect, useMemo, useReducer } from 'react';
 import { useAccount, useLiveChats } from '#/app/account/useAccount';
 import type { Feature } from '#/app/feature';
 import type { GroupHistoryAccess } from '#/backup/types';
@@ -56,8 +56,10 @@ function Settings({ chat }: { chat: ChatRow }) {
   return <GroupHistorySettings chat={chat} access={access} onSwitch={onSwitch} />;
 }
 
+/** The last part of the privacy block in a group's settings. */
+export const groupHistorySettings = (chat: ChatRow): ReactNode =>
+  isLiveGroup(chat) && <Settings chat={chat} />;
+
 export const groupHistory: Feature = {
   ChatBanner: ({ chat }) => isLiveGroup(chat) && <Banner chat={chat} />,
-  useChatInputs: (chat) =>
-    isLiveGroup(chat) ? { settings: { groupHistory: <Settings chat={chat} /> } } : undefined,
 };

@@ -1,4 +1,5 @@
 /** The webhooks and bots of a group that isn't encrypted. */
+import type { Account } from '#/app/account/account';
 import { accountState, useAccount } from '#/app/account/useAccount';
 import type { Feature } from '#/app/feature';
 import { createStore, useStore, useStorePart } from '#/base/store';
@@ -28,11 +29,7 @@ function Integrations() {
   );
 }
 
-export const integrations: Feature = {
-  Overlay: Integrations,
-  useChatInputs({ id, live, type, e2ee }) {
-    const store = shownChatId.use();
-    if (!live || type !== 'group' || e2ee) return undefined;
-    return { settings: { onIntegrations: () => store.set(id) } };
-  },
-};
+export const openIntegrations = (account: Account, chatId: string): void =>
+  shownChatId.of(account).set(chatId);
+
+export const integrations: Feature = { Overlay: Integrations };

@@ -23,7 +23,7 @@ const request = accountState(() =>
 );
 
 /** Without a chat, the link invites people to write to the user. */
-const openInvite = (account: Account, chat?: Pick<ChatRow, 'id' | 'type'>): void =>
+export const openInvite = (account: Account, chat?: Pick<ChatRow, 'id' | 'type'>): void =>
   request.of(account).set({ conversationId: chat?.id, channel: chat?.type === 'channel' });
 
 /** Kept outside the account, because a link can arrive before anybody is signed in. */
@@ -104,11 +104,6 @@ export const invites: Feature = {
       <Join />
     </>
   ),
-  useChatInputs(chat) {
-    const account = useAccount();
-    if (!chat.live || chat.type === 'private') return undefined;
-    return { settings: { onInvite: () => openInvite(account, chat) } };
-  },
   useInboxInputs: () => ({ create: useInviteAction() }),
   useContactsInputs: useInviteAction,
 };

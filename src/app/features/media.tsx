@@ -1,10 +1,11 @@
 /** Media around the conversation: attaching, review, share-in, recovery and sweep. */
-import { useEffect, useMemo } from 'react';
+import { useEffect } from 'react';
 import type { Account } from '#/app/account/account';
 import { accountState, useAccount, useLiveChats, useSyncState } from '#/app/account/useAccount';
-import type { ChatInputs, Feature } from '#/app/feature';
+import type { Feature } from '#/app/feature';
 import { SWITCHED_SERVER } from '#/base/serverList';
 import { createStore, useStore, useStorePart } from '#/base/store';
+import type { ChatScreenProps } from '#/chat/types';
 import { ShareIn } from '#/inbox/shareIn/ShareIn';
 import { useAppLocked } from '#/lock/appLock';
 import { attach } from '#/media/attach/attach';
@@ -52,21 +53,22 @@ function attachTarget(account: Account, chatId: string): Required<AttachTarget> 
   };
 }
 
-function chatInputs(account: Account, chatId: string): ChatInputs {
+type FileCommands = Pick<ChatScreenProps, 'onAttach' | 'onVoice' | 'onSendText'>;
+
+export function useFileCommands({ id: chatId }: ChatRow): FileCommands {
+  const account = useAccount();
   const target = attachTarget(account, chatId);
   return {
     onAttach: (kind) => void attach(kind, target),
-    onVoice: (clip) => void target.sendFile(voiceFile(clip)),
+    onVoice(clip) {
+      target.sendFile(voiceFile(clip));
+      return true;
+    },
     onSendText: (text, name, replyTo) =>
       sendTextFile(text, name, (file) =>
         account.engine.snapshot().sendFile(chatId, file, '', { replyTo }),
       ),
   };
-}
-
-function useChatInputs({ id, live }: ChatRow): ChatInputs | undefined {
-  const account = useAccount();
-  return useMemo(() => (live ? chatInputs(account, id) : undefined), [account, id, live]);
 }
 
 function Review() {
@@ -157,6 +159,5 @@ export const media: Feature = {
     if (!account.userId) return;
     void takePendingCapture(account.userId).then((capture) => holdCapture(account, capture));
   },
-  useChatInputs,
   Overlay: MediaOverlay,
 };

@@ -57,9 +57,5 @@ function useContactsInputs() {
 
 export const profiles: Feature = {
   Overlay: TopProfile,
-  useChatInputs(chat) {
-    const { showProfile } = useAccount().navigation;
-    return chat.live ? { onProfile: showProfile } : undefined;
-  },
   useContactsInputs,
 };

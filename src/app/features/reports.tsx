@@ -3,7 +3,9 @@ import type { Account } from '#/app/account/account';
 import { accountState, useAccount } from '#/app/account/useAccount';
 import type { Feature } from '#/app/feature';
 import { createStore, useStore } from '#/base/store';
+import type { ChatScreenProps } from '#/chat/types';
 import type { ReportTarget } from '#/model/marks/reports';
+import type { ChatRow } from '#/model/records';
 import { chatApi } from '#/net/clients';
 import { lazySheet } from '#/ui/frame/lazySheet';
 
@@ -40,13 +42,14 @@ function Report() {
   );
 }
 
+export function useChatReports({ type, blocked }: ChatRow): Pick<ChatScreenProps, 'onReport'> {
+  const account = useAccount();
+  const canBlock = type === 'private' && !blocked;
+  return { onReport: (target) => openReport(account, target, canBlock) };
+}
+
 export const reports: Feature = {
   Overlay: Report,
-  useChatInputs({ live, type, blocked }) {
-    const account = useAccount();
-    const canBlock = type === 'private' && !blocked;
-    return live ? { onReport: (target) => openReport(account, target, canBlock) } : undefined;
-  },
   useProfileInputs() {
     const account = useAccount();
     return { onReport: (target) => openReport(account, target) };

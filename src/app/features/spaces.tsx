@@ -1,11 +1,12 @@
 /** Spaces: their tab and screen, their sheets, and task reminders. The screens load on first use. */
 import { useMemo } from 'react';
 import { useAccount, useLiveChats } from '#/app/account/useAccount';
-import type { ChatInputs, Feature } from '#/app/feature';
+import type { Feature } from '#/app/feature';
 import { followSpaces } from '#/app/spaces/followSpaces';
 import { openGroupSpaces, spaceSheet } from '#/app/spaces/sheetState';
 import { spaceRowMenu } from '#/app/spaces/spaceActions';
 import { useStore } from '#/base/store';
+import type { ChatScreenProps } from '#/chat/types';
 import type { ChatRow } from '#/model/records';
 import { lazyScreen } from '#/ui/frame/lazyScreen';
 import { lazySheet } from '#/ui/frame/lazySheet';
@@ -30,18 +31,15 @@ function useCreateActions() {
   return useLiveChats().live ? actions : undefined;
 }
 
-function useChatInputs({ id, type, live }: ChatRow) {
+export function useChatSpaces({ id }: ChatRow): Pick<ChatScreenProps, 'onMakeTask' | 'onSpaces'> {
   const account = useAccount();
-  return useMemo((): ChatInputs | undefined => {
-    if (!live) return undefined;
-    return {
-      onMakeTask(text, fromEncrypted) {
-        const open = () => spaceSheet.of(account).set({ name: 'task', text, fromEncrypted });
-        setTimeout(open, AFTER_MENU_MS);
-      },
-      ...(type === 'group' && { groupMenu: { onSpaces: () => openGroupSpaces(account, id) } }),
-    };
-  }, [account, id, type, live]);
+  return {
+    onMakeTask(text, fromEncrypted) {
+      const open = () => spaceSheet.of(account).set({ name: 'task', text, fromEncrypted });
+      setTimeout(open, AFTER_MENU_MS);
+    },
+    onSpaces: () => openGroupSpaces(account, id),
+  };
 }
 
 export const spaces: Feature = {
@@ -62,7 +60,6 @@ export const spaces: Feature = {
   screenFor: ({ type }) => (type === 'space' ? OpenSpace : undefined),
   rowActions: (account, chat, actions) =>
     chat.type === 'space' ? spaceRowMenu(account, chat) : actions,
-  useChatInputs,
   useInboxInputs: () => ({ create: useCreateActions() }),
   useContactsInputs: useCreateActions,
   useProfileInputs() {

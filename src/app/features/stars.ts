@@ -2,8 +2,9 @@
 import { useMemo } from 'react';
 import type { Account } from '#/app/account/account';
 import { accountState, useAccount } from '#/app/account/useAccount';
-import type { ChatInputs, Feature, InboxInputs } from '#/app/feature';
+import type { Feature, InboxInputs } from '#/app/feature';
 import { useStore } from '#/base/store';
+import type { ChatScreenProps } from '#/chat/types';
 import type { Star } from '#/model/marks/stars';
 import { openStars } from '#/model/marks/starsHandle';
 import type { ChatRow } from '#/model/records';
@@ -22,9 +23,9 @@ function startAccount(account: Account): void {
   );
 }
 
-function useChatInputs(chat: ChatRow): ChatInputs {
-  const { available, isStarred, toggle } = useStore(accountStars.use());
-  return { isStarred, onStar: available ? (message) => toggle(chat, message) : undefined };
+export function useChatStars(chat: ChatRow): Pick<ChatScreenProps, 'isStarred' | 'onStar'> {
+  const { isStarred, toggle } = useStore(accountStars.use());
+  return { isStarred, onStar: (message) => toggle(chat, message) };
 }
 
 function useInboxInputs(tab: TabId): InboxInputs | undefined {
@@ -42,4 +43,4 @@ function useInboxInputs(tab: TabId): InboxInputs | undefined {
   };
 }
 
-export const stars: Feature = { startAccount, useChatInputs, useInboxInputs };
+export const stars: Feature = { startAccount, useInboxInputs };

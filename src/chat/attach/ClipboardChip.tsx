@@ -47,7 +47,7 @@ export function ClipboardChip({ hidden }: { hidden: boolean }) {
   function paste() {
     position.toBottom();
     setDismissed(true);
-    props().onAttach?.('clipboard');
+    props().onAttach('clipboard');
   }
   return (
     <View style={[styles.chip, { backgroundColor: c.surface, borderColor: c['line-strong'] }]}>

@@ -1,4 +1,5 @@
 /** Connects the attach button and its sheet to the conversation. */
+import { abilitiesIn } from '#/chat/abilities';
 import { useChatProps, useChatState, useChatView } from '#/chat/chatContext';
 import type { SheetHostProps } from '#/chat/sheets/chatSheet';
 import { useT } from '#/i18n/t';
@@ -9,9 +10,9 @@ import { AttachSheet } from './AttachSheet';
 
 /** A message that is being edited can't get an attachment. */
 export function useCanAttach(): boolean {
-  const { onAttach, closed } = useChatProps();
+  const can = abilitiesIn(useChatProps().chat);
   const isEditing = useChatState(({ editing }) => editing !== undefined);
-  return Boolean(onAttach) && !closed && !isEditing;
+  return can.attach && !isEditing;
 }
 
 export function AttachButton() {
@@ -26,7 +27,7 @@ export function AttachHost({ visible, onClose }: SheetHostProps<'attach'>) {
   const { chat } = useChatProps();
   function onSelect(kind: AttachKind) {
     position.toBottom();
-    props().onAttach?.(kind);
+    props().onAttach(kind);
   }
   return (
     <AttachSheet

@@ -1,10 +1,10 @@
 import { Keyboard } from 'react-native';
 import { expect, test, vi } from 'vitest';
-import { createChatView } from '#/chat/chatView';
 import { messageActions } from '#/chat/menus/messageActions';
-import type { ChatRow, MessageRow } from '#/model/records';
+import type { MessageRow } from '#/model/records';
 import { chatApi } from '#/net/clients';
 import { Alert } from '#/ui/overlays/dialogs';
+import { chat, open } from '#test/openChatView';
 import { bubbleImageRatio, createRatioCache } from './bubbleImage';
 import { saveMedia } from './fileActions';
 
@@ -13,8 +13,7 @@ const attached = (kind: MessageRow['kind'], fileName: string) =>
 
 function viewOf(isProtected: boolean) {
   const protect = { own: false, effective: isProtected };
-  const chat = { id: 'c', type: 'private', messages: [], protect } as unknown as ChatRow;
-  return createChatView({ chat, onBack() {}, onSend() {}, onReact() {} });
+  return open({ chat: { ...chat, protect } }).view;
 }
 
 test('a picture’s shape is limited, and the ratios stored last are kept', () => {
@@ -34,14 +33,14 @@ test('a picture’s shape is limited, and the ratios stored last are kept', () =
 });
 
 test.each([
-  ['image', 'a.jpg', ['Save', 'Share']],
-  ['file', 'a.txt', ['Open with another app', 'Save', 'Share']],
-  ['audio', 'voice-3.m4a', []],
+  ['image', 'a.jpg', ['Save', 'Share', 'Forward', 'Select']],
+  ['file', 'a.txt', ['Open with another app', 'Save', 'Share', 'Forward', 'Select']],
+  ['audio', 'voice-3.m4a', ['Forward', 'Select']],
 ] as const)('%s: only an unprotected chat offers ways to export it', (kind, name, labels) => {
   const menu = (isProtected: boolean) =>
     messageActions(viewOf(isProtected), attached(kind, name)).map(({ label }) => label);
-  expect(menu(false)).toEqual(['Reply', ...labels]);
-  expect(menu(true)).toEqual(['Reply']);
+  const exports = menu(false).filter((label) => !menu(true).includes(label));
+  expect(exports).toEqual(labels);
 });
 
 test('a protected chat plays videos but hands no file to another app', () => {

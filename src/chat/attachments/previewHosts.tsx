@@ -1,5 +1,6 @@
 /** Connects the file preview to the conversation: for an attachment, and for a block of a text. */
 import { useEffect, useMemo } from 'react';
+import { abilitiesIn } from '#/chat/abilities';
 import { useChatProps, useChatView } from '#/chat/chatContext';
 import type { SheetHostProps } from '#/chat/sheets/chatSheet';
 import { useT } from '#/i18n/t';
@@ -23,7 +24,7 @@ function usePreviewed({ sheet, visible }: { sheet: { messageId: string }; visibl
 
 /** The props that both previews share. A preview that has nothing to show closes. */
 function useFrame(message: MessageRow | undefined, isGone: boolean, onClose: () => void) {
-  const { chat, onForward } = useChatProps();
+  const { chat } = useChatProps();
   const { openSheet } = useChatView();
   useEffect(() => {
     if (isGone) onClose();
@@ -32,7 +33,7 @@ function useFrame(message: MessageRow | undefined, isGone: boolean, onClose: () 
     onClose();
     afterSheet(() => openSheet({ kind: 'forward', messageIds: [id] }));
   }
-  const canForward = onForward && message && forwardPlan(message);
+  const canForward = abilitiesIn(chat).forward && message && forwardPlan(message);
   return {
     locked: isProtected(chat),
     onClose,

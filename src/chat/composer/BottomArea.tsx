@@ -5,16 +5,17 @@ import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { isAbortError } from '#/base/errors';
 import { useStorePart } from '#/base/store';
+import { abilitiesIn, readOnlyReason } from '#/chat/abilities';
 import { ClipboardChip } from '#/chat/attach/ClipboardChip';
 import { useChatProps, useChatState, useChatView } from '#/chat/chatContext';
 import { focusFallback, restoreFocus } from '#/chat/restoreFocus';
 import { ScheduledBar } from '#/chat/schedule/scheduleControls';
-import type { ChatScreenProps } from '#/chat/types';
 import { VoiceBar } from '#/chat/voice/VoiceBar';
 import { setBlocked } from '#/chatSettings/blocking';
-import { useT } from '#/i18n/t';
+import { t, useT } from '#/i18n/t';
 import { isChannelReader } from '#/model/chats/channels';
 import { saveFailedText } from '#/model/chats/saveFailedText';
+import type { ChatRow } from '#/model/records';
 import { AppText } from '#/ui/controls/AppText';
 import { TextButton } from '#/ui/controls/TextButton';
 import { Alert } from '#/ui/overlays/dialogs';
@@ -31,7 +32,7 @@ export function BottomArea() {
   useEffect(() => (isPicking ? () => restoreFocus() : undefined), [isPicking]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the clean-up must run on each change.
   useEffect(() => () => restoreFocus(), [inputs.chat.blocked]);
-  const notice = noticeFor(inputs);
+  const notice = noticeFor(inputs.chat);
   const { voice } = useChatView();
   // A call needs the microphone, and behind a notice a recording would go on unseen.
   const mustStopRecording = Boolean(inputs.inCall || notice);
@@ -49,49 +50,44 @@ export function BottomArea() {
 }
 
 function Writing() {
-  const { onAttach } = useChatProps();
+  const can = abilitiesIn(useChatProps().chat);
   const hasVoice = useStorePart(useChatView().voice.state, ({ phase }) => phase !== 'idle');
   // biome-ignore lint/correctness/useExhaustiveDependencies: the clean-up must run on each change.
   useEffect(() => () => restoreFocus(), [hasVoice]);
   return (
     <>
       <LengthRow />
-      {onAttach && <ClipboardChip hidden={hasVoice} />}
+      {can.attach && <ClipboardChip hidden={hasVoice} />}
       {hasVoice ? <VoiceBar /> : <Composer />}
     </>
   );
 }
 
 /** The card that replaces the composer, or undefined when the user can write. */
-function noticeFor(inputs: ChatScreenProps): ReactNode {
-  const { chat, closed, settings } = inputs;
-  if (closed) {
-    const { label, onPress } = closed.action;
-    return <NoticeCard text={closed.text} action={{ label, onPress, danger: true }} />;
-  }
-  if (isChannelReader(chat)) return <ChannelCard />;
-  if (chat.frozen) return <FrozenCard />;
-  return chat.blocked && settings?.onBlock ? <BlockedCard /> : undefined;
+function noticeFor(chat: ChatRow): ReactNode {
+  const reason = readOnlyReason(chat);
+  if (!reason) return undefined;
+  const text = t(reason);
+  if (chat.removed) return <RemovedCard text={text} />;
+  if (isChannelReader(chat)) return <ChannelCard text={text} />;
+  return chat.blocked ? <BlockedCard text={text} /> : <NoticeCard text={text} isAnnounced />;
 }
 
-function FrozenCard() {
+function RemovedCard({ text }: { text: string }) {
+  const { onForget } = useChatProps();
   const t = useT();
-  return <NoticeCard text={t('shared.group.frozen')} isAnnounced />;
+  const action = { label: t('mob.removed.delete'), onPress: onForget, danger: true };
+  return <NoticeCard text={text} action={action} />;
 }
 
-function BlockedCard() {
+function BlockedCard({ text }: { text: string }) {
   const inputs = useChatProps();
   const t = useT();
   const unblock = () => void setBlocked(inputs, false);
-  return (
-    <NoticeCard
-      text={t('shared.block.banner')}
-      action={{ label: t('shared.block.undo'), onPress: unblock }}
-    />
-  );
+  return <NoticeCard text={text} action={{ label: t('shared.block.undo'), onPress: unblock }} />;
 }
 
-function ChannelCard() {
+function ChannelCard({ text }: { text: string }) {
   const { chat, settings } = useChatProps();
   const t = useT();
   async function toggleMute() {
@@ -105,10 +101,7 @@ function ChannelCard() {
   }
   const label = t(chat.muted ? 'mob.rowMenu.unmute' : 'mob.rowMenu.mute');
   return (
-    <NoticeCard
-      text={t(chat.frozen ? 'shared.group.frozen' : 'shared.channel.about')}
-      action={settings && { label, onPress: () => void toggleMute() }}
-    />
+    <NoticeCard text={text} action={settings && { label, onPress: () => void toggleMute() }} />
   );
 }
 

@@ -2,6 +2,7 @@
 
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { abilitiesIn } from '#/chat/abilities';
 import { AttachButton, useCanAttach } from '#/chat/attach/attachControls';
 import { useChatProps, useChatState, useChatView } from '#/chat/chatContext';
 import { ComposerPreview } from '#/chat/linkPreview/ComposerPreview';
@@ -79,12 +80,12 @@ export function Composer() {
 /** While there is nothing to send, it records a voice message instead. */
 function SendButton() {
   const { composing, voice } = useChatView();
-  const { onVoice } = useChatProps();
+  const can = abilitiesIn(useChatProps().chat);
   const t = useT();
   const isReady = useChatState(canSend);
   const isTooLong = useChatState((now) => bodyTooLong(now.text));
   const isEmpty = useChatState(({ text, editing }) => !editing && !text.trim());
-  if (isEmpty && onVoice) {
+  if (isEmpty && can.attach) {
     return (
       <MainButton meaning="record" icon="mic" label={t('mob.voice.record')} onPress={voice.start} />
     );

@@ -1,6 +1,7 @@
 /** The bars above the text field: the message being answered or edited, and the character counter. */
 
 import { StyleSheet, View } from 'react-native';
+import { abilitiesIn } from '#/chat/abilities';
 import { useChatProps, useChatState, useChatView } from '#/chat/chatContext';
 import { useT } from '#/i18n/t';
 import { MAX_BODY } from '#/model/chats/limits';
@@ -72,7 +73,7 @@ function Bar({ icon, heading, line, closeLabel, onClose }: BarProps) {
 /** Appears near the length limit, and beyond it offers to send the text as a file. */
 export function LengthRow() {
   const view = useChatView();
-  const inputs = useChatProps();
+  const can = abilitiesIn(useChatProps().chat);
   const t = useT();
   const length = useChatState(({ text }) => shownLength(text));
   const isEditing = useChatState(({ editing }) => editing !== undefined);
@@ -80,7 +81,7 @@ export function LengthRow() {
   const isTooLong = length > MAX_BODY;
   return (
     <View style={styles.length}>
-      {isTooLong && !isEditing && inputs.onSendText && (
+      {isTooLong && !isEditing && can.attach && (
         <TextButton
           size="small"
           label={t('shared.preview.asFile')}

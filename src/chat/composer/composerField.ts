@@ -61,8 +61,8 @@ export function createComposerField(state: ChatStore, props: () => ChatScreenPro
     focus,
     type(text: string) {
       setText(text, cursorAfter(state.get().text, text));
-      if (text.trim()) props().onTyping?.();
-      else props().onStopTyping?.();
+      if (text.trim()) props().onTyping();
+      else props().onStopTyping();
     },
     select: (selection: TextRange) =>
       patch(state, { cursor: selection.start, selection, forced: undefined }),

@@ -48,7 +48,7 @@ export function createComposerSending(
     if (drafts.get(chatId) === sent) drafts.set(chatId, '');
     if (state.get().text !== sent) return;
     previewer.reset();
-    props().onStopTyping?.();
+    props().onStopTyping();
     patch(state, { text: '', cursor: 0, replyTo: undefined });
   }
 
@@ -58,8 +58,8 @@ export function createComposerSending(
       const { text, editing, replyTo } = state.get();
       if (!canSend({ text, editing })) return;
       if (editing) return saveEdit(editing, text.trim());
+      if (!props().onSend(bodyOf(text), replyTo?.id)) return;
       toBottom();
-      props().onSend(bodyOf(text), replyTo?.id);
       clear(text);
     },
     /** Rejects when the message was not scheduled; the text then stays in the field. */
@@ -76,17 +76,18 @@ export function createComposerSending(
       const trimmed = text.trim();
       const name = isJson(trimmed) ? 'message.json' : 'message.txt';
       isWritingFile = true;
-      const isSent = await props().onSendText?.(trimmed, name, replyTo?.id);
+      const isSent = await props().onSendText(trimmed, name, replyTo?.id);
       isWritingFile = false;
       if (!isSent) return;
       toBottom();
       clear(text);
     },
-    /** Sends the body of a sticker or a poll. The text in the field stays. */
-    share(body: string) {
+    /** Sends the body of a sticker or a poll. False when refused. The text in the field stays. */
+    share(body: string): boolean {
+      if (!props().onSend(body, state.get().replyTo?.id)) return false;
       toBottom();
-      props().onSend(body, state.get().replyTo?.id);
       patch(state, { replyTo: undefined });
+      return true;
     },
   };
 }

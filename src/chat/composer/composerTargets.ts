@@ -29,7 +29,7 @@ export function createComposerTargets(
 
   function stopEditing() {
     const text = drafts.get(props().chat.id);
-    props().onStopTyping?.();
+    props().onStopTyping();
     patch(state, { editing: undefined, text, cursor: text.length });
   }
 
@@ -48,11 +48,11 @@ export function createComposerTargets(
   }
 
   /** Gives back the text of an edit that failed, unless the user is writing something else. */
-  function reopenEdit(messageId: string, text: string) {
+  function reopenEdit(messageId: string, text: string, draft: string) {
     const now = state.get();
     const message = props().chat.messages.find(({ id }) => id === messageId);
-    if (message && !message.deleted && !now.editing && !now.text.trim())
-      startEditing(message, text);
+    const isWriting = now.editing || (now.text.trim() && now.text !== draft);
+    if (message && !message.deleted && !isWriting) startEditing(message, text);
   }
 
   return {
@@ -70,7 +70,8 @@ export function createComposerTargets(
         focus(SHEET_CLOSED_MS);
       }),
     saveEdit({ id, text: before }: MessageRow, text: string) {
-      if (text !== before) props().onEdit?.(id, text, () => reopenEdit(id, text));
+      const draft = drafts.get(props().chat.id);
+      if (text !== before) props().onEdit(id, text, () => reopenEdit(id, text, draft));
       stopEditing();
     },
     stopEditing,

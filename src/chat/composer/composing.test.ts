@@ -42,18 +42,23 @@ test('an edit leaves the draft alone and is saved only when the text changed', (
 });
 
 test.each([
+  [undefined, { editing: message, text: 'Hello!' }],
   ['', { editing: message, text: 'Hello!' }],
   ['Something else', { editing: undefined, text: 'Something else' }],
-])('a failed edit reopens only if the field is empty: %j', (typed, expected) => {
-  const onEdit = vi.fn();
-  const { view } = open({ onEdit });
-  view.composing.edit(message);
-  view.composing.type('Hello!');
-  view.composing.send();
-  view.composing.type(typed);
-  onEdit.mock.lastCall![2]();
-  expect(view.state.get()).toMatchObject(expected);
-});
+])(
+  'a failed edit reopens over the draft, but not over what is being typed: %j',
+  (typed, expected) => {
+    const onEdit = vi.fn();
+    const { view } = open({ onEdit });
+    view.composing.type('Draft');
+    view.composing.edit(message);
+    view.composing.type('Hello!');
+    view.composing.send();
+    if (typed !== undefined) view.composing.type(typed);
+    onEdit.mock.lastCall![2]();
+    expect(view.state.get()).toMatchObject(expected);
+  },
+);
 
 test('the reply and edit targets follow their message', () => {
   const { composing, state } = open().view;

@@ -1,13 +1,14 @@
 /** The voice and the video call button of a conversation's header. */
 import { StyleSheet } from 'react-native';
+import { abilitiesIn } from '#/chat/abilities';
 import type { ChatScreenProps } from '#/chat/types';
 import { useT } from '#/i18n/t';
 import { IconButton } from '#/ui/controls/IconButton';
 import { Alert } from '#/ui/overlays/dialogs';
 
-export function CallButtons({ inputs: { chat, closed, onCall } }: { inputs: ChatScreenProps }) {
+export function CallButtons({ inputs: { chat, onCall } }: { inputs: ChatScreenProps }) {
   const t = useT();
-  if (!onCall || closed || chat.type === 'channel') return null;
+  if (!abilitiesIn(chat).call) return null;
   const isGroup = chat.type === 'group';
   const refusal = chat.blocked ? t('shared.block.callRefused') : undefined;
   const button = (icon: 'phone' | 'video', label: string, call: () => void) => (

@@ -55,11 +55,11 @@ export function ChatHeader({ onBack, onMenu }: ChatHeaderProps) {
   const t = useT();
   const { chat, offline = false } = inputs;
   const isCramped = useWindowDimensions().width < ROOMY_WIDTH * useTextScale();
-  const target = profileTarget(inputs);
+  const target = profileTarget(chat);
   const open = target
     ? () => {
         Keyboard.dismiss();
-        inputs.onProfile?.(target);
+        inputs.onProfile(target);
       }
     : undefined;
   return (

@@ -1,6 +1,7 @@
 /** The pinned message: a tap jumps to it, a long press unpins it for everyone. */
 
 import { StyleSheet, View } from 'react-native';
+import { abilitiesIn } from '#/chat/abilities';
 import { useChatProps, useChatView } from '#/chat/chatContext';
 import { useT } from '#/i18n/t';
 import { previewOf } from '#/model/messages/previewOf';
@@ -15,7 +16,8 @@ export function PinnedBar() {
   const view = useChatView();
   const t = useT();
   const { c } = useTheme();
-  const { chat, onPin, onLoadUntil } = useChatProps();
+  const { chat, onPin } = useChatProps();
+  const can = abilitiesIn(chat);
   const { pinnedMessageId: id } = chat;
   if (!id) return null;
   const message = chat.messages.find((m) => m.id === id);
@@ -24,23 +26,23 @@ export function PinnedBar() {
 
   function open() {
     if (message) view.position.jumpTo(message.id);
-    else if (onLoadUntil && id) void view.reveal(id);
+    else if (can.loadHistory && id) void view.reveal(id);
   }
 
   async function unpin() {
     const title = t('mob.chat.unpin');
     const isConfirmed = await confirmAsk(title, t('mob.chat.unpinAsk'), title);
     // If somebody has pinned another message meanwhile, this would pin the old one again.
-    if (isConfirmed && id && view.props().chat.pinnedMessageId === id) onPin?.(id);
+    if (isConfirmed && id && view.props().chat.pinnedMessageId === id) onPin(id);
   }
 
   return (
     <Tap
       role="button"
       aria-label={message ? `${show}: ${preview}` : t('mob.chat.pinnedMessage')}
-      accessibilityHint={onPin && t('mob.chat.unpinHint')}
+      accessibilityHint={can.pin ? t('mob.chat.unpinHint') : undefined}
       onPress={open}
-      onLongPress={onPin && (() => void unpin())}
+      onLongPress={can.pin ? () => void unpin() : undefined}
       style={[styles.bar, { borderTopColor: c.line }]}
     >
       <Icon name="pin" size={18} color={c.accent} />

@@ -1,15 +1,17 @@
 /** The empty state of a conversation without messages. */
 
+import { abilitiesIn } from '#/chat/abilities';
+import { useChatProps } from '#/chat/chatContext';
 import { useT } from '#/i18n/t';
 import { historyElsewhere } from '#/model/chats/chatRules';
-import type { ChatRow } from '#/model/records';
 import { EmptyState } from '#/ui/feedback/EmptyState';
 import { Body } from '#/ui/frame/Body';
 import { MissingHistory } from './MissingHistory';
 
 /** Doesn't call the conversation empty until that is known. */
-export function EmptyChat({ chat, onGetHistory }: { chat: ChatRow; onGetHistory?(): void }) {
+export function EmptyChat() {
   const t = useT();
+  const { chat, onGetHistory } = useChatProps();
   if (historyElsewhere(chat)) {
     return (
       <Body flush>
@@ -17,7 +19,11 @@ export function EmptyChat({ chat, onGetHistory }: { chat: ChatRow; onGetHistory?
           icon="devices"
           title={t('shared.history.deviceOnlyTitle')}
           hint={t('shared.history.deviceOnlyBody')}
-          action={onGetHistory && { label: t('shared.historySend.get'), onPress: onGetHistory }}
+          action={
+            abilitiesIn(chat).loadHistory
+              ? { label: t('shared.historySend.get'), onPress: onGetHistory }
+              : undefined
+          }
         />
       </Body>
     );

@@ -12,7 +12,7 @@ const chat: RowSummary = {
   locked: false,
   canProfile: false,
 };
-const can = { mayWrite: true, canRetry: true, canReveal: true };
+const can = { write: true, retry: true, loadHistory: true };
 
 test('the day chip and the unread divider also show above a system notice', () => {
   const message = { from: 'ani', text: 'Hi', day: 'Today', time: '09:00' };

@@ -5,8 +5,9 @@
 
 import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
+import type { ChatAbilities } from '#/chat/abilities';
 import { Bubble } from '#/chat/bubble/Bubble';
-import { canReply } from '#/chat/menus/messageActions';
+import { canReply } from '#/chat/menus/menuSubject';
 import type { BubblePoll, BubbleProps, MessageCallbacks, RowSummary } from '#/chat/types';
 import { forwardPlan } from '#/model/messages/forwarding';
 import type { BubbleRow } from '#/model/messages/messageRows';
@@ -19,12 +20,8 @@ import { radius, space } from '#/ui/theme/tokens';
 import { messageRow } from './messageKeys';
 import { DayChip, SystemNotice, UnreadDivider } from './rowMarks';
 
-/** What the screen allows its rows. It is rebuilt only when one of these values changes. */
-export interface RowAbilities {
-  mayWrite: boolean;
-  canRetry: boolean;
-  canReveal: boolean;
-}
+/** The part of the user's abilities that rows need. It is rebuilt only when one of them changes. */
+export type RowAbilities = Pick<ChatAbilities, 'write' | 'retry' | 'loadHistory'>;
 
 export interface MessageItemProps {
   row: BubbleRow;
@@ -66,7 +63,7 @@ function bubbleProps({ row, chat, can, act, isStarred, poll }: MessageItemProps)
   const { m, first, last, replied } = row;
   const { replyTo, deleted } = m;
   const isQuoted = Boolean(replied && !deleted);
-  const isHidden = Boolean(replyTo && !replied && !deleted && can.canReveal);
+  const isHidden = Boolean(replyTo && !replied && !deleted && can.loadHistory);
   return {
     m,
     chat,
@@ -76,11 +73,11 @@ function bubbleProps({ row, chat, can, act, isStarred, poll }: MessageItemProps)
     starred: isStarred,
     poll,
     onReact: (emoji) => act.react(m, emoji),
-    onReply: canReply(chat, can.mayWrite, m) ? () => act.reply(m) : undefined,
+    onReply: canReply(chat, can.write, m) ? () => act.reply(m) : undefined,
     onMenu: deleted ? undefined : (href) => act.menu(m, href),
-    onRetry: can.canRetry ? () => act.retry(m) : undefined,
+    onRetry: can.retry ? () => act.retry(m) : undefined,
     onFailed: () => act.failed(m),
-    onCancelUpload: can.canRetry ? () => act.cancelUpload(m) : undefined,
+    onCancelUpload: can.retry ? () => act.cancelUpload(m) : undefined,
     onOpenImage: () => act.openImage(m),
     onOpenFile: () => act.openFile(m),
     onOpenPart: (block) => act.openPart(m, block),

@@ -45,10 +45,8 @@ export interface MessageListProps {
   chat: ChatRow;
   summary: RowSummary;
   can: RowAbilities;
-  pollApi?: ChatApi;
-  isStarred?(chatId: string, messageId: string): boolean;
-  onLoadOlder?(signal: AbortSignal): Promise<boolean>;
-  onGetHistory?(): void;
+  pollApi: ChatApi;
+  isStarred(chatId: string, messageId: string): boolean;
 }
 
 const rowKey = ({ m }: BubbleRow) => m.id;
@@ -67,13 +65,13 @@ function useRows(messages: readonly MessageRow[]): readonly BubbleRow[] {
   }, [messages, names]);
 }
 
-function useOlder({ chat, onLoadOlder }: MessageListProps, revision: number) {
+function useOlder({ chat, can }: MessageListProps, revision: number) {
   const view = useChatView();
   return useOlderMessages({
     chatId: chat.id,
     available: Boolean(chat.hasOlder),
     revision,
-    load: onLoadOlder,
+    load: can.loadHistory ? (signal) => view.props().onLoadOlder(signal) : undefined,
     nearOldest: view.position.isNearOldest,
     visible: isVisible,
     foreground: useIsForeground(),
@@ -82,7 +80,7 @@ function useOlder({ chat, onLoadOlder }: MessageListProps, revision: number) {
 
 export const MessageList = memo(function MessageList(props: MessageListProps) {
   const view = useChatView();
-  const { chat, summary, can, isStarred, onLoadOlder, onGetHistory } = props;
+  const { chat, summary, can, isStarred } = props;
   const { position, act } = view;
   const rows = useRows(chat.messages);
   useEffect(() => position.setRows(rows), [position, rows]);
@@ -106,7 +104,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
           can={can}
           act={act}
           unreadCount={row.m.id === divider.id ? divider.count : 0}
-          isStarred={isStarred?.(chat.id, row.m.id) ?? false}
+          isStarred={isStarred(chat.id, row.m.id)}
           poll={pollOf(row.m)}
           isFlashed={row.m.id === flashedId}
           isPicked={picked?.includes(row.m.id)}
@@ -128,7 +126,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
   if (rows.length === 0) {
     return (
       <View style={styles.fill}>
-        <EmptyChat chat={chat} onGetHistory={onGetHistory} />
+        <EmptyChat />
       </View>
     );
   }
@@ -161,7 +159,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
           position.missed(index, averageItemLength)
         }
         ListFooterComponent={
-          chat.hasOlder && onLoadOlder ? (
+          chat.hasOlder && can.loadHistory ? (
             <OlderFooter
               loading={older.loading}
               needsRetry={older.needsRetry}

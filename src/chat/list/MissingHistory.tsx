@@ -9,5 +9,5 @@ export const isHistoryMissing = ({ chat, offline }: ChatScreenProps) =>
 
 export function MissingHistory() {
   const inputs = useChatProps();
-  return isHistoryMissing(inputs) && <LoadFailed onRetry={() => inputs.onReconnect?.()} />;
+  return isHistoryMissing(inputs) && <LoadFailed onRetry={inputs.onReconnect} />;
 }

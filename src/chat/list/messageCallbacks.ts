@@ -24,9 +24,9 @@ export function createMessageCallbacks(view: View): MessageCallbacks {
       openSheet({ kind: 'messageMenu', message, href });
     },
     dates: () => openSheet({ kind: 'jumpDate' }),
-    retry: (message) => props().onRetry?.(message),
+    retry: (message) => props().onRetry(message),
     failed: (message) => showSendFailure(props(), message),
-    cancelUpload: (message) => props().onCancelUpload?.(message),
+    cancelUpload: (message) => props().onCancelUpload(message),
     openImage: ({ id }) => openSheet({ kind: 'viewer', messageId: id }),
     openFile: (message) => openFile(view, message),
     openPart: ({ id }, block) => openSheet({ kind: 'blockPreview', messageId: id, block }),
@@ -35,7 +35,7 @@ export function createMessageCallbacks(view: View): MessageCallbacks {
     revealReply: (messageId) => void reveal(messageId),
     profile(userId) {
       Keyboard.dismiss();
-      props().onProfile?.({ kind: 'person', userId, chatId: props().chat.id });
+      props().onProfile({ kind: 'person', userId, chatId: props().chat.id });
     },
     togglePicked: (message) => togglePicked(state, message),
   };

@@ -25,9 +25,9 @@ export function createOlderSeek(
     const own = latest;
     const isCurrent = () => own === latest && isWanted();
     patch(state, { isSeeking: true });
-    const isRead = await props().onLoadUntil?.((chat) => !isCurrent() || isEnough(chat));
+    const isRead = await props().onLoadUntil((chat) => !isCurrent() || isEnough(chat));
     if (own === latest) patch(state, { isSeeking: false });
-    if (isRead === false && isCurrent()) toast(t('mob.common.loadFailed'));
-    return isRead !== false && isCurrent();
+    if (!isRead && isCurrent()) toast(t('mob.common.loadFailed'));
+    return isRead && isCurrent();
   };
 }

@@ -1,37 +1,22 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { createChatView } from '#/chat/chatView';
-import type { ChatScreenProps } from '#/chat/types';
 import type { ChatSettingsHandlers } from '#/chatSettings/types';
 import type { ChatRow } from '#/model/records';
 import { dialogs } from '#/ui/overlays/dialogs';
+import { chat, open } from '#test/openChatView';
 import { chatMenuActions } from './chatMenu';
 
 const SETTINGS = 'Conversation settings';
 const SEARCH = 'Search in this conversation';
 const GALLERY = 'Media, files, and links';
-const nothing = () => {};
 const onBlock = vi.fn(async () => {});
-const everything = {
-  onProfile: nothing,
-  onReport: nothing,
-  settings: { onBlock } as Partial<ChatSettingsHandlers> as ChatSettingsHandlers,
-  groupMenu: { onSpaces: nothing, onLeave: nothing },
-};
+const settings = { onBlock } as Partial<ChatSettingsHandlers> as ChatSettingsHandlers;
 
-const menuOf = (chat: Partial<ChatRow>, given: Partial<ChatScreenProps> = everything) => {
-  const row = {
-    messages: [],
-    id: 'c',
-    name: 'Sari',
-    type: 'private',
-    live: true,
-    memberIds: ['p1'],
-    ...chat,
-  };
-  return chatMenuActions(createChatView({ chat: row, ...given } as ChatScreenProps));
-};
+const menuOf = (part: Partial<ChatRow>) =>
+  chatMenuActions(
+    open({ chat: { ...chat, ...part }, settings: 'live' in part ? undefined : settings }).view,
+  );
 
-test.each<[string, string[], Partial<ChatRow>, Partial<ChatScreenProps>?]>([
+test.each<[string, string[], Partial<ChatRow>]>([
   ['a direct chat', ['View profile', SEARCH, GALLERY, 'Mute', SETTINGS, 'Block', 'Report'], {}],
   [
     'a direct chat without its person',
@@ -44,9 +29,9 @@ test.each<[string, string[], Partial<ChatRow>, Partial<ChatScreenProps>?]>([
     { type: 'group' },
   ],
   ['a channel', ['Conversation info', SEARCH, GALLERY, 'Mute', SETTINGS], { type: 'channel' }],
-  ['the demo', [SEARCH, GALLERY], { live: undefined }, {}],
-])('the menu of %s', (_, labels, chat, given) => {
-  expect(menuOf(chat, given).map(({ label }) => label)).toEqual(labels);
+  ['the demo', [SEARCH, GALLERY], { live: undefined }],
+])('the menu of %s', (_, labels, part) => {
+  expect(menuOf(part).map(({ label }) => label)).toEqual(labels);
 });
 
 beforeEach(() => void vi.useFakeTimers());

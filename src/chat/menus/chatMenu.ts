@@ -2,6 +2,7 @@
 
 import { Keyboard } from 'react-native';
 import { isAbortError } from '#/base/errors';
+import { abilitiesIn } from '#/chat/abilities';
 import type { ChatView } from '#/chat/chatView';
 import { profileTarget } from '#/chat/header/profileTarget';
 import { restoreFocus } from '#/chat/restoreFocus';
@@ -40,20 +41,20 @@ const action = (
 
 export function chatMenuActions(view: ChatView): SheetAction[] {
   const inputs = view.props();
-  const { chat, settings, groupMenu, onProfile, onReport } = inputs;
+  const { chat, settings } = inputs;
+  const can = abilitiesIn(chat);
   const person = reportPerson(chat);
-  const target = profileTarget(inputs);
-  const group = chat.type === 'group' ? groupMenu : undefined;
+  const target = profileTarget(chat);
   const canBlock = chat.type === 'private' && settings?.onBlock;
   const offers = [
     target &&
       action(0, 'info', PROFILE_LABEL[chat.type] ?? 'shared.rowMenu.info', () => {
         Keyboard.dismiss();
-        onProfile?.(target);
+        inputs.onProfile(target);
       }),
     action(0, 'search', 'mob.chat.search', () => setTimeout(view.search.open, SHEET_CLOSED_MS)),
     action(0, 'image', 'shared.gallery.title', () => view.openSheet({ kind: 'gallery' })),
-    group?.onSpaces && action(0, 'grid', 'mob.group.menu.spaces', group.onSpaces),
+    can.openSpaces && action(0, 'grid', 'mob.group.menu.spaces', inputs.onSpaces),
     settings &&
       action(
         1,
@@ -71,8 +72,8 @@ export function chatMenuActions(view: ChatView): SheetAction[] {
         () => void toggleBlock(inputs).then(() => restoreFocus()),
         !chat.blocked,
       ),
-    onReport && person && action(2, 'alert', 'shared.report.action', () => onReport(person), true),
-    group && action(2, 'logout', 'shared.rowMenu.leaveGroup', group.onLeave, true),
+    person && action(2, 'alert', 'shared.report.action', () => inputs.onReport(person), true),
+    can.leave && action(2, 'logout', 'shared.rowMenu.leaveGroup', inputs.onLeave, true),
   ];
   return offers.filter((offer) => offer !== undefined && offer !== false);
 }

@@ -9,7 +9,8 @@ import type { ChatRow } from '#/model/records';
 import { MessageSheet } from '#/ui/overlays/MessageSheet';
 import { chatMenuActions } from './chatMenu';
 import { ForwardSheet } from './ForwardSheet';
-import { canReact, messageActions } from './messageActions';
+import { canReact } from './menuSubject';
+import { messageActions } from './messageActions';
 import { sendForward } from './sendForward';
 
 export function MessageMenuHost({ sheet, visible, onClose }: SheetHostProps<'messageMenu'>) {
@@ -26,7 +27,7 @@ export function MessageMenuHost({ sheet, visible, onClose }: SheetHostProps<'mes
     <MessageSheet
       visible={visible && !isGone}
       onClose={onClose}
-      showReactions={canReact(props, message)}
+      showReactions={canReact(props.chat, message)}
       onReact={(emoji) => view.act.react(message, emoji)}
       actions={messageActions(view, message, sheet.href)}
     />
@@ -60,7 +61,7 @@ export function ForwardHost({ sheet, visible, onClose }: SheetHostProps<'forward
   return (
     <ForwardSheet
       visible={visible}
-      chats={props.forwardTo ?? []}
+      chats={props.forwardTo}
       count={sheet.messageIds.length}
       onClose={onClose}
       onPick={forward}

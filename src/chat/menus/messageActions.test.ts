@@ -1,63 +1,52 @@
-import { expect, test, vi } from 'vitest';
-import type { ChatScreenProps } from '#/chat/types';
-import type { MessageRow } from '#/model/records';
+import { expect, test } from 'vitest';
+import type { ChatRow, MessageRow } from '#/model/records';
 import { chat, group, message, open } from '#test/openChatView';
 import { messageActions } from './messageActions';
 
 const received = { ...message, from: 'sari' };
-const all = {
-  onDelete: vi.fn(),
-  onDeleteForEveryone: vi.fn(),
-  onDiscard: vi.fn(),
-  onForward: vi.fn(),
-  onPin: vi.fn(),
-  onRetry: vi.fn(),
-};
 const ALWAYS = ['Reply', 'Copy text', 'Select text'];
+const KEEP = ['Forward', 'Make a task', 'Select'];
 
-test.each<[string, Partial<ChatScreenProps>, MessageRow, string[]]>([
+test.each<[string, ChatRow, MessageRow, string[]]>([
   [
     'an own message',
-    all,
+    chat,
     message,
-    [
-      'Reply',
-      'Edit',
-      'Copy text',
-      'Select text',
-      'Forward',
-      'Select',
-      'Pin',
-      'Delete for everyone',
-    ],
+    ['Reply', 'Edit', 'Copy text', 'Select text', ...KEEP, 'Pin', 'Star', 'Delete for everyone'],
   ],
-  ['a received one', all, received, [...ALWAYS, 'Forward', 'Select', 'Pin']],
+  ['a received one', chat, received, [...ALWAYS, ...KEEP, 'Pin', 'Star', 'Report']],
   [
     'a received message in a chat stored on devices',
-    { ...all, chat: { ...group, deviceOnly: true } },
+    { ...group, deviceOnly: true },
     received,
-    [...ALWAYS, 'Forward', 'Select', 'Delete from this device'],
+    [...ALWAYS, ...KEEP, 'Star', 'Report', 'Delete from this device'],
   ],
   [
     'a protected chat',
-    { ...all, chat: { ...chat, protect: { own: true, effective: true } } },
+    { ...chat, protect: { own: true, effective: true } },
     { ...received, text: 'https://example.com' },
-    ['Reply', 'Open link', 'Pin'],
+    ['Reply', 'Open link', 'Pin', 'Star', 'Report'],
   ],
   [
     'a message that was refused',
-    all,
+    chat,
     { ...message, seq: undefined, status: 'failed', rejected: true },
     ['Copy text', 'Select text', 'Forward', 'Select', 'Discard message'],
   ],
   [
     'a frozen group, which has no composer',
-    { ...all, chat: { ...group, frozen: true } },
+    { ...group, frozen: true, admins: ['me'] },
     message,
-    ['Copy text', 'Select text', 'Forward', 'Select', 'Pin', 'Delete for everyone'],
+    ['Copy text', 'Select text', ...KEEP, 'Pin', 'Star', 'Delete for everyone'],
   ],
-  ['a screen without callbacks', { onEdit: undefined }, message, ALWAYS],
-])('the menu of %s', (_name, inputs, of, labels) => {
-  const { view } = open(inputs);
+  ['a demo chat', { ...chat, live: undefined }, message, [...ALWAYS, 'Forward', 'Select']],
+  [
+    'a group that the user has left',
+    { ...group, removed: true },
+    message,
+    ['Copy text', 'Select text'],
+  ],
+])('the menu of %s', (_name, row, of, labels) => {
+  const { view } = open({ chat: row });
   expect(messageActions(view, of).map(({ label }) => label)).toEqual(labels);
 });

@@ -1,202 +1,253 @@
-/**
- * The actions of a message's menu, in display order. Each is offered only when the chat, the
- * message and the screen's callbacks allow it. A protected chat offers none that copies content.
- */
-
+/** The actions of a message's menu, in display order. */
 import { patch } from '#/base/store';
 import { openElsewhere, saveMedia, shareMedia } from '#/chat/attachments/fileActions';
 import type { ChatView } from '#/chat/chatView';
-import { canWrite } from '#/chat/composer/canWrite';
-import type { ChatScreenProps } from '#/chat/types';
 import { t } from '#/i18n/t';
 import { attachmentActions } from '#/media/files/attachments';
-import { shareCopyText } from '#/model/bodies/shareBody';
-import { canDeleteForEveryone, deletesOnDevice } from '#/model/chats/chatRules';
-import { isProtected as isChatProtected } from '#/model/chats/protection';
+import { canDeleteForEveryone } from '#/model/chats/chatRules';
 import { previewKind } from '#/model/files/previewText';
 import { reportMessage } from '#/model/marks/reports';
 import { canStar } from '#/model/marks/stars';
-import { forwardPlan } from '#/model/messages/forwarding';
 import { canShowInfo } from '#/model/messages/readers';
 import { PEOPLE } from '#/model/people/people';
-import type { ChatRow, MessageRow } from '#/model/records';
-import { menuLink } from '#/model/text/links';
+import type { MessageRow } from '#/model/records';
 import type { IconName } from '#/ui/controls/Icon';
 import { copyLink, openLink } from '#/ui/links/links';
 import { copyToClipboard } from '#/ui/overlays/copying';
 import { afterSheet, type SheetAction } from '#/ui/overlays/MessageSheet';
-import { askDelete, askDeleteForEveryone, askDiscard } from './messageQuestions';
+import { canReply, isShare, type MenuSubject, menuSubject } from './menuSubject';
+import { askDeleteForEveryone, askDeleteHere, askDiscard } from './messageQuestions';
 
-const isSendingOrFailed = ({ from, status }: MessageRow) =>
-  from === 'me' && (status === 'sending' || status === 'failed');
-
-const isMine = (message: MessageRow) =>
-  message.from === 'me' && !message.deleted && !isSendingOrFailed(message);
-
-export const canReply = (chat: Pick<ChatRow, 'type'>, mayWrite: boolean, message: MessageRow) =>
-  mayWrite && chat.type !== 'channel' && !message.deleted && !isSendingOrFailed(message);
-
-export function canReact({ chat, closed }: ChatScreenProps, message: MessageRow): boolean {
-  if (message.deleted || closed || chat.type === 'channel' || isSendingOrFailed(message))
-    return false;
-  return chat.deviceOnly || !message.onlyHere;
+interface MessageAction {
+  /** A line divides the groups in the menu. */
+  group: number;
+  icon: IconName;
+  /** The key of its text. */
+  label: string;
+  isOffered(subject: MenuSubject): boolean;
+  run(subject: MenuSubject): void;
 }
 
-const isShare = ({ kind }: MessageRow) =>
-  kind === 'location' || kind === 'contact' || kind === 'poll' || kind === 'sticker';
+/** The last group. Its actions are drawn in red. */
+const DANGER = 3;
 
-function copyText(message: MessageRow): string | undefined {
-  if (message.deleted) return undefined;
-  if (isShare(message)) return shareCopyText(message.text);
-  return message.text.trim() ? message.text : undefined;
+const hasMedia = ({ message }: MenuSubject) => Boolean(message.mediaId) && !message.deleted;
+
+const allowsMedia = (subject: MenuSubject, action: 'save' | 'share') =>
+  hasMedia(subject) &&
+  attachmentActions(subject.message.kind, 'android', subject.isProtected).includes(action);
+
+const canPin = ({ can, message, isUnsent }: MenuSubject) =>
+  can.pin && !message.deleted && !isUnsent;
+
+function reportOf({ chat, message }: MenuSubject) {
+  const sender = chat.type === 'private' ? undefined : PEOPLE.get(message.from);
+  return reportMessage(chat, message, sender?.name ?? chat.name);
 }
 
-interface Subject {
-  view: ChatView;
-  props: ChatScreenProps;
-  isProtected: boolean;
-  message: MessageRow;
-}
+const ACTIONS: readonly MessageAction[] = [
+  {
+    group: 0,
+    icon: 'reply',
+    label: 'mob.chat.reply',
+    isOffered: ({ chat, can, message }) => canReply(chat, can.write, message),
+    run: ({ view, message }) => view.composing.reply(message, true),
+  },
+  {
+    group: 0,
+    icon: 'edit',
+    label: 'mob.chat.edit',
+    isOffered: ({ can, message, isMine }) =>
+      can.edit && can.write && isMine && (message.kind === 'text' || Boolean(message.mediaId)),
+    run: ({ view, message }) => view.composing.edit(message),
+  },
+  {
+    group: 0,
+    icon: 'copy',
+    label: 'shared.share.copy',
+    isOffered: ({ copied, isPlace }) => copied !== undefined && isPlace,
+    run: ({ copied = '' }) => void copyToClipboard(copied, t('mob.attach.copied')),
+  },
+  {
+    group: 0,
+    icon: 'copy',
+    label: 'mob.chat.copyText',
+    isOffered: ({ copied, isPlace }) => copied !== undefined && !isPlace,
+    run: ({ copied = '' }) => void copyToClipboard(copied, t('mob.chat.copiedText')),
+  },
+  {
+    group: 0,
+    icon: 'textSize',
+    label: 'mob.chat.selectText',
+    isOffered: ({ copied, message }) => copied !== undefined && !isShare(message),
+    run: ({ view, message: { id } }) =>
+      afterSheet(() => view.openSheet({ kind: 'selectText', messageId: id })),
+  },
 
-/** False or undefined when the action isn't offered. */
-type Offer = SheetAction | false | undefined;
+  {
+    group: 1,
+    icon: 'external',
+    label: 'shared.url.open',
+    isOffered: ({ link }) => Boolean(link),
+    run: ({ link }) => link && void openLink(link),
+  },
+  {
+    group: 1,
+    icon: 'link',
+    label: 'shared.url.copy',
+    isOffered: ({ link, isProtected }) => Boolean(link) && !isProtected,
+    run: ({ link }) => link && void copyLink(link),
+  },
+  {
+    group: 1,
+    icon: 'external',
+    label: 'shared.preview.other',
+    // A press on a file without a preview already opens it with another app.
+    isOffered: (subject) =>
+      hasMedia(subject) &&
+      !subject.isProtected &&
+      subject.message.kind === 'file' &&
+      previewKind(subject.message.fileName) !== undefined,
+    run: ({ message }) => void openElsewhere(message),
+  },
+  {
+    group: 1,
+    icon: 'download',
+    label: 'shared.msg.save',
+    isOffered: (subject) => allowsMedia(subject, 'save'),
+    run: ({ message }) => void saveMedia(message),
+  },
+  {
+    group: 1,
+    icon: 'share',
+    label: 'mob.chat.share',
+    isOffered: (subject) => allowsMedia(subject, 'share'),
+    run: ({ message }) => void shareMedia(message),
+  },
 
-const action = (
-  group: number,
-  icon: IconName,
-  label: string,
-  onPress: () => void,
-  danger = false,
-): SheetAction => ({ group, icon, label: t(label), onPress, danger });
+  {
+    group: 2,
+    icon: 'forward',
+    label: 'web.chat.forward',
+    isOffered: ({ canForward }) => canForward,
+    run: ({ view, message: { id } }) =>
+      afterSheet(() => view.openSheet({ kind: 'forward', messageIds: [id] })),
+  },
+  {
+    group: 2,
+    icon: 'info',
+    label: 'shared.info.title',
+    isOffered: ({ chat, message }) => canShowInfo(chat, message),
+    run: ({ view, message: { seq = 0 } }) =>
+      afterSheet(() => view.openSheet({ kind: 'messageInfo', seq })),
+  },
+  {
+    group: 2,
+    icon: 'checklist',
+    label: 'mob.space.makeTask',
+    isOffered: ({ can, message, isProtected, isUnsent }) =>
+      can.makeTask &&
+      !isProtected &&
+      !isUnsent &&
+      !message.deleted &&
+      message.kind === 'text' &&
+      message.text.trim() !== '',
+    run: ({ props, chat, message }) => props.onMakeTask(message.text, Boolean(chat.e2ee)),
+  },
+  {
+    group: 2,
+    icon: 'checkCircle',
+    label: 'mob.chat.select',
+    isOffered: ({ canForward }) => canForward,
+    run: ({ view, message }) => patch(view.state, { picked: [message.id] }),
+  },
+  {
+    group: 2,
+    icon: 'unpin',
+    label: 'mob.chat.unpin',
+    isOffered: (subject) => canPin(subject) && subject.isPinned,
+    run: ({ props, message }) => props.onPin(message.id),
+  },
+  {
+    group: 2,
+    icon: 'pin',
+    label: 'mob.chat.pin',
+    // The server can't show a message that it doesn't have.
+    isOffered: (subject) =>
+      canPin(subject) && !subject.isPinned && !subject.chat.deviceOnly && !subject.chat.e2ee,
+    run: ({ props, message }) => props.onPin(message.id),
+  },
+  {
+    group: 2,
+    icon: 'refresh',
+    label: 'mob.chat.retry',
+    isOffered: ({ can, message }) =>
+      can.retry &&
+      message.from === 'me' &&
+      ((message.status === 'failed' && !message.rejected) || Boolean(message.unopened)),
+    run: ({ props, message }) => props.onRetry(message),
+  },
+  {
+    group: 2,
+    icon: 'star',
+    label: 'shared.star.remove',
+    isOffered: ({ can, isStarred }) => can.star && isStarred,
+    run: ({ props, message }) => props.onStar(message),
+  },
+  {
+    group: 2,
+    icon: 'star',
+    label: 'shared.star.add',
+    isOffered: ({ can, chat, message, isStarred }) =>
+      can.star && !isStarred && canStar(chat, message),
+    run: ({ props, message }) => props.onStar(message),
+  },
+
+  {
+    group: DANGER,
+    icon: 'alert',
+    label: 'shared.report.action',
+    isOffered: (subject) => subject.can.report && reportOf(subject) !== undefined,
+    run(subject) {
+      const report = reportOf(subject);
+      if (report) afterSheet(() => subject.props.onReport(report));
+    },
+  },
+  {
+    group: DANGER,
+    icon: 'trash',
+    label: 'mob.chat.discard',
+    isOffered: ({ can, message }) =>
+      can.delete && message.from === 'me' && message.status === 'failed',
+    run: ({ props, message }) => void askDiscard(props, message),
+  },
+  {
+    group: DANGER,
+    icon: 'trash',
+    label: 'mob.chat.deleteDevice',
+    isOffered: ({ can, message, isUnsent, isOnDevice }) =>
+      can.delete && isOnDevice && !isUnsent && !message.deleted,
+    run: ({ props, message }) => void askDeleteHere(props, message),
+  },
+  {
+    group: DANGER,
+    icon: 'trash',
+    label: 'mob.chat.deleteEveryone',
+    isOffered: ({ can, chat, message, isMine, isOnDevice }) =>
+      can.delete && (isOnDevice ? canDeleteForEveryone(chat, message) : isMine),
+    run: ({ props, message }) => void askDeleteForEveryone(props, message),
+  },
+];
 
 export function messageActions(view: ChatView, message: MessageRow, href?: string): SheetAction[] {
-  const props = view.props();
-  const subject = { view, props, message, isProtected: isChatProtected(props.chat) };
-  return [
-    ...writing(subject),
-    ...links(subject, href),
-    ...attachment(subject),
-    ...keeping(subject),
-    reporting(subject),
-    ...removing(subject),
-  ].filter((offer) => offer !== false && offer !== undefined);
-}
-
-function writing({ view, props, isProtected, message }: Subject): Offer[] {
-  const { composing } = view;
-  const isPlace = message.kind === 'location' || message.kind === 'contact';
-  const text = isProtected ? undefined : copyText(message);
-  const mayWrite = canWrite(props);
-  const canEdit =
-    props.onEdit && mayWrite && isMine(message) && (message.kind === 'text' || message.mediaId);
-  return [
-    canReply(props.chat, mayWrite, message) &&
-      action(0, 'reply', 'mob.chat.reply', () => composing.reply(message, true)),
-    canEdit ? action(0, 'edit', 'mob.chat.edit', () => composing.edit(message)) : undefined,
-    text !== undefined &&
-      action(0, 'copy', isPlace ? 'shared.share.copy' : 'mob.chat.copyText', () => {
-        void copyToClipboard(text, t(isPlace ? 'mob.attach.copied' : 'mob.chat.copiedText'));
-      }),
-    text !== undefined &&
-      !isShare(message) &&
-      action(0, 'textSize', 'mob.chat.selectText', () =>
-        afterSheet(() => view.openSheet({ kind: 'selectText', messageId: message.id })),
-      ),
-  ];
-}
-
-function links({ isProtected, message }: Subject, href?: string): Offer[] {
-  if (message.deleted || isShare(message)) return [];
-  const link = menuLink(message.text, href);
-  if (!link) return [];
-  return [
-    action(1, 'external', 'shared.url.open', () => void openLink(link)),
-    !isProtected && action(1, 'link', 'shared.url.copy', () => void copyLink(link)),
-  ];
-}
-
-function attachment({ isProtected, message }: Subject): Offer[] {
-  if (message.deleted || !message.mediaId) return [];
-  const allowed = attachmentActions(message.kind, 'android', isProtected);
-  // A press on any other file already opens it with another app.
-  const hasPreview = message.kind === 'file' && previewKind(message.fileName) !== undefined;
-  return [
-    hasPreview &&
-      !isProtected &&
-      action(1, 'external', 'shared.preview.other', () => void openElsewhere(message)),
-    allowed.includes('save') &&
-      action(1, 'download', 'shared.msg.save', () => void saveMedia(message)),
-    allowed.includes('share') &&
-      action(1, 'share', 'mob.chat.share', () => void shareMedia(message)),
-  ];
-}
-
-function keeping({ view, props, isProtected, message }: Subject): Offer[] {
-  const { chat, closed, onForward, onMakeTask, onPin, onRetry, onStar, isStarred } = props;
-  const canForward = onForward && !isProtected && forwardPlan(message);
-  const canTask =
-    onMakeTask && !isProtected && !closed && !message.deleted && !isSendingOrFailed(message);
-  const isPinned = message.id === chat.pinnedMessageId;
-  const canPin = isPinned || !(chat.deviceOnly || chat.e2ee);
-  const isFailed = message.status === 'failed' && !message.rejected;
-  const hasStar = isStarred?.(chat.id, message.id) ?? false;
-  return [
-    canForward &&
-      action(2, 'forward', 'web.chat.forward', () =>
-        afterSheet(() => view.openSheet({ kind: 'forward', messageIds: [message.id] })),
-      ),
-    canShowInfo(chat, message) &&
-      action(2, 'info', 'shared.info.title', () =>
-        afterSheet(() => view.openSheet({ kind: 'messageInfo', seq: message.seq ?? 0 })),
-      ),
-    canTask && message.kind === 'text' && message.text.trim()
-      ? action(2, 'checklist', 'mob.space.makeTask', () =>
-          onMakeTask(message.text, Boolean(chat.e2ee)),
-        )
-      : undefined,
-    canForward &&
-      action(2, 'checkCircle', 'mob.chat.select', () =>
-        patch(view.state, { picked: [message.id] }),
-      ),
-    onPin && !message.deleted && !isSendingOrFailed(message) && canPin
-      ? action(2, isPinned ? 'unpin' : 'pin', isPinned ? 'mob.chat.unpin' : 'mob.chat.pin', () =>
-          onPin(message.id),
-        )
-      : undefined,
-    onRetry &&
-      message.from === 'me' &&
-      (isFailed || message.unopened) &&
-      action(2, 'refresh', 'mob.chat.retry', () => onRetry(message)),
-    onStar &&
-      (hasStar || canStar(chat, message)) &&
-      action(2, 'star', hasStar ? 'shared.star.remove' : 'shared.star.add', () => onStar(message)),
-  ];
-}
-
-function reporting({ props: { chat, onReport }, message }: Subject): Offer {
-  const sender = chat.type === 'private' ? undefined : PEOPLE.get(message.from);
-  const target = reportMessage(chat, message, sender?.name ?? chat.name);
-  const open = onReport && target && (() => afterSheet(() => onReport(target)));
-  return open && action(3, 'alert', 'shared.report.action', open, true);
-}
-
-function removing({ props, message }: Subject): Offer[] {
-  const { chat, onDiscard, onDelete, onDeleteForEveryone } = props;
-  const isOnDevice = deletesOnDevice(chat);
-  const canDelete =
-    !isSendingOrFailed(message) && (isOnDevice ? !message.deleted : isMine(message));
-  const isFailed = message.from === 'me' && message.status === 'failed';
-  const remove = (label: string, onPress: () => void) => action(3, 'trash', label, onPress, true);
-  return [
-    onDiscard && isFailed && remove('mob.chat.discard', () => void askDiscard(props, message)),
-    onDelete &&
-      canDelete &&
-      remove(isOnDevice ? 'mob.chat.deleteDevice' : 'mob.chat.deleteEveryone', () => {
-        void askDelete(props, message);
-      }),
-    onDeleteForEveryone &&
-      isOnDevice &&
-      canDeleteForEveryone(chat, message) &&
-      remove('mob.chat.deleteEveryone', () => void askDeleteForEveryone(props, message)),
-  ];
+  const subject = menuSubject(view, message, href);
+  return ACTIONS.filter((action) => action.isOffered(subject)).map(
+    ({ group, icon, label, run }) => ({
+      group,
+      icon,
+      label: t(label),
+      danger: group === DANGER,
+      onPress: () => run(subject),
+    }),
+  );
 }

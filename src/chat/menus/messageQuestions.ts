@@ -1,8 +1,8 @@
 /** The confirmations before a message is deleted, and the alert about one that was not sent. */
 import type { AlertButton } from 'react-native';
+import { abilitiesIn } from '#/chat/abilities';
 import type { ChatScreenProps } from '#/chat/types';
 import { t } from '#/i18n/t';
-import { deletesOnDevice } from '#/model/chats/chatRules';
 import type { MessageRow } from '#/model/records';
 import { Alert, confirmAsk } from '#/ui/overlays/dialogs';
 
@@ -11,14 +11,10 @@ const DESTRUCTIVE = { destructive: true };
 export async function askDiscard({ onDiscard }: ChatScreenProps, message: MessageRow) {
   const title = t('mob.chat.discard');
   const isConfirmed = await confirmAsk(title, t('shared.delete.unsentMessage'), title, DESTRUCTIVE);
-  if (isConfirmed) onDiscard?.(message.id);
+  if (isConfirmed) onDiscard(message.id);
 }
 
-export async function askDelete({ chat, onDelete }: ChatScreenProps, message: MessageRow) {
-  if (!deletesOnDevice(chat)) {
-    if (await askForEveryone()) onDelete?.(message.id);
-    return;
-  }
+export async function askDeleteHere({ chat, onDeleteHere }: ChatScreenProps, message: MessageRow) {
   const body = chat.deviceOnly
     ? t('mob.chat.deleteDeviceConfirmBody')
     : t('shared.delete.messageDevice');
@@ -28,33 +24,31 @@ export async function askDelete({ chat, onDelete }: ChatScreenProps, message: Me
     t('mob.chat.deleteDevice'),
     DESTRUCTIVE,
   );
-  if (isConfirmed) onDelete?.(message.id);
+  if (isConfirmed) onDeleteHere(message.id);
 }
 
 export async function askDeleteForEveryone(props: ChatScreenProps, message: MessageRow) {
-  if (await askForEveryone()) props.onDeleteForEveryone?.(message.id);
-}
-
-const askForEveryone = () =>
-  confirmAsk(
+  const isConfirmed = await confirmAsk(
     t('mob.chat.deleteConfirmTitle'),
     t('mob.chat.deleteConfirmBody'),
     t('mob.chat.deleteEveryone'),
     DESTRUCTIVE,
   );
+  if (isConfirmed) props.onDeleteForEveryone(message.id);
+}
 
 export function showSendFailure(props: ChatScreenProps, message: MessageRow): void {
-  const { onDiscard, onRetry } = props;
+  const can = abilitiesIn(props.chat);
   const buttons: AlertButton[] = [{ text: t('mob.chat.failedClose'), style: 'cancel' }];
-  if (onDiscard) {
+  if (can.delete) {
     buttons.push({
       text: t('mob.chat.discard'),
       style: 'destructive',
       onPress: () => void askDiscard(props, message),
     });
   }
-  if (onRetry && !message.rejected) {
-    buttons.push({ text: t('mob.chat.retry'), onPress: () => onRetry(message) });
+  if (can.retry && !message.rejected) {
+    buttons.push({ text: t('mob.chat.retry'), onPress: () => props.onRetry(message) });
   }
   const body = message.rejected ? t('mob.bubble.rejectedLabel') : undefined;
   Alert.alert(t('mob.chat.failedTitle'), body, buttons, { cancelable: true });

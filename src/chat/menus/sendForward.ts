@@ -26,7 +26,7 @@ export async function sendForward(
     return;
   }
   try {
-    for (const message of messages) await onForward?.(message, target.id);
+    for (const message of messages) await onForward(message, target.id);
   } catch (error) {
     const reason = error instanceof Error ? error.message : undefined;
     if (reason === 'text_only') fail('web.misc.forwardTextOnly');

@@ -5,7 +5,7 @@ import type { SheetHostProps } from '#/chat/sheets/chatSheet';
 import { useT } from '#/i18n/t';
 import { encodePoll, MAX_POLL_QUESTION } from '#/model/bodies/pollBody';
 import { codePointCount } from '#/model/chats/limits';
-import { canCreatePoll, pollPrivacyKey } from '#/model/messages/polls';
+import { pollPrivacyKey } from '#/model/messages/polls';
 import { SettingSwitchRow } from '#/ui/choices/SettingSwitchRow';
 import { Button, ButtonRow } from '#/ui/controls/Button';
 import { ErrorText, Muted } from '#/ui/controls/texts';
@@ -17,14 +17,15 @@ import { pollProblemKey } from './pollProblem';
 export function PollHost({ visible, onClose }: SheetHostProps<'poll'>) {
   const { composing } = useChatView();
   const { chat } = useChatProps();
-  if (!visible || !canCreatePoll(chat)) return null;
+  if (!visible) return null;
   return <PollSheet privacy={pollPrivacyKey(chat)} onShare={composing.share} onClose={onClose} />;
 }
 
 interface PollSheetProps {
   /** The key of the text that says who can see the votes. */
   privacy: string;
-  onShare(body: string): void;
+  /** False when it was refused, and the poll must stay. */
+  onShare(body: string): boolean;
   onClose(): void;
 }
 
@@ -39,8 +40,7 @@ function PollSheet({ privacy, onShare, onClose }: PollSheetProps) {
   function send() {
     const body = encodePoll(poll);
     if (!body) return setProblem(pollProblemKey(poll.question, poll.options));
-    onShare(body);
-    onClose();
+    if (onShare(body)) onClose();
   }
   return (
     <Sheet

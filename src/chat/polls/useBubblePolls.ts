@@ -10,9 +10,9 @@ import { toast } from '#/ui/overlays/toast';
  * The results are read again whenever the chat changes. A poll whose results are the same keeps its
  * record, so that its row doesn't render again.
  */
-export function useBubblePolls(api: ChatApi | undefined, chat: ChatRow) {
+export function useBubblePolls(api: ChatApi, chat: ChatRow) {
   const polls = usePolls(api, chat, toast);
-  const isPolling = Boolean(api && chat.live);
+  const isPolling = Boolean(chat.live && !chat.removed);
   const [records] = useState(() => new Map<string, { key: string; poll: BubblePoll }>());
   const latest = useRef(polls);
   latest.current = polls;

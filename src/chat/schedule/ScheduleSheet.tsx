@@ -1,5 +1,6 @@
 /** Chooses when the text in the composer is sent: a preset, or a day and a time. */
 import { useState } from 'react';
+import { abilitiesIn } from '#/chat/abilities';
 import { useChatProps, useChatView } from '#/chat/chatContext';
 import type { SheetHostProps } from '#/chat/sheets/chatSheet';
 import {
@@ -25,14 +26,13 @@ import {
   whenFieldsProps,
   whenText,
 } from './sendTime';
-import { maySchedule } from './textScheduler';
 
 export function ScheduleHost({ visible, onClose }: SheetHostProps<'schedule'>) {
   const t = useT();
   const { composing } = useChatView();
-  const props = useChatProps();
-  if (!visible || !maySchedule(props)) return null;
-  const note = t(scheduleNoteKey(props.chat));
+  const { chat } = useChatProps();
+  if (!visible || !abilitiesIn(chat).schedule) return null;
+  const note = t(scheduleNoteKey(chat));
   return <ScheduleSheet note={note} onSchedule={composing.schedule} onClose={onClose} />;
 }
 

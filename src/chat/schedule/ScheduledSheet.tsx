@@ -18,8 +18,8 @@ import { EditScheduled, type ScheduledChange } from './EditScheduled';
 import { ScheduledCard } from './ScheduledCard';
 
 export function ScheduledHost({ visible, onClose }: SheetHostProps<'scheduled'>) {
-  const { chat, scheduleApi, closed } = useChatProps();
-  if (!visible || !scheduleApi || closed) return null;
+  const { chat, scheduleApi } = useChatProps();
+  if (!visible || chat.removed) return null;
   return <ScheduledSheet chat={chat} api={scheduleApi} onClose={onClose} />;
 }
 

@@ -1,5 +1,6 @@
 /** The two ways to the schedule sheets: the composer's button, and the bar that counts waiting messages. */
 import { StyleSheet } from 'react-native';
+import { abilitiesIn } from '#/chat/abilities';
 import { useChatProps, useChatState, useChatView } from '#/chat/chatContext';
 import { canSend } from '#/chat/composer/composerSending';
 import { useT } from '#/i18n/t';
@@ -9,12 +10,11 @@ import { IconButton } from '#/ui/controls/IconButton';
 import { Tap } from '#/ui/controls/Tap';
 import { useTheme } from '#/ui/theme/theme';
 import { radius, space, TOUCH } from '#/ui/theme/tokens';
-import { maySchedule } from './textScheduler';
 
 export function ScheduleButton() {
   const t = useT();
   const { openSheet } = useChatView();
-  const isAllowed = maySchedule(useChatProps());
+  const isAllowed = abilitiesIn(useChatProps().chat).schedule;
   const hasText = useChatState((now) => !now.editing && canSend(now));
   if (!isAllowed || !hasText) return null;
   return (
@@ -31,9 +31,8 @@ export function ScheduledBar() {
   const t = useT();
   const { c } = useTheme();
   const { openSheet } = useChatView();
-  const { chat, scheduleApi, closed } = useChatProps();
-  const { scheduled: n, scheduleFailed } = chat;
-  if (!scheduleApi || closed || !n) return null;
+  const { scheduled: n, scheduleFailed, removed } = useChatProps().chat;
+  if (removed || !n) return null;
   const tone = scheduleFailed ? 'danger' : 'accent';
   return (
     <Tap

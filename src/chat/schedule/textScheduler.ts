@@ -4,18 +4,14 @@
  */
 import { newMessageId } from '#/base/ids';
 import type { ChatScreenProps } from '#/chat/types';
-import { canSchedule } from '#/engine/schedule/scheduleRules';
 import { splitPreview } from '#/model/bodies/linkPreview';
 import { chatMentionables, mentionedIds } from '#/model/text/mentions';
-
-export const maySchedule = ({ scheduleApi, closed, chat }: ChatScreenProps) =>
-  Boolean(scheduleApi) && !closed && canSchedule(chat);
 
 export function createTextScheduler(props: () => ChatScreenProps) {
   let attempt: { content: string; id: string } | undefined;
   return async (body: string, when: Date, replyTo?: string): Promise<void> => {
     const { chat, scheduleApi } = props();
-    if (!scheduleApi || !body) throw new Error('There is nothing to schedule.');
+    if (!body) throw new Error('There is nothing to schedule.');
     const content = [replyTo, when.getTime(), body].join('\n');
     if (attempt?.content !== content) attempt = { content, id: newMessageId() };
     const mentions =

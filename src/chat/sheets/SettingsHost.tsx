@@ -18,7 +18,7 @@ export function SettingsHost({ sheet, visible, onClose }: SheetHostProps<'settin
       settings={{
         ...settings,
         onGallery: () => openSheet({ kind: 'gallery' }),
-        onReport: onReport && person && (() => onReport(person)),
+        onReport: person && (() => onReport(person)),
       }}
     />
   );

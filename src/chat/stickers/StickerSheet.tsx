@@ -1,6 +1,6 @@
 /** The sticker picker. One tap sends. */
 import { StyleSheet, View } from 'react-native';
-import { useChatProps, useChatView } from '#/chat/chatContext';
+import { useChatView } from '#/chat/chatContext';
 import type { SheetHostProps } from '#/chat/sheets/chatSheet';
 import { useT } from '#/i18n/t';
 import { encodeSticker, STICKERS, stickerKey } from '#/model/bodies/stickers';
@@ -12,14 +12,13 @@ import { StickerTile } from './StickerTile';
 export function StickerSheet({ visible, onClose }: SheetHostProps<'sticker'>) {
   const t = useT();
   const { composing } = useChatView();
-  const { closed } = useChatProps();
   function send(id: string) {
     const body = encodeSticker(id);
     onClose();
     if (body) composing.share(body);
   }
   // Unmounts at once, so that a second tap can't land on a sheet that is fading out.
-  if (!visible || closed) return null;
+  if (!visible) return null;
   return (
     <Sheet title={t('shared.sticker.title')} onClose={onClose}>
       <View style={styles.grid}>

@@ -30,7 +30,7 @@ afterEach(async () => {
 });
 
 function open() {
-  const props = { inCall: false, onVoice: vi.fn() };
+  const props = { inCall: false, onVoice: vi.fn(() => true) };
   const voice = createVoiceMessage(() => props, { toBottom() {} });
   return { props, voice, phase: () => voice.state.get().phase };
 }
@@ -62,7 +62,7 @@ test('cancelling asks from three seconds on', async () => {
   expect(await clips()).toEqual([]);
 });
 
-test('at the limit the clip is held, even against a question that was already open', async () => {
+test('at the limit the clip is held until it is sent, even against an open question', async () => {
   const { voice, props, phase } = open();
   await voice.start();
   await wait(299.9);
@@ -71,6 +71,10 @@ test('at the limit the clip is held, even against a question that was already op
   await wait(0.1);
   await answer('Delete');
   expect(phase()).toBe('held');
+  props.onVoice.mockReturnValueOnce(false);
+  await voice.send();
+  expect(phase()).toBe('held');
+  props.onVoice.mockClear();
   await Promise.all([voice.send(), voice.send()]);
   expect(props.onVoice.mock.calls).toMatchObject([[{ seconds: 300 }]]);
 });

@@ -79,10 +79,9 @@ export function createVoiceMessage(props: () => Props, position: Pick<ListPositi
     });
 
   function deliver(clip: VoiceClip) {
-    const { onVoice } = props();
-    state.set(onVoice ? IDLE : { phase: 'held', clip });
-    position.toBottom();
-    onVoice?.(clip);
+    const isTaken = props().onVoice(clip);
+    state.set(isTaken ? IDLE : { phase: 'held', clip });
+    if (isTaken) position.toBottom();
   }
 
   function isWorthAsking(now = state.get()): boolean {

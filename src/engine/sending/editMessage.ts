@@ -2,7 +2,6 @@
  * Edits a message for everyone. The new text is shown at once, and taken back at once if the
  * request fails.
  */
-import { ApiError } from '#/base/errors';
 import { createKeyedSerial } from '#/base/serial';
 import { changeLoaded } from '#/engine/history/historyPaging';
 import type { ChatOperations } from '#/engine/liveChats.types';
@@ -11,6 +10,7 @@ import { sendTarget } from '#/engine/sendTarget';
 import type { Engine } from '#/engine/types';
 import { t } from '#/i18n/t';
 import { splitPreview } from '#/model/bodies/linkPreview';
+import { refusalOf } from '#/model/chats/refusals';
 import type { MessageRow } from '#/model/records';
 
 interface Edit {
@@ -28,12 +28,14 @@ interface PendingEdits {
   confirmed?: Pick<MessageRow, 'text' | 'linkPreview' | 'edited'>;
 }
 
-const editFailedText = (error?: unknown) =>
-  t(
-    error instanceof ApiError && error.status === 404
-      ? 'shared.message.notOnServer'
-      : 'shared.message.editFailed',
-  );
+/** By the status of the server's answer. */
+const FAILED_KEYS = new Map([
+  [404, 'shared.message.notOnServer'],
+  [409, 'shared.message.editEncrypted'],
+]);
+
+const editFailedText = (error: unknown) =>
+  t(FAILED_KEYS.get(refusalOf(error).status ?? 0) ?? 'shared.message.editFailed');
 
 function shownEdit({ body }: Edit) {
   const { text, preview: linkPreview } = splitPreview(body);
@@ -102,7 +104,7 @@ export function createEditMessage(engine: Engine): ChatOperations['edit'] {
       void send({ chatId, id, body, onFailed }, owner);
       return;
     }
-    engine.notice(chat ? editFailedText() : t('shared.chat.stillSyncing'));
+    engine.notice(t(chat ? 'shared.message.editEncrypted' : 'shared.chat.stillSyncing'));
     // The caller is still closing its editor, and must not be asked to reopen it before that.
     if (onFailed) queueMicrotask(onFailed);
   };

@@ -91,6 +91,7 @@ export const enShared: Record<string, string> = {
   'shared.message.tooLarge': 'This message is too large to send here (in a large encrypted group every device gets its own copy). Send a shorter message.',
   'shared.message.notOnServer': 'This message is no longer on the server, so it cannot be changed. You can still delete it from this device.',
   'shared.message.editFailed': 'The message could not be edited. Try again.',
+  'shared.message.editEncrypted': 'Messages in an end-to-end encrypted conversation cannot be edited.',
   'shared.reaction.notSent': 'Your reaction could not be sent, so it was taken back.',
   'shared.chat.stillSyncing': 'This chat is still syncing. Try again in a moment.',
   'shared.e2ee.unsealed': 'This message arrived without end-to-end encryption, so it is not shown.',

@@ -91,6 +91,7 @@ export const idShared: Record<string, string> = {
   'shared.message.tooLarge': 'Pesan ini terlalu besar untuk dikirim di sini (di grup terenkripsi yang besar, setiap perangkat mendapat salinannya sendiri). Kirim pesan yang lebih pendek.',
   'shared.message.notOnServer': 'Pesan ini tidak ada lagi di server, jadi tidak bisa diubah. Anda masih bisa menghapusnya dari perangkat ini.',
   'shared.message.editFailed': 'Pesan gagal diedit. Coba lagi.',
+  'shared.message.editEncrypted': 'Pesan dalam percakapan terenkripsi end-to-end tidak bisa diedit.',
   'shared.reaction.notSent': 'Reaksi Anda gagal dikirim, jadi ditarik kembali.',
   'shared.chat.stillSyncing': 'Chat ini masih disinkronkan. Coba lagi sebentar lagi.',
   'shared.e2ee.unsealed': 'Pesan ini datang tanpa enkripsi end-to-end, jadi tidak ditampilkan.',
