@@ -139,6 +139,7 @@ test('a recording is held in the background, then sent and played', async () => 
 
   ani.native(audio).failsToStop = true;
   await ani.press(/^Budi, /);
+  await sleep(DOUBLE_TAP_MS);
   await ani.press('Record a voice message');
   await sleep(DOUBLE_TAP_MS);
   await ani.press('Send the voice message');
