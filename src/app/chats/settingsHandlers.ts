@@ -10,7 +10,8 @@ import type { ChatRow } from '#/model/records';
 import { createChatRemoval } from './chatRemoval';
 
 type Handlers = Partial<ChatSettingsHandlers>;
-type AccountDefaults = Pick<ChatSettingsHandlers, 'general' | 'generalRetention'>;
+/** What the chat's settings take from the account's. */
+export type AccountDefaults = Pick<ChatSettingsHandlers, 'general' | 'generalRetention'>;
 type People = Pick<MemberHandlers, 'candidates' | 'lookup'>;
 
 export function settingsHandlers(

@@ -1,7 +1,7 @@
 /** The settings of the open chat, the account's defaults that they refer to, and the row "info". */
 import type { Account } from '#/app/account/account';
 import { accountState, useAccount } from '#/app/account/useAccount';
-import { settingsHandlers } from '#/app/chats/settingsHandlers';
+import { type AccountDefaults, settingsHandlers } from '#/app/chats/settingsHandlers';
 import type { Feature } from '#/app/feature';
 import { accountPeople, usePickablePeople } from '#/app/people/accountPeople';
 import { createStore, useStore, whileKey } from '#/base/store';
@@ -15,8 +15,6 @@ import { openClear } from './clearing';
 import { groupHistorySettings } from './groupHistory';
 import { openIntegrations } from './integrations';
 import { openInvite } from './invites';
-
-type AccountDefaults = Pick<ChatSettingsHandlers, 'general' | 'generalRetention'>;
 
 /** The storage and auto-delete period of chats that follow the general setting. */
 export const accountDefaults = accountState(() =>

@@ -53,10 +53,12 @@ export function ChatMenuHost({ visible, onClose }: SheetHostProps<'chatMenu'>) {
 export function ForwardHost({ sheet, visible, onClose }: SheetHostProps<'forward'>) {
   const { state } = useChatView();
   const props = useChatProps();
-  function forward(target: ChatRow) {
+  async function forward(target: ChatRow) {
     onClose();
+    const wasPicking = state.get().picked !== undefined;
     patch(state, { picked: undefined });
-    void sendForward(props, sheet.messageIds, target);
+    const failed = await sendForward(props, sheet.messageIds, target);
+    if (wasPicking && failed.length > 0 && !state.get().picked) patch(state, { picked: failed });
   }
   return (
     <ForwardSheet
@@ -64,7 +66,7 @@ export function ForwardHost({ sheet, visible, onClose }: SheetHostProps<'forward
       chats={props.forwardTo}
       count={sheet.messageIds.length}
       onClose={onClose}
-      onPick={forward}
+      onPick={(target) => void forward(target)}
     />
   );
 }

@@ -172,7 +172,6 @@ const ACTIONS: readonly MessageAction[] = [
     group: 2,
     icon: 'pin',
     label: 'mob.chat.pin',
-    // The server can't show a message that it doesn't have.
     isOffered: (subject) =>
       canPin(subject) && !subject.isPinned && !subject.chat.deviceOnly && !subject.chat.e2ee,
     run: ({ props, message }) => props.onPin(message.id),

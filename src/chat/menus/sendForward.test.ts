@@ -9,11 +9,11 @@ vi.mock('#/ui/overlays/toast');
 const messages = ['m1', 'm2', 'm3'].map((id) => ({ id, kind: 'text', text: id }) as MessageRow);
 const target = { id: 'to', name: 'Budi' } as ChatRow;
 
-/** Forwards all three and returns the text of the failure alert, if any. */
+/** Forwards all three. `said` is the text of the failure alert, if any. */
 async function forwardAll(onForward: (message: MessageRow) => Promise<void>, isProtected = false) {
   const stop = dialogs.watch(() => {});
   const protect = { own: false, effective: isProtected };
-  await sendForward(
+  const failed = await sendForward(
     { chat: { protect, messages } as ChatRow, onForward },
     ['m1', 'm2', 'm3'],
     target,
@@ -21,34 +21,34 @@ async function forwardAll(onForward: (message: MessageRow) => Promise<void>, isP
   const said = dialogs.first();
   if (said) dialogs.close(said.id);
   stop();
-  return said?.message;
+  return { said: said?.message, failed };
 }
 
 test('messages are sent one after the other, so that they arrive in their order', async () => {
   const steps: string[] = [];
-  const said = await forwardAll(async ({ id }) => {
+  const result = await forwardAll(async ({ id }) => {
     steps.push(`${id} begins`);
     await Promise.resolve();
     steps.push(`${id} ends`);
   });
   expect(steps).toEqual(messages.flatMap(({ id }) => [`${id} begins`, `${id} ends`]));
-  expect(said).toBeUndefined();
+  expect(result).toEqual({ said: undefined, failed: [] });
 });
 
 test.each([
   [new Error('text_only'), 'Only text messages can be forwarded to this conversation'],
   [new Error('refused'), undefined],
   [new TypeError(), expect.stringContaining('could not be forwarded')],
-])('a failure stops the remaining messages: %s', async (error, text) => {
+])('a failure stops the remaining messages, which can be tried again: %s', async (error, text) => {
   const onForward = vi.fn(async () => {});
   onForward.mockResolvedValueOnce().mockRejectedValueOnce(error);
-  expect(await forwardAll(onForward)).toEqual(text);
+  expect(await forwardAll(onForward)).toEqual({ said: text, failed: ['m2', 'm3'] });
   expect(onForward).toHaveBeenCalledTimes(2);
 });
 
 test('a protected chat refuses to forward', async () => {
   const onForward = vi.fn(async () => {});
-  expect(await forwardAll(onForward, true)).toContain('protected chat');
+  expect((await forwardAll(onForward, true)).said).toContain('protected chat');
   expect(onForward).not.toHaveBeenCalled();
 });
 
