@@ -42,6 +42,16 @@ test('a poll is written, voted on and closed, and a sticker answers it', async (
   await expect(page.getByText('Two options cannot be the same.')).toBeVisible();
   await checkScreen(page, 'poll-form');
   await button(page, 'Remove option 3').click();
+
+  // A poll that can't be sent now stays in its form.
+  const blocked = page.getByText('You blocked this person');
+  await server.control('/person', { id: ani.id, do: 'block', user: budi.id });
+  await expect(blocked).toHaveCount(1);
+  await button(page, 'Send poll').click();
+  await expect(blocked).toHaveCount(2);
+  await button(page, 'OK').click();
+  await server.control('/person', { id: ani.id, do: 'block', user: budi.id, on: false });
+  await expect(blocked).toHaveCount(0);
   await button(page, 'Send poll').click();
 
   await other.getByRole('radio', { name: 'Satay, 0%' }).click();
