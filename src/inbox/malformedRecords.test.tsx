@@ -51,7 +51,7 @@ const summary: RowSummary = {
   locked: false,
   canProfile: false,
 };
-const can = { mayWrite: true, canRetry: true, canReveal: true };
+const can = { write: true, retry: true, loadHistory: true };
 const nothing = () => {};
 
 function render(row: ChatRow) {
