@@ -2,6 +2,7 @@
  * Signs a user in, step by step: a contact, the code sent there, the account's extra password if it
  * has one, a name if it has none.
  */
+import { createCountdown } from '#/base/countdown';
 import { ApiError } from '#/base/errors';
 import type { Off } from '#/base/listeners';
 import { createStore, patch } from '#/base/store';
@@ -9,7 +10,7 @@ import { formatPhone } from '#/model/people/contactInput';
 import { TwoStepRequired } from '#/net/auth/signInErrors';
 import type { AccountUser, AuthClient } from '#/net/types';
 import { createRememberChoice, type RememberStore } from './rememberChoice';
-import { createResendCountdown } from './resendCountdown';
+
 import { createSignInRequests } from './signInRequests';
 import {
   CODE_LENGTH,
@@ -58,7 +59,7 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
   const screen = { get: state.get, put };
   const { run, wentBack } = createSignInRequests(screen);
   const rememberChoice = createRememberChoice(remember, screen);
-  const countdown = createResendCountdown((resendIn) => put({ resendIn }));
+  const countdown = createCountdown((resendIn) => put({ resendIn }));
 
   async function loadChannels() {
     // Without the list both tabs stay open, and the server picks the channel.
@@ -83,10 +84,10 @@ export function createSignIn({ auth, remember, onDone, initialStep = 'phone' }: 
       try {
         const to = contactOf(state.get());
         const { retryAfter = 0 } = await auth.requestOtp(to, channelOf(state.get()));
-        countdown.start(retryAfter);
+        countdown.start(retryAfter * 1000);
       } catch (error) {
         if (error instanceof ApiError && error.status === 429 && error.retryAfter) {
-          countdown.start(error.retryAfter);
+          countdown.start(error.retryAfter * 1000);
         }
         throw error;
       }

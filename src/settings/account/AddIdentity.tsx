@@ -1,12 +1,12 @@
 /** Adds a phone number or an e-mail address to the account, proved by a code that is sent there. */
 import { useState } from 'react';
+import { useCountdown } from '#/base/countdown';
 import { countdownText } from '#/i18n/formats';
 import { t } from '#/i18n/t';
 import { parseContact } from '#/model/people/contactInput';
 import { auth } from '#/net/clients';
 import { CardForm } from '#/settings/CardForm';
 import { ServerWarning } from '#/settings/servers/ServerWarning';
-import { useCountdown } from '#/settings/useCountdown';
 import { AppText } from '#/ui/controls/AppText';
 import { Button, ButtonRow } from '#/ui/controls/Button';
 import { TextButton } from '#/ui/controls/TextButton';

@@ -1,10 +1,10 @@
 /** Asks for the current PIN, and shows wrong tries, waits and the block. */
 import { useCallback, useEffect, useState } from 'react';
+import { useCountdown } from '#/base/countdown';
 import { countdownText } from '#/i18n/formats';
 import { t } from '#/i18n/t';
 import { pinHeld, verifyPin } from '#/lock/appLock';
 import type { PinCheckResult } from '#/lock/pin';
-import { useCountdown } from '#/settings/useCountdown';
 import { TextButton } from '#/ui/controls/TextButton';
 import { PinPad } from './PinPad';
 import { useDigits } from './useDigits';
