@@ -65,6 +65,8 @@ export function deriveView(
   const remotes = media.participants.filter(({ isLocal }) => !isLocal);
   const remoteCount = remotes.filter(({ active }) => active).length;
   const isUnderWay = phase !== 'incoming' && phase !== 'ended';
+  const isConnected = isDemo || (media.status === 'connected' && !media.reconnecting);
+  const isAlone = !isDemo && phase === 'active' && remoteCount === 0;
   return {
     ...own,
     ...{ call, session, media, record, isDemo, isVideo, layout, local, remotes, remoteCount },
@@ -79,7 +81,9 @@ export function deriveView(
     isCameraOn: local?.camOn ?? prefs.cam,
     isMediaWanted: isAcceptedHere(session) && phase !== 'ended' && !session.endedReason,
     isOngoing: !isDemo && own.isMediaAllowed && isUnderWay && !session.endedReason,
-    isWaiting: !isDemo && phase === 'active' && remoteCount === 0,
+    isAlone,
+    /** Either side may be cut off: whoever hangs up in a call of two ends it. */
+    isReconnecting: phase === 'active' && (!isConnected || (isAlone && !record?.group)),
   };
 }
 
@@ -95,14 +99,14 @@ export function spokenStatus(view: CallView): string {
     case 'connecting':
       return t('shared.call.connecting');
     case 'active':
-      if (view.media.reconnecting) return t('shared.call.reconnecting');
-      return t(view.isWaiting ? 'shared.call.waitingOthers' : 'shared.call.connected');
+      if (view.isReconnecting) return t('shared.call.reconnecting');
+      return t(view.isAlone ? 'shared.call.waitingOthers' : 'shared.call.connected');
     case 'ended':
       return view.end?.text ?? t('shared.call.ended');
   }
 }
 
 export function statusLine(view: CallView): string {
-  const isTalking = view.phase === 'active' && !view.media.reconnecting && !view.isWaiting;
+  const isTalking = view.phase === 'active' && !view.isReconnecting && !view.isAlone;
   return isTalking ? clockText(view.seconds) : spokenStatus(view);
 }

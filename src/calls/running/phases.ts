@@ -48,7 +48,7 @@ function runClock(call: CallContext): Off {
   const show = () => call.update({ seconds: clockSecs(clock, Date.now()) });
   return during(
     call,
-    ({ phase, isWaiting }) => phase === 'active' && !isWaiting,
+    ({ phase, isAlone }) => phase === 'active' && !isAlone,
     () => {
       clock = clockRun(clock, Date.now());
       return offAll(every(1000, show), () => {

@@ -178,7 +178,7 @@ test('mute pressed on the way to the room holds, and waiting alone is not counte
   await pass(9000);
   const room = devices.rooms[0]!;
   expect([status(), room.camOn, room.setMicrophone.mock.calls]).toEqual([
-    'Waiting for others…',
+    'Reconnecting…',
     true,
     [],
   ]);
@@ -215,6 +215,21 @@ test('a direct call outlives an outage of the whole network', async () => {
   expect(status()).toBe('Reconnecting…');
   await pass(1);
   expect(devices.rooms).toMatchObject([{ isIn: true }]);
+});
+
+test.each([
+  ['a call of two', false, 'Reconnecting…'],
+  ['a group call', true, 'Waiting for others…'],
+])('somebody who is left alone in %s', async (_, group, text) => {
+  server.start.mockResolvedValue(callRecord({ group, transport: 'sfu' }));
+  await start();
+  const room = devices.rooms[0]!;
+  for (const others of [[{ identity: 'p-you', active: true }], []]) {
+    room.others = others;
+    room.events.onChange();
+    await pass(0);
+  }
+  expect(status()).toBe(text);
 });
 
 test('somebody who was hung up on while reconnecting is not told to check the network', async () => {
