@@ -36,7 +36,7 @@ export type MediaErrorKind = 'noAccess' | 'noMic' | 'noCam';
 export interface CallMedia {
   /**
    * "unavailable": the server has no media service. "over": the server refused to connect the media,
-   * because the call has ended.
+   * because the call has ended. "failed": not connected, or lost for good.
    */
   status: 'idle' | 'connecting' | 'connected' | 'unavailable' | 'failed' | 'over';
   /** Why joining failed, as a text for the user. */
@@ -45,8 +45,6 @@ export interface CallMedia {
   /** The local participant first. */
   participants: readonly MediaParticipant[];
   reconnecting: boolean;
-  /** The connection is lost for good. */
-  disconnected: boolean;
   /** The call went on on another device of the user. */
   movedElsewhere: boolean;
   frontCamera: boolean;
@@ -59,7 +57,6 @@ export const IDLE_MEDIA: CallMedia = {
   status: 'idle',
   participants: [],
   reconnecting: false,
-  disconnected: false,
   movedElsewhere: false,
   frontCamera: true,
 };

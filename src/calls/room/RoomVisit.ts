@@ -77,14 +77,7 @@ export class RoomVisit {
     try {
       await this.join(this.options.resume);
     } catch (error) {
-      if (this.isStopped()) return;
-      if (hasNoMedia(error)) this.report({ status: 'unavailable' });
-      else if (isHeldElsewhere(error)) this.report({ status: 'idle', movedElsewhere: true });
-      else if (isCallOver(error)) this.report({ status: 'over' });
-      else {
-        warn('call: join failed', error);
-        this.report({ status: 'failed', error: joinErrorText(error) });
-      }
+      this.giveUp(error);
     }
   }
 
@@ -204,6 +197,17 @@ export class RoomVisit {
     }
   }
 
+  private giveUp(error: unknown): void {
+    if (this.isStopped()) return;
+    if (hasNoMedia(error)) this.report({ status: 'unavailable' });
+    else if (isHeldElsewhere(error)) this.report({ status: 'idle', movedElsewhere: true });
+    else if (isCallOver(error)) this.report({ status: 'over' });
+    else {
+      warn('call: join failed', error);
+      this.report({ status: 'failed', error: joinErrorText(error) });
+    }
+  }
+
   private onDisconnected(isReplaced: boolean): void {
     if (!this.hasJoined || this.isStopped()) return;
     this.areDevicesSet = false;
@@ -215,15 +219,18 @@ export class RoomVisit {
   private async recover(): Promise<void> {
     this.isRecovering = true;
     this.report({ reconnecting: true });
+    let failure: unknown;
     for (let attempt = 0; attempt < RECOVERY_ATTEMPTS && !this.room.isConnected(); attempt++) {
       try {
         await sleep(backoff(attempt, 8000), this.lifetime.signal);
         await this.join(false);
       } catch (error) {
+        failure = error;
         if (this.isStopped() || (error instanceof ApiError && !isTransient(error))) break;
       }
     }
     this.isRecovering = false;
-    this.report({ reconnecting: false, disconnected: !this.room.isConnected() });
+    this.report({ reconnecting: false });
+    if (!this.room.isConnected()) this.giveUp(failure);
   }
 }

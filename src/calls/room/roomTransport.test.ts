@@ -74,7 +74,16 @@ test('muting during a recovery holds, and five failed attempts give up', async (
   room.drop();
   await pass(30_000);
   expect(room.connect).toHaveBeenCalledTimes(5);
-  expect(media()).toMatchObject({ reconnecting: false, disconnected: true });
+  expect(media()).toMatchObject({ reconnecting: false, status: 'failed' });
+});
+
+test('a call that the others ended during a recovery is over, not lost', async () => {
+  const { room, media } = join();
+  await pass(0);
+  server.token.mockRejectedValue(refusal(409, 'conflict'));
+  room.drop();
+  await pass(2000);
+  expect(media()).toMatchObject({ reconnecting: false, status: 'over' });
 });
 
 test('muting takes effect while the join waits for the camera, and can be undone', async () => {

@@ -3,7 +3,8 @@ import { type Off, offAll } from '#/base/listeners';
 import { type Store, whileKey } from '#/base/store';
 import type { CallSession } from '#/calls/session/callSession';
 import type { MediaTransport } from '#/calls/types';
-import type { CallEnd, CallView, OwnState } from './callView';
+import type { CallEnd } from './callEnd';
+import type { CallView, OwnState } from './callView';
 
 /** How a call reaches the app around it. */
 export interface CallHost {

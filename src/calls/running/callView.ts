@@ -4,18 +4,9 @@ import { grownCall, isVideoCall, layoutMode } from '#/calls/rules/callKinds';
 import { isAcceptedHere, type SessionState } from '#/calls/session/sessionState';
 import type { CallLayout, CallMedia, CallRequest, MediaPrefs } from '#/calls/types';
 import { t } from '#/i18n/t';
+import type { CallEnd } from './callEnd';
 
 export type CallPhase = 'incoming' | 'calling' | 'connecting' | 'active' | 'ended';
-
-export interface CallEnd {
-  /** "Call ended" when missing. */
-  text?: string;
-  detail?: string;
-  hasJoinFailed?: boolean;
-  /** False when calling again would fail the same way. */
-  retry?: boolean;
-  isFromBar?: boolean;
-}
 
 export interface OwnState {
   phase: CallPhase;
@@ -79,8 +70,8 @@ export function deriveView(
     prefersSpeaker: isVideo || layout === 'video',
     isMuted: !(local?.micOn ?? prefs.mic),
     isCameraOn: local?.camOn ?? prefs.cam,
-    isMediaWanted: isAcceptedHere(session) && phase !== 'ended' && !session.endedReason,
-    isOngoing: !isDemo && own.isMediaAllowed && isUnderWay && !session.endedReason,
+    isMediaWanted: isAcceptedHere(session) && phase !== 'ended',
+    isOngoing: !isDemo && own.isMediaAllowed && isUnderWay,
     isAlone,
     /** Either side may be cut off: whoever hangs up in a call of two ends it. */
     isReconnecting: phase === 'active' && (!isConnected || (isAlone && !record?.group)),

@@ -16,7 +16,7 @@ const CAMERA_REFRESH_MS = 500;
 
 function ringKind({ phase, record, session, isAudioReady }: CallView): 'in' | 'out' | undefined {
   if (phase === 'incoming') return 'in';
-  const ringsThere = record?.delivered && !isAcceptedHere(session) && !session.endedReason;
+  const ringsThere = record?.delivered && !isAcceptedHere(session);
   return phase === 'calling' && ringsThere && isAudioReady ? 'out' : undefined;
 }
 

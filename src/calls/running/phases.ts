@@ -4,35 +4,26 @@
 import { type Off, offAll } from '#/base/listeners';
 import { requestCallPermissions } from '#/calls/current/callPermissions';
 import { type CallClock, clockPause, clockRun, clockSecs } from '#/calls/rules/callClock';
-import { joinEnd } from '#/calls/session/endTexts';
 import { isAcceptedHere } from '#/calls/session/sessionState';
-import { t } from '#/i18n/t';
 import { endScreenWait } from '#/model/chats/awayGate';
 import { appLife } from '#/platform/appLife';
 import { after, type CallContext, during, every } from './callContext';
-import type { CallEnd, CallView } from './callView';
+import { callEnd } from './callEnd';
+import type { CallView } from './callView';
 
 const DEMO_RINGS_MS = 1800;
 const DEMO_CONNECTS_MS = 1300;
 const ROSTER_REFRESH_MS = 1500;
 const ROSTER_REFRESHES = 6;
 
-function endOf({ phase, media, session }: CallView): CallEnd | undefined {
-  const failure = joinEnd(media.status, media.error);
-  if (media.status === 'over') return { text: session.endedReason };
-  if (phase === 'active' && media.disconnected) return {};
-  if (failure) return { ...failure, text: failure.reason, hasJoinFailed: true };
-  if (media.movedElsewhere) return { text: t('shared.call.movedElsewhere') };
-  return session.endedReason ? { text: session.endedReason } : undefined;
-}
-
 /** Takes the step, if any, that the session and the media call for. */
 export function advance(call: CallContext): void {
   const view = call.now();
   if (view.isDemo || view.phase === 'ended') return;
-  const end = endOf(view);
+  const end = callEnd(view);
   if (end) {
-    if (end.hasJoinFailed) void call.session.endFailed();
+    if (end.report === 'left') void call.session.end();
+    if (end.report === 'connectFailed') void call.session.endFailed();
     call.finish(end);
   } else if (view.phase === 'calling' && isAcceptedHere(view.session)) {
     call.update({ phase: 'connecting' });

@@ -61,7 +61,7 @@ test.each([
 ])('a start that fails with %s', async (error, text, retry) => {
   server.start.mockRejectedValue(error);
   await start();
-  expect([status(), view().session.retry]).toEqual([text, retry]);
+  expect([status(), view().end?.retry]).toEqual([text, retry]);
 });
 
 test('hanging up before the start has answered still ends the call, even after the screen closed', async () => {
@@ -230,6 +230,18 @@ test.each([
     await pass(0);
   }
   expect(status()).toBe(text);
+});
+
+test('a broken call of two is reconnecting until it is lost, and never "could not connect"', async () => {
+  server.fallback.mockRejectedValue(new NetworkError());
+  await talk();
+  await pass(5000);
+  devices.peers[0]!.become('disconnected');
+  await pass(15_000);
+  expect(status()).toBe('Reconnecting…');
+  await pass(20_000);
+  expect([status(), view().seconds]).toEqual(['Connection lost', 13]);
+  expect(server.end.mock.calls).toEqual([['me', 'k1']]);
 });
 
 test('somebody who was hung up on while reconnecting is not told to check the network', async () => {

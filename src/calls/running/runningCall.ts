@@ -14,7 +14,7 @@ import {
 } from '#/calls/session/callSession';
 import type { CallRequest, MediaPrefs } from '#/calls/types';
 import { createAudioRoute } from './audioRoute';
-import type { CallContext, CallHost } from './callContext';
+import { type CallContext, type CallHost, during } from './callContext';
 import { type CallView, deriveView, firstOwnState } from './callView';
 import { createControls } from './controls';
 import { runDeviceDuties } from './deviceDuties';
@@ -93,7 +93,7 @@ export function startRunningCall(options: RunningCallOptions) {
   const micHold = createMicHold(context);
   const stopAll = offAll(
     ...[own, session.state, direct.media, room.media].map((store) => store.subscribe(publish)),
-    session.start(),
+    during(context, ({ phase }) => phase !== 'ended', session.start),
     // Before the audio route, so that the media ends before its audio session does.
     whileKey(view, wantedTransport, () => transport().start(session.state.get().callId ?? '')),
     runDeviceDuties(context),

@@ -2,7 +2,6 @@
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { clockText } from '#/calls/rules/callClock';
 import { type CallView, statusLine } from '#/calls/running/callView';
-import { connectFailed } from '#/calls/session/endTexts';
 import { useT } from '#/i18n/t';
 import { AppText } from '#/ui/controls/AppText';
 import { Avatar } from '#/ui/pictures/Avatar';
@@ -44,9 +43,8 @@ export function CallCentre(props: CallCentreProps) {
 function Portrait({ view, stage, cast }: CallCentreProps) {
   const t = useT();
   const { height } = useWindowDimensions();
-  const { phase, end, wasActive, seconds, record } = view;
+  const { phase, end, wasActive, seconds } = view;
   const { name, hue, photo } = cast.chat;
-  const hasFailed = end?.hasJoinFailed || connectFailed(record?.endReason);
   const isActive = phase === 'active';
   // A phone on its side has no room for the picture.
   const hasPicture = height >= 480;
@@ -75,7 +73,7 @@ function Portrait({ view, stage, cast }: CallCentreProps) {
           {end.detail}
         </CallText>
       )}
-      {phase === 'ended' && wasActive && !hasFailed && seconds > 0 && (
+      {phase === 'ended' && wasActive && seconds > 0 && (
         <CallText isDim>{t('shared.call.duration', { time: clockText(seconds) })}</CallText>
       )}
     </View>

@@ -116,7 +116,7 @@ function WhileActive({ call, view, more }: CallControlsProps) {
 
 function AfterEnd({ view, onClose, onRedial }: CallControlsProps) {
   const t = useT();
-  const mayRetry = view.session.retry && view.end?.retry !== false;
+  const mayRetry = view.end?.retry !== false;
   return (
     <View style={[styles.row, styles.pair]}>
       <RoundButton isBig icon="close" label={t('mob.call.close')} onPress={onClose} />

@@ -11,7 +11,7 @@ import type { CallRequest } from '#/calls/types';
 import { t } from '#/i18n/t';
 import type { CallRecord } from '#/net/records';
 import type { CallsApi } from '#/net/types';
-import { acceptRefusedText, isCallOver, startError } from './endTexts';
+import { acceptRefusedText, isCallOver, isLiveStatus, startError } from './endTexts';
 import { startRecordPoll } from './recordPoll';
 import { createSessionState } from './sessionState';
 
@@ -44,9 +44,8 @@ export function createCallSession({ call, api, devUser, meId }: SessionOptions) 
     } catch (error) {
       // The user has hung up already, and the server stops the ringing by its own time-out.
       if (isEndRequested) return;
-      const { text, retry } = startError(error);
       // Without a sign-in no request leaves the device, so the demo plays the call by itself.
-      update(conversationId || api.signedIn() ? { endedReason: text, retry } : { mode: 'demo' });
+      update(conversationId || api.signedIn() ? { failure: startError(error) } : { mode: 'demo' });
     }
   }
 
@@ -64,7 +63,7 @@ export function createCallSession({ call, api, devUser, meId }: SessionOptions) 
       const text = isCallOver(error)
         ? await refusalText(error, callId)
         : t('shared.call.serverUnreachable');
-      update({ endedReason: text });
+      update({ failure: { text } });
       return false;
     }
   }
@@ -95,7 +94,7 @@ export function createCallSession({ call, api, devUser, meId }: SessionOptions) 
       isAccepted: status === 'accepted',
       read: (signal) => api.get(devUser, callId, signal),
       onRecord: adopt,
-      onGiveUp: (endedReason) => update({ endedReason }),
+      onGiveUp: (text) => update({ failure: { text } }),
     });
     poll = started;
     return started.stop;
@@ -108,7 +107,8 @@ export function createCallSession({ call, api, devUser, meId }: SessionOptions) 
       if (state.get().mode === 'pending') placing = place();
       return whileKey(
         state,
-        ({ mode, status, endedReason }) => (mode === 'server' && !endedReason ? status : undefined),
+        ({ mode, status, failure }) =>
+          mode === 'server' && isLiveStatus(status) && !failure ? status : undefined,
         watchRecord,
       );
     },
