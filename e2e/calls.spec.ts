@@ -9,6 +9,7 @@ import { ANI, BUDI, CITRA, type PersonSeed } from './support/people';
 import { checkScreen, screenshot } from './support/screens';
 import { pressAndConfirm } from './support/settingsSteps';
 import { bubble, button, chatRow, openChat, sendText } from './support/steps';
+import { withinAMoment } from './support/withinAMoment';
 
 const press = (page: Page, name: string | RegExp) => button(page, name).click();
 const see = (page: Page, text: string | RegExp) =>
@@ -16,6 +17,8 @@ const see = (page: Page, text: string | RegExp) =>
 const tile = (page: Page, name: string) => page.getByRole('group', { name, exact: true });
 const openLog = (page: Page) => page.getByRole('tab', { name: /^(Calls|Panggilan)/ }).click();
 const CLOCK = /^\d:\d\d$/;
+/** A second press that comes sooner counts as a double tap. */
+const DOUBLE_TAP_MS = 500;
 
 /** No time-out of the server may end a call just because the machine is busy. */
 const PATIENT_SERVER = {
@@ -119,6 +122,7 @@ callTest('declined, unanswered, busy and missed calls, and their log', async ({ 
   await ringsAtBudi();
   await budiDoes('decline');
   await see(page, 'Call declined');
+  await page.waitForTimeout(DOUBLE_TAP_MS);
   await press(page, 'Call again');
   await ringsAtBudi();
   await server.control('/clock', { addMs: PATIENT_SERVER.callRingSeconds * 1000 });
@@ -292,7 +296,7 @@ callTest(
 );
 
 test('the demo plays a call without a server', async ({ openApp, server }) => {
-  const page = await openApp(undefined, { viewport: WIDE, theme: 'dark' });
+  const page = await openApp(undefined, { viewport: WIDE, theme: 'dark', hasClock: true });
   await enterDemo(page, server);
   await openLog(page);
   await checkScreen(page, 'call-log-demo');
@@ -302,6 +306,14 @@ test('the demo plays a call without a server', async ({ openApp, server }) => {
   await see(page, 'Demo call');
   await press(page, 'Mute microphone');
   await see(page, 'Muted');
+  // "Call again" appears under the second tap.
+  await withinAMoment(page, async () => {
+    await button(page, 'End call').dblclick();
+    await see(page, 'Call ended');
+    await page.clock.runFor(DOUBLE_TAP_MS);
+    await press(page, 'Call again');
+  });
+  await see(page, CLOCK);
   await page.keyboard.press('Escape');
   await press(page, 'End call');
   await expect(button(page, /^Back to call/)).toHaveCount(0);

@@ -1,4 +1,5 @@
 /** The buttons at the bottom of the call screen, for each phase of the call. */
+import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { speakerToggleable } from '#/calls/rules/devices';
 import type { CallView } from '#/calls/running/callView';
@@ -6,6 +7,9 @@ import type { RunningCall } from '#/calls/running/runningCall';
 import { useT } from '#/i18n/t';
 import { space } from '#/ui/theme/tokens';
 import { RoundButton } from './RoundButton';
+
+/** "Call again" appears where "End call" was, and a double tap must not press it. */
+const DOUBLE_TAP_MS = 500;
 
 export interface CallControlsProps {
   call: RunningCall;
@@ -116,6 +120,7 @@ function WhileActive({ call, view, more }: CallControlsProps) {
 
 function AfterEnd({ view, onClose, onRedial }: CallControlsProps) {
   const t = useT();
+  const [shownAt] = useState(() => performance.now());
   const mayRetry = view.end?.retry !== false;
   return (
     <View style={[styles.row, styles.pair]}>
@@ -126,7 +131,7 @@ function AfterEnd({ view, onClose, onRedial }: CallControlsProps) {
           look="accept"
           icon="phone"
           label={t('shared.call.redial')}
-          onPress={onRedial}
+          onPress={() => performance.now() - shownAt >= DOUBLE_TAP_MS && onRedial()}
         />
       )}
     </View>
