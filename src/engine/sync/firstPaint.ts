@@ -15,6 +15,7 @@ import { checkedConversations } from '#/model/checks/conversations';
 import type { Conversation } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 import { keptView } from './keptView';
+import { withoutPresence } from './presence';
 import { publish } from './publish';
 import type { SyncRun } from './runState';
 import { SAVED_LIST } from './savedList';
@@ -33,7 +34,7 @@ const isSuperseded = (run: SyncRun) => run.signal.aborted || run.live;
 /** Undefined if nothing usable was saved; the first pass replaces a damaged entry. */
 async function readSavedChats(store: LocalStore, key: string): Promise<Conversation[] | undefined> {
   const saved = parseJson(await store.getMeta(key));
-  return Array.isArray(saved) ? checkedConversations(saved) : undefined;
+  return Array.isArray(saved) ? checkedConversations(saved).map(withoutPresence) : undefined;
 }
 
 async function restoreRemoved(engine: Engine, run: SyncRun, store: LocalStore) {

@@ -4,6 +4,7 @@
  */
 import { checkReopened, showStoredHistory, unloadReopened } from '#/engine/history/openChat';
 import type { Engine } from '#/engine/types';
+import { forgetPresence } from './presence';
 import { type RunHandle, startRun } from './syncRun';
 
 const DUE_EVERY_MS = 10_000;
@@ -61,6 +62,7 @@ export function startRunControl(engine: Engine, onChange: () => void): RunContro
     },
     onOffline(isOffline) {
       offline = isOffline;
+      if (offline) forgetPresence(engine);
       onChange();
     },
   });

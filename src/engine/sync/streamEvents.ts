@@ -1,21 +1,8 @@
 /** What a sync run does with the events of the server's stream. */
-import { mapKeeping } from '#/engine/rows';
 import type { Engine } from '#/engine/types';
 import type { StreamEvent } from '#/net/types';
-import { markRow } from './mergeChats';
+import { showPresence } from './presence';
 import type { SyncRun } from './runState';
-
-function showPresence(engine: Engine, user: string, on: boolean, at = Date.now()) {
-  engine.input.setChats((rows) =>
-    mapKeeping(rows, (row) => {
-      const isTheirs = row.type === 'private' && row.live && row.memberIds.includes(user);
-      if (!isTheirs || (on && row.online)) return row;
-      return markRow(row, ({ online: _, lastSeenAt: __, ...rest }) =>
-        on ? { ...rest, online: true } : { ...rest, lastSeenAt: at },
-      );
-    }),
-  );
-}
 
 function setStreaming({ input }: Engine, run: SyncRun, on: boolean) {
   run.streaming = on;
@@ -24,6 +11,8 @@ function setStreaming({ input }: Engine, run: SyncRun, on: boolean) {
 
 function onSignal(engine: Engine, run: SyncRun, event: 'ready' | 'ready_history' | 'sync') {
   if (event !== 'sync') {
+    // The list may be unchanged, and the rows outdated by events that came before the gap.
+    if (run.connections > 0) engine.state.forceMerge = true;
     run.connections += 1;
     setStreaming(engine, run, true);
     engine.input.onStreamReady?.(event === 'ready_history');

@@ -117,3 +117,38 @@ test('a network that stops answering while chats are pulled shows soon', async (
   await world.pass(60_000);
   expect(groups.map((id) => budi.row(id)?.unread)).toEqual([1, 1, 1, 1, 1, 1]);
 });
+
+test('nobody counts as online without a connection, and it brings the dots back by itself', async () => {
+  const { world } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await world.pass(30_000);
+  const isOnline = () => ani.row(chatId)?.online ?? false;
+  expect(isOnline()).toBe(true);
+
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+  await dropStream(ani);
+  await world.pass(10_000);
+  expect([ani.chats.offline, isOnline()]).toEqual([true, false]);
+  world.network.conditions = RELIABLE;
+  await world.pass(60_000);
+  expect([ani.chats.offline, isOnline()]).toEqual([false, true]);
+
+  ani.kill();
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+  ani.start();
+  await world.pass(1000);
+  expect([ani.rows.length, isOnline()]).toEqual([1, false]);
+  world.network.conditions = RELIABLE;
+  await world.pass(60_000);
+  expect(isOnline()).toBe(true);
+
+  budi.kill();
+  await world.pass(1000);
+  expect(isOnline()).toBe(false);
+  // Ani's next list equals the one from before Budi left.
+  await world.service.control('/fault', { path: '/v1/conversations', status: 503, times: 2 });
+  await dropStream(ani);
+  budi.start();
+  await world.pass(10_000);
+  expect(isOnline()).toBe(true);
+});
