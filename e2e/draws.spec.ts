@@ -61,6 +61,9 @@ test('two members draw the same winners, with a restart between lock and reveal'
   await expect(text(owner, 'Dedi, Eka')).toBeVisible();
   await press(owner, 'All members of the Space');
   await expect(text(owner, 'Participants (5)')).toBeVisible();
+  // Nobody can be added after the lock.
+  await press(owner, 'Lock the list');
+  await press(owner, 'Cancel');
   await expect(typed).toHaveValue('Fani');
   await press(owner, 'Add');
   await expect(typed).toHaveValue('');

@@ -13,6 +13,7 @@ import { Notice } from '#/ui/feedback/Notice';
 import { Card } from '#/ui/layout/Card';
 import { Stack } from '#/ui/layout/stacks';
 import { confirmAsk } from '#/ui/overlays/dialogs';
+import { useAskDiscard } from '#/ui/state/discardGuard';
 import { AddNames, type AddNamesProps } from './AddNames';
 import { EntrantLists } from './EntrantLists';
 import { lockWithSeed } from './seeds';
@@ -37,7 +38,7 @@ export function OpenPhase(props: AddNamesProps) {
         <Notice icon="clock">{t('mob.draw.openWaiting', { name: view.creatorName })}</Notice>
       )}
       <EntrantLists {...view} />
-      {isOwner && <LockControls {...view} />}
+      {isOwner && <LockControls view={view} typed={props.typed} />}
     </>
   );
 }
@@ -66,11 +67,12 @@ function Exclusions({ state, draw, send }: DrawView) {
   );
 }
 
-function LockControls(view: DrawView) {
+function LockControls({ view, typed }: Pick<AddNamesProps, 'view' | 'typed'>) {
   const { draw, names, pool, action } = view;
   const t = useT();
   const store = useSpaceHost()?.store;
   const [solo, setSolo] = useState(false);
+  const askDiscard = useAskDiscard();
   const isTooFew = draw.winners > pool.length;
   const tooFewKey = pool.length < names.length ? 'mob.draw.tooFewPool' : 'mob.draw.tooFew';
   const modes = [
@@ -100,7 +102,8 @@ function LockControls(view: DrawView) {
         label={t('mob.draw.lock')}
         busy={action.busy}
         disabled={isTooFew}
-        onPress={askLock}
+        // Nobody can be added after the lock, so typed names would be lost.
+        onPress={() => void askDiscard(typed.trim() !== '', () => void askLock())}
       />
     </Stack>
   );

@@ -1,5 +1,6 @@
 /** Reads entrants from a text or CSV file that the user picks. */
 import { removePickedCopy } from '#/media/files/temporaryFiles';
+import { decodeText } from '#/model/files/decodeText';
 import { cacheFiles } from '#/platform/cacheFiles';
 import { pickers } from '#/platform/pickers';
 import { parseNames } from '#/spaces/core/draws/entrantNames';
@@ -16,7 +17,9 @@ export async function pickNames(): Promise<string[]> {
     // Not every file provider reports a size, so the read has a limit too.
     const bytes = await cacheFiles.readStart(picked.uri, MAX_FILE_BYTES + 1);
     if (bytes.length > MAX_FILE_BYTES) throw new Error('the file is too large');
-    return parseNames(new TextDecoder().decode(bytes));
+    const text = decodeText(bytes, false);
+    if (text === undefined) throw new Error('the file is no text');
+    return parseNames(text);
   } finally {
     // A copy that stays behind is only a cache file, and must not cost the user the import.
     await removePickedCopy(picked.uri).catch((error) => console.warn('a picked file stays', error));
