@@ -4,6 +4,7 @@
  */
 import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
 import { Keyboard, type StyleProp, View, type ViewStyle } from 'react-native';
+import { usePaneShown } from './TabPane';
 
 export interface KeyboardSafeProps {
   /** Padding at the bottom of the content that the keyboard may cover, such as the safe-area inset. */
@@ -14,7 +15,10 @@ export interface KeyboardSafeProps {
 
 export function KeyboardSafe({ coverable = 0, style, children }: KeyboardSafeProps) {
   const frame = useRef<View>(null);
-  const keyboardTop = useKeyboardTop();
+  const openKeyboardTop = useKeyboardTop();
+  // A hidden pane lies far below the window. Padding it by that place would move its end further
+  // down, and each measurement would lead to the next.
+  const keyboardTop = usePaneShown() ? openKeyboardTop : undefined;
   const [frameBottom, setFrameBottom] = useState(0);
   const measure = useCallback(() => {
     if (keyboardTop === undefined) return;
