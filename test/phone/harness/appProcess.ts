@@ -1,5 +1,6 @@
 /** One process of the app: the release bundle, running in a context that has only what a phone has. */
 import { randomUUID } from 'node:crypto';
+import type { LiveLayout } from '../layout/liveLayout';
 import { loadBundle } from './bundle';
 import { createHermesContext } from './hermes';
 import { installStandIns, type RecordCall, type StandInStates } from './nativeModules';
@@ -21,6 +22,7 @@ export interface Device extends Pick<Host, 'storage' | 'fetch'> {
 export interface AppProcess {
   host: Host;
   views(): View[];
+  layout: LiveLayout;
   /** The app has work that it would do at once. */
   isBusy(): boolean;
   /** Shows the app in a new activity, which replaces the current one. */
@@ -111,6 +113,7 @@ export function startProcess(device: Device): AppProcess {
   return {
     host,
     views: tree.views,
+    layout: tree.layout,
     isBusy: timers.isBusy,
     startActivity() {
       if (rootTag !== undefined) context.RN$stopSurface(rootTag);

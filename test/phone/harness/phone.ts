@@ -3,6 +3,7 @@ import { mkdirSync, mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
+import { layoutFaults } from '../layout/layoutFaults';
 import { system } from '../native/reactNative';
 import { type AppProcess, type Device, startProcess } from './appProcess';
 import type { Faults } from './faults';
@@ -42,6 +43,7 @@ export async function createPhone(bundle: string, fetch: Host['fetch'], faults: 
     onReload: () => start(),
   };
   let app: AppProcess | undefined;
+  let keyboardHeight = 0;
 
   const native = <State>(one: StandIn<State>) => device.states.get(one) as State;
 
@@ -50,6 +52,7 @@ export async function createPhone(bundle: string, fetch: Host['fetch'], faults: 
     return app;
   }
   function kill() {
+    keyboardHeight = 0;
     app?.kill();
     app = undefined;
   }
@@ -71,7 +74,14 @@ export async function createPhone(bundle: string, fetch: Host['fetch'], faults: 
   });
 
   return {
-    ...createScreen({ views: () => app?.views() ?? [], isBusy: () => !!app?.isBusy() }, faults),
+    ...createScreen(
+      {
+        views: () => app?.views() ?? [],
+        isBusy: () => !!app?.isBusy(),
+        layoutFaults: () => (app ? layoutFaults(app.layout.window(), keyboardHeight) : []),
+      },
+      faults,
+    ),
     storage: device.storage,
     /** The state of a stand-in, to prepare its answers or to see what the app did. */
     native,
@@ -100,6 +110,7 @@ export async function createPhone(bundle: string, fetch: Host['fetch'], faults: 
     },
     /** `height` is measured from the bottom of the window. */
     showKeyboard(height = 300) {
+      keyboardHeight = height;
       const endCoordinates = {
         screenX: 0,
         screenY: WINDOW.height - height,
@@ -110,6 +121,7 @@ export async function createPhone(bundle: string, fetch: Host['fetch'], faults: 
       emit('keyboardDidShow', { duration: 0, endCoordinates });
     },
     hideKeyboard() {
+      keyboardHeight = 0;
       const endCoordinates = { screenX: 0, screenY: WINDOW.height, width: WINDOW.width, height: 0 };
       emit('keyboardDidHide', { duration: 0, endCoordinates });
     },

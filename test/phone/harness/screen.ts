@@ -27,6 +27,8 @@ export interface FindOptions {
 
 const TIMEOUT_MS = 20_000;
 const POLL_MS = 10;
+/** Animations end within this time, and only what is broken after them is a fault. */
+const REST_MS = 2000;
 /** Timers fire in order, so the app's shorter long-press timer runs first even on a busy machine. */
 const LONG_PRESS_MS = 700;
 const DRAG_STEPS = 5;
@@ -39,7 +41,12 @@ function touch(view: View, phase: 'Start' | 'Move' | 'End', dx = 0, dy = 0) {
   view.dispatch(`topTouch${phase}`, { ...finger, changedTouches: [finger], touches });
 }
 
-export function createScreen(app: Pick<AppProcess, 'views' | 'isBusy'>, faults: Faults) {
+interface ScreenSource extends Pick<AppProcess, 'views' | 'isBusy'> {
+  /** What makes the current screen unusable. */
+  layoutFaults(): string[];
+}
+
+export function createScreen(app: ScreenSource, faults: Faults) {
   const allViews = app.views;
   let editCount = 0;
   const views = () => allViews().filter((view) => !isCovered(view));
@@ -56,11 +63,19 @@ export function createScreen(app: Pick<AppProcess, 'views' | 'isBusy'>, faults: 
   /** Polls until `read` returns something truthy. A fault of the app ends the wait at once. */
   async function waitFor<T>(read: () => T | Promise<T>, what = String(read)) {
     if (PAUSE_MS) await sleep(PAUSE_MS);
+    let brokenSince: number | undefined;
     for (const deadline = performance.now() + TIMEOUT_MS; ; await sleep(POLL_MS)) {
       await untilIdle();
       faults.throwIfAny();
       const value = await read();
-      if (value) return value;
+      if (value) {
+        const broken = app.layoutFaults();
+        if (broken.length === 0) return value;
+        brokenSince ??= performance.now();
+        if (performance.now() > brokenSince + REST_MS) {
+          throw new Error(`The layout is broken on the phone:\n${broken.join('\n')}`);
+        }
+      }
       if (performance.now() > deadline) {
         throw new Error(`Timed out waiting for ${what}. On screen: ${names().join(' | ')}`);
       }

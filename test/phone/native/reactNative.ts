@@ -3,6 +3,9 @@ import { constants, standIn, WINDOW } from '../harness/standIn';
 import { permissionQuestion } from './permissionQuestion';
 
 type Callback = (value: unknown) => void;
+interface Animation {
+  toValue?: number;
+}
 
 const FRAME_MS = 16;
 
@@ -59,8 +62,10 @@ export const system = standIn({
         ShareModule: { share: async () => ({ action: 'sharedAction' }) },
         NativeAnimatedModule: {
           // Every animation takes one frame.
-          startAnimatingNode: (_id: number, _node: number, _config: object, done: Callback) =>
-            host.later(() => done({ finished: true }), FRAME_MS),
+          startAnimatingNode: (_id: number, _node: number, config: Animation, done: Callback) => {
+            const end = { finished: true, value: config.toValue, offset: 0 };
+            host.later(() => done(end), FRAME_MS);
+          },
         },
         NativeIdleCallbacksCxx: {
           requestIdleCallback: (callback: Callback) =>

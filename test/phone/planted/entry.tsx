@@ -1,7 +1,14 @@
 /** A small app with one button for each mistake that the harness must catch. */
 import { registerRootComponent, requireNativeModule } from 'expo';
 import { type ReactNode, useState } from 'react';
-import { Pressable, requireNativeComponent, Text, View, type ViewStyle } from 'react-native';
+import {
+  Pressable,
+  requireNativeComponent,
+  ScrollView,
+  Text,
+  View,
+  type ViewStyle,
+} from 'react-native';
 import { RowBoundary } from '#/ui/feedback/RowBoundary';
 
 const PackageView = requireNativeComponent<{ onReady(event: { nativeEvent: object }): void }>(
@@ -50,6 +57,27 @@ const cases: Record<string, (show: (content: ReactNode) => void) => unknown> = {
   'Blob from bytes': () => swallow(() => new Blob([new Uint8Array(1)])),
   'missing native module': () => swallow(() => requireNativeModule('Unlinked')),
 
+  'restless layout': (show) => show(<Restless />),
+  'text without width': (show) =>
+    show(
+      <View style={{ width: 0 }}>
+        <Text>Squeezed</Text>
+      </View>,
+    ),
+  'control outside the window': (show) =>
+    show(<Control style={{ position: 'absolute', left: 400 }} />),
+  'control under the keyboard': (show) => {
+    show(<Control style={{ position: 'absolute', top: 600 }} />);
+  },
+  'list without height': (show) =>
+    show(
+      <View style={{ height: 0 }}>
+        <ScrollView>
+          <Text>Row</Text>
+        </ScrollView>
+      </View>,
+    ),
+
   'lazy import': async (show) => show(<Text>{(await import('./lazy')).greeting}</Text>),
   'package view': (show) =>
     show(
@@ -58,6 +86,16 @@ const cases: Record<string, (show: (content: ReactNode) => void) => unknown> = {
       />,
     ),
 };
+
+/** Grows by its own answer to each layout. */
+function Restless() {
+  const [height, setHeight] = useState(1);
+  return <View style={{ height }} onLayout={() => setHeight(height + 1)} />;
+}
+
+const Control = ({ style }: { style: ViewStyle }) => (
+  <Pressable aria-label="Lost" onPress={() => {}} style={[{ width: 40, height: 40 }, style]} />
+);
 
 function Planted() {
   const [content, setContent] = useState<ReactNode>();

@@ -27,10 +27,26 @@ test.each([
   ['missing function in a promise', /Segmenter is not a constructor/],
   ['Blob from bytes', /Creating blobs from/],
   ['missing native module', /Cannot find native module 'Unlinked'/],
+  ['restless layout', /never comes to rest: .* Restless/],
 ])('a journey fails on: %s', async (name, message) => {
   const phone = await startPlantedApp();
   await phone.press(name);
   await expect(phone.see('something that never appears')).rejects.toThrow(message);
+});
+
+test.each([
+  ['text without width', /text without width: "Squeezed"/i],
+  [
+    'control outside the window',
+    /Outside the window, sideways: "Lost" from 400, 0 to 440, 40 \(Control/,
+  ],
+  ['control under the keyboard', /Under the keyboard: "Lost"/],
+  ['list without height', /list without room: "Row"/i],
+])('a journey fails on a: %s', async (name, message) => {
+  const phone = await startPlantedApp();
+  phone.showKeyboard();
+  await phone.press(name);
+  await expect(phone.see(name)).rejects.toThrow(message);
 });
 
 test('a lazy import loads from the same bundle', async () => {

@@ -1,0 +1,48 @@
+/** Finds what makes a screen unusable, whatever it looks like. Every journey fails on these. */
+import { INSETS, WINDOW } from '../harness/standIn';
+import { type Box, isFieldBox } from './box';
+import { componentsOf, nameOfBox, textOfBox } from './describe';
+import { type FrontView, frontViews, isHiddenFromReaders } from './frontViews';
+import { heightOfRect, widthOfRect } from './places';
+import { reachableLength } from './reach';
+
+/** The part of a control that is enough to see and to press it, in dp. */
+const ENOUGH = 20;
+
+export const isControl = ({ props, ...box }: Box) =>
+  isFieldBox(box as Box)
+    ? props.editable !== false
+    : Boolean(props.onClick) && props.accessible !== false;
+
+function controlFault(view: FrontView, keyboardHeight: number): string | undefined {
+  const { rect } = view;
+  const isReachable = (room: { start: number; end: number }, isSideways: boolean) => {
+    const length = isSideways ? widthOfRect(rect) : heightOfRect(rect);
+    return reachableLength(view, room, isSideways) >= Math.min(length, ENOUGH) - 0.5;
+  };
+  if (!isReachable({ start: 0, end: WINDOW.width }, true)) return 'Outside the window, sideways';
+  if (!isReachable({ start: 0, end: WINDOW.height }, false)) return 'Outside the window';
+  const top = WINDOW.height - keyboardHeight;
+  if (keyboardHeight && !isReachable({ start: INSETS.top, end: top }, false)) {
+    return 'Under the keyboard';
+  }
+}
+
+function faultOf(view: FrontView, keyboardHeight: number): string | undefined {
+  const { box } = view;
+  if (isControl(box)) return controlFault(view, keyboardHeight);
+  if (box.paragraph && box.width < 1 && textOfBox(box).trim()) return 'A text without width';
+  const isList = box.scroll && box.children.some(({ height, width }) => height > 1 && width > 1);
+  if (isList && (box.height < ENOUGH || box.width < ENOUGH)) return 'A list without room';
+}
+
+/** Judge only a screen that has come to rest. */
+export function layoutFaults(window: Box, keyboardHeight: number): string[] {
+  return frontViews(window, isHiddenFromReaders).flatMap((view) => {
+    const fault = faultOf(view, keyboardHeight);
+    if (!fault) return [];
+    const { left, top, right, bottom } = view.rect;
+    const place = `from ${Math.round(left)}, ${Math.round(top)} to ${Math.round(right)}, ${Math.round(bottom)}`;
+    return [`${fault}: "${nameOfBox(view.box)}" ${place} (${componentsOf(view.box)})`];
+  });
+}
