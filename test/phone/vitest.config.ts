@@ -15,16 +15,21 @@ const flakyReporter: Reporter = {
   },
 };
 
+const isWalk = Boolean(process.env.PHONE_WALK);
+
 export default defineConfig({
   root: fileURLToPath(new URL('../..', import.meta.url)),
   resolve: { alias: folderAliases },
   test: {
     include: ['test/phone/**/*.test.ts'],
-    globalSetup: ['test/phone/harness/bundleApp.ts'],
+    globalSetup: [
+      'test/phone/harness/bundleApp.ts',
+      ...(isWalk ? ['test/phone/walk/takePictures.ts'] : []),
+    ],
     retry: Number(process.env.JOURNEY_RETRIES ?? 0),
     reporters: ['default', flakyReporter],
     // Generous limits: a busy machine is slow, and that is not a failure.
-    testTimeout: 240_000,
+    testTimeout: isWalk ? 3_600_000 : 240_000,
     hookTimeout: 300_000,
   },
 });

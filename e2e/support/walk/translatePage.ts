@@ -1,33 +1,9 @@
 /**
  * Shows an English page's texts in Indonesian for a moment. A real change of language restarts the
- * app, which would end the journey. Dates, numbers and texts with plural forms stay as they are.
+ * app, which would end the journey.
  */
 import type { Page } from '@playwright/test';
-import { catalogs } from '#/i18n/catalogs';
-
-const PLACEHOLDER = /\{(\w+)\}/g;
-/** Texts such as "{name}: {text}" would match almost anything. */
-const MIN_OWN_LETTERS = 5;
-
-const pairs = [...catalogs.en].map(([key, en]) => [en, catalogs.id.get(key) ?? en] as const);
-const exact = new Map(pairs);
-const patterns = pairs.flatMap(([en, id]) => {
-  const names = [...en.matchAll(PLACEHOLDER)].map(([, name]) => name);
-  const letters = en.replace(PLACEHOLDER, '').replace(/\W/g, '').length;
-  if (names.length === 0 || letters < MIN_OWN_LETTERS) return [];
-  const source = en.replace(PLACEHOLDER, '\0').replace(/[$()*+.?[\\\]^{|}]/g, '\\$&');
-  return [{ english: new RegExp(`^${source.replaceAll('\0', '(.+)')}$`, 's'), names, id }];
-});
-
-function translate(text: string): string {
-  const known = exact.get(text);
-  if (known) return known;
-  for (const { english, names, id } of patterns) {
-    const values = english.exec(text)?.slice(1);
-    if (values) return id.replace(PLACEHOLDER, (all, name) => values[names.indexOf(name)] ?? all);
-  }
-  return text;
-}
+import { inIndonesian } from '#test/inIndonesian';
 
 /** Returns the function that brings the English texts back. */
 export async function translatePage(page: Page): Promise<() => Promise<void>> {
@@ -40,9 +16,7 @@ export async function translatePage(page: Page): Promise<() => Promise<void>> {
     return all;
   });
   const english = await nodes.evaluate((all) => all.map((node) => node.nodeValue ?? ''));
-  const indonesian = english.map((text) =>
-    exact.has(text) ? translate(text) : text.split(' · ').map(translate).join(' · '),
-  );
+  const indonesian = english.map(inIndonesian);
   // A text that the app has changed meanwhile is left alone.
   const replace = (from: string[], to: string[]) =>
     nodes.evaluate(

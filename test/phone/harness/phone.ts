@@ -5,11 +5,13 @@ import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
 import { layoutFaults } from '../layout/layoutFaults';
 import { system } from '../native/reactNative';
+import { walkScreen } from '../walk/walkScreen';
 import { type AppProcess, type Device, startProcess } from './appProcess';
 import type { Faults } from './faults';
 import { createStandInStates } from './nativeModules';
-import { createScreen } from './screen';
-import { type Host, INSETS, type StandIn, WINDOW } from './standIn';
+import { createPhoneWindow } from './phoneWindow';
+import { createScreen, type ScreenSource } from './screen';
+import type { Host, StandIn } from './standIn';
 import { isModal } from './view';
 
 export type Phone = Awaited<ReturnType<typeof createPhone>>;
@@ -43,7 +45,6 @@ export async function createPhone(bundle: string, fetch: Host['fetch'], faults: 
     onReload: () => start(),
   };
   let app: AppProcess | undefined;
-  let keyboardHeight = 0;
 
   const native = <State>(one: StandIn<State>) => device.states.get(one) as State;
 
@@ -52,7 +53,6 @@ export async function createPhone(bundle: string, fetch: Host['fetch'], faults: 
     return app;
   }
   function kill() {
-    keyboardHeight = 0;
     app?.kill();
     app = undefined;
   }
@@ -73,15 +73,19 @@ export async function createPhone(bundle: string, fetch: Host['fetch'], faults: 
     rmSync(device.storage, { recursive: true, force: true });
   });
 
+  const phoneWindow = createPhoneWindow(() => app);
+  const screenSource: ScreenSource = {
+    views: () => app?.views() ?? [],
+    isBusy: () => !!app?.isBusy(),
+    startStep: () => app?.layout.startStep(),
+    layoutFaults: () =>
+      app ? layoutFaults(app.layout.window(), phoneWindow.keyboardHeight()) : [],
+    walk: async () => !!app && walkScreen(app, phoneWindow),
+  };
+
   return {
-    ...createScreen(
-      {
-        views: () => app?.views() ?? [],
-        isBusy: () => !!app?.isBusy(),
-        layoutFaults: () => (app ? layoutFaults(app.layout.window(), keyboardHeight) : []),
-      },
-      faults,
-    ),
+    ...createScreen(screenSource, faults),
+    ...phoneWindow,
     storage: device.storage,
     /** The state of a stand-in, to prepare its answers or to see what the app did. */
     native,
@@ -107,23 +111,6 @@ export async function createPhone(bundle: string, fetch: Host['fetch'], faults: 
       const modal = running().views().findLast(isModal);
       if (modal) modal.dispatch('topRequestClose');
       else emit('hardwareBackPress');
-    },
-    /** `height` is measured from the bottom of the window. */
-    showKeyboard(height = 300) {
-      keyboardHeight = height;
-      const endCoordinates = {
-        screenX: 0,
-        screenY: WINDOW.height - height,
-        width: WINDOW.width,
-        // Android leaves the navigation bar out of the height.
-        height: height - INSETS.bottom,
-      };
-      emit('keyboardDidShow', { duration: 0, endCoordinates });
-    },
-    hideKeyboard() {
-      keyboardHeight = 0;
-      const endCoordinates = { screenX: 0, screenY: WINDOW.height, width: WINDOW.width, height: 0 };
-      emit('keyboardDidHide', { duration: 0, endCoordinates });
     },
   };
 }

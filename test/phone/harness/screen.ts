@@ -4,6 +4,7 @@
  */
 import { setTimeout as sleep } from 'node:timers/promises';
 import { PAUSE_MS } from '#test/lag';
+import type { LayoutFault } from '../layout/layoutFaults';
 import type { AppProcess } from './appProcess';
 import type { Faults } from './faults';
 import {
@@ -41,9 +42,12 @@ function touch(view: View, phase: 'Start' | 'Move' | 'End', dx = 0, dy = 0) {
   view.dispatch(`topTouch${phase}`, { ...finger, changedTouches: [finger], touches });
 }
 
-interface ScreenSource extends Pick<AppProcess, 'views' | 'isBusy'> {
+export interface ScreenSource extends Pick<AppProcess, 'views' | 'isBusy'> {
+  startStep(): void;
   /** What makes the current screen unusable. */
-  layoutFaults(): string[];
+  layoutFaults(): LayoutFault[];
+  /** Under `npm run walk:phone` it shows the screen in other sizes, and returns whether it did. */
+  walk(): Promise<boolean>;
 }
 
 export function createScreen(app: ScreenSource, faults: Faults) {
@@ -63,6 +67,7 @@ export function createScreen(app: ScreenSource, faults: Faults) {
   /** Polls until `read` returns something truthy. A fault of the app ends the wait at once. */
   async function waitFor<T>(read: () => T | Promise<T>, what = String(read)) {
     if (PAUSE_MS) await sleep(PAUSE_MS);
+    app.startStep();
     let brokenSince: number | undefined;
     for (const deadline = performance.now() + TIMEOUT_MS; ; await sleep(POLL_MS)) {
       await untilIdle();
@@ -70,10 +75,15 @@ export function createScreen(app: ScreenSource, faults: Faults) {
       const value = await read();
       if (value) {
         const broken = app.layoutFaults();
-        if (broken.length === 0) return value;
+        if (broken.length === 0) {
+          if (await app.walk()) continue;
+          return value;
+        }
         brokenSince ??= performance.now();
         if (performance.now() > brokenSince + REST_MS) {
-          throw new Error(`The layout is broken on the phone:\n${broken.join('\n')}`);
+          throw new Error(
+            `The layout is broken on the phone:\n${broken.map(({ text }) => text).join('\n')}`,
+          );
         }
       }
       if (performance.now() > deadline) {

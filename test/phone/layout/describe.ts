@@ -1,5 +1,5 @@
 /** Names a view so that a person finds it in the source. */
-import type { Fiber } from '../harness/shadowNode';
+import type { Fiber, ShadowNode } from '../harness/shadowNode';
 import type { Box } from './box';
 
 interface Component {
@@ -20,7 +20,7 @@ const componentName = ({ displayName, name, render, type }: Component): string =
   displayName || name || (render && componentName(render)) || (type && componentName(type)) || '';
 
 /** The components around a view, the nearest first. */
-export function componentsOf({ instance }: Box): string {
+export function componentsOf({ instance }: Pick<ShadowNode, 'instance'>): string {
   const names: string[] = [];
   for (let at: Fiber | undefined = instance.fiber; at; at = at.return) {
     if (!at.type || typeof at.type === 'string') continue;

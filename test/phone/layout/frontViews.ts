@@ -1,6 +1,6 @@
 /** The views of the frontmost window in drawing order, with their places. */
 import { type Box, isModalBox, modalsIn } from './box';
-import { contentPlaceOf, type Place, placeOf, type Rect, rectOf, WINDOW_PLACE } from './places';
+import { boxRect, contentPlaceOf, type Place, placeOf, type Rect, WINDOW_PLACE } from './places';
 
 export interface FrontView {
   box: Box;
@@ -21,7 +21,7 @@ export function frontViews(window: Box, isLeftOut: (view: FrontView) => boolean)
   const found: FrontView[] = [];
   function add(box: Box, parent: Place, ancestors: FrontView[]) {
     const place = placeOf(box, parent);
-    const view = { box, place, rect: rectOf(box, place), ancestors };
+    const view = { box, place, rect: boxRect(box, place), ancestors };
     if (Number(box.props.opacity ?? 1) === 0 || isLeftOut(view)) return;
     found.push(view);
     for (const child of inDrawingOrder(box.children)) {

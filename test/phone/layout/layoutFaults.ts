@@ -3,16 +3,21 @@ import { INSETS, WINDOW } from '../harness/standIn';
 import { type Box, isFieldBox } from './box';
 import { componentsOf, nameOfBox, textOfBox } from './describe';
 import { type FrontView, frontViews, isHiddenFromReaders } from './frontViews';
-import { heightOfRect, widthOfRect } from './places';
+import { heightOfRect, type Rect, widthOfRect } from './places';
 import { reachableLength } from './reach';
+
+export interface LayoutFault {
+  text: string;
+  rect: Rect;
+}
 
 /** The part of a control that is enough to see and to press it, in dp. */
 const ENOUGH = 20;
 
-export const isControl = ({ props, ...box }: Box) =>
-  isFieldBox(box as Box)
-    ? props.editable !== false
-    : Boolean(props.onClick) && props.accessible !== false;
+export const isControl = (box: Box): boolean =>
+  isFieldBox(box)
+    ? box.props.editable !== false
+    : Boolean(box.props.onClick) && box.props.accessible !== false;
 
 function controlFault(view: FrontView, keyboardHeight: number): string | undefined {
   const { rect } = view;
@@ -23,7 +28,9 @@ function controlFault(view: FrontView, keyboardHeight: number): string | undefin
   if (!isReachable({ start: 0, end: WINDOW.width }, true)) return 'Outside the window, sideways';
   if (!isReachable({ start: 0, end: WINDOW.height }, false)) return 'Outside the window';
   const top = WINDOW.height - keyboardHeight;
-  if (keyboardHeight && !isReachable({ start: INSETS.top, end: top }, false)) {
+  // The keyboard covers the tab bar on purpose.
+  const isNeeded = keyboardHeight > 0 && view.box.props.role !== 'tab';
+  if (isNeeded && !isReachable({ start: INSETS.top, end: top }, false)) {
     return 'Under the keyboard';
   }
 }
@@ -37,12 +44,15 @@ function faultOf(view: FrontView, keyboardHeight: number): string | undefined {
 }
 
 /** Judge only a screen that has come to rest. */
-export function layoutFaults(window: Box, keyboardHeight: number): string[] {
+export function layoutFaults(window: Box, keyboardHeight: number): LayoutFault[] {
   return frontViews(window, isHiddenFromReaders).flatMap((view) => {
     const fault = faultOf(view, keyboardHeight);
     if (!fault) return [];
-    const { left, top, right, bottom } = view.rect;
-    const place = `from ${Math.round(left)}, ${Math.round(top)} to ${Math.round(right)}, ${Math.round(bottom)}`;
-    return [`${fault}: "${nameOfBox(view.box)}" ${place} (${componentsOf(view.box)})`];
+    const { rect, box } = view;
+    const [left, top, right, bottom] = [rect.left, rect.top, rect.right, rect.bottom].map(
+      Math.round,
+    );
+    const place = `from ${left}, ${top} to ${right}, ${bottom}`;
+    return [{ text: `${fault}: "${nameOfBox(box)}" ${place} (${componentsOf(box)})`, rect }];
   });
 }

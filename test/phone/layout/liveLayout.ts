@@ -8,13 +8,13 @@ import { type Box, isSidewaysScroll, type Offset } from './box';
 import { componentsOf } from './describe';
 import { type LayoutOptions, layOutWindow } from './layOut';
 import {
+  boxRect,
   contentPlaceOf,
   contentSizeOf,
   heightOfRect,
   type Place,
   placeOf,
   type Rect,
-  rectOf,
   WINDOW_PLACE,
   widthOfRect,
 } from './places';
@@ -47,7 +47,7 @@ export function createLiveLayout(
 
   function place(box: Box, parent: Place) {
     const own = placeOf(box, parent);
-    placed.set(box.instance, { box, rect: rectOf(box, own) });
+    placed.set(box.instance, { box, rect: boxRect(box, own) });
     for (const child of box.children) place(child, contentPlaceOf(box, own));
   }
 

@@ -1,5 +1,5 @@
 /** Where views are in the window, after transforms and scrolling. */
-import { type Box, isModalBox } from './box';
+import { type Box, isModalBox, type Offset } from './box';
 
 /** Turns a view's own coordinates into those of the window: `x * scaleX + x0`. */
 export interface Place {
@@ -7,6 +7,11 @@ export interface Place {
   scaleY: number;
   x0: number;
   y0: number;
+}
+
+interface Size {
+  width: number;
+  height: number;
 }
 
 export interface Rect {
@@ -66,8 +71,12 @@ export function contentSizeOf(box: Box) {
   };
 }
 
-export function rectOf({ width, height }: { width: number; height: number }, place: Place): Rect {
-  const { scaleX, scaleY, x0, y0 } = place;
+/** The rectangle in the window of an area that is given in a view's own coordinates. */
+export function rectIn(
+  place: Place,
+  { x = 0, y = 0, width, height }: Partial<Offset> & Size,
+): Rect {
+  const { scaleX, scaleY, x0, y0 } = moved(place, x, y);
   const xs = [x0, x0 + scaleX * width];
   const ys = [y0, y0 + scaleY * height];
   return {
@@ -77,6 +86,8 @@ export function rectOf({ width, height }: { width: number; height: number }, pla
     bottom: Math.max(...ys),
   };
 }
+
+export const boxRect = ({ width, height }: Size, place: Place) => rectIn(place, { width, height });
 
 export const intersection = (a: Rect, b: Rect): Rect => ({
   left: Math.max(a.left, b.left),

@@ -34,10 +34,13 @@ export const system = standIn({
           isTesting: false,
           reactNativeVersion: { major: 0, minor: 86, patch: 3 },
         }),
-        DeviceInfo: constants({
-          Dimensions: { window: WINDOW, screen: WINDOW },
-          isEdgeToEdge: true,
-        }),
+        DeviceInfo: {
+          // A copy, because React Native compares it with later sizes.
+          getConstants: () => ({
+            Dimensions: { window: { ...WINDOW }, screen: { ...WINDOW } },
+            isEdgeToEdge: true,
+          }),
+        },
         SourceCode: constants({ scriptURL: 'assets://index.android.bundle' }),
         StatusBarManager: constants({ HEIGHT: 24, DEFAULT_BACKGROUND_COLOR: 0 }),
         I18nManager: constants({ isRTL: false, doLeftAndRightSwapInRTL: true }),
