@@ -140,6 +140,6 @@ function MemberSafety({ memberId, ...props }: Props & { memberId: string }) {
 
 const styles = StyleSheet.create({
   // The button moves below a long name: the user must be able to read whose number this is.
-  name: { flexGrow: 1, flexShrink: 1 },
+  name: { flexGrow: 1, maxWidth: '100%' },
   link: { marginLeft: 'auto', marginRight: -space.md, maxWidth: '100%' },
 });

@@ -116,7 +116,7 @@ function CodeStep({ linking, target }: { linking: Linking; target: string }) {
   return (
     <>
       <Row wrap>
-        <AppText cap="none" style={{ flexGrow: 1, flexShrink: 1 }}>
+        <AppText cap="none" style={{ flexGrow: 1, maxWidth: '100%' }}>
           {t('shared.link.sentTo', { to: target })}
         </AppText>
         <TextButton

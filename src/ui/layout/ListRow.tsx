@@ -160,7 +160,7 @@ const styles = StyleSheet.create({
     paddingRight: space.xs,
   },
   actions: { maxWidth: '100%', flexDirection: 'row', alignItems: 'center' },
-  beforeActions: { flexGrow: 1, flexShrink: 1, paddingRight: space.xs },
+  beforeActions: { flexGrow: 1, maxWidth: '100%', paddingRight: space.xs },
   texts: { flex: 1, minWidth: 0, gap: space.xxs },
   value: { maxWidth: '45%', textAlign: 'right' },
   below: { alignItems: 'flex-start' },

@@ -1,4 +1,6 @@
 /** Finds what a release build drops without a warning, although it works in the browser. */
+import { componentsOf } from '../layout/describe';
+import { type ShadowNode, textOf } from './shadowNode';
 import { isField, isText, type View } from './view';
 
 const LENGTH_STYLE =
@@ -29,4 +31,21 @@ export function viewFaults(view: View, knownStyles: object | undefined): string[
   return Object.entries(view.style)
     .filter(([name, value]) => !isSupported(name, value, knownStyles))
     .map(([name, value]) => `Unsupported style ${name}: ${JSON.stringify(value)} on ${view.type}`);
+}
+
+/**
+ * Where only one child of a row grows or shrinks, and it does both, the phone's layout engine takes
+ * its width for 0. The row then never wraps, and squeezes that child instead.
+ */
+export function wrapFaults({ props, children }: ShadowNode): string[] {
+  const inFlow = children.filter((child) => child.props.position !== 'absolute');
+  if (props.flexWrap !== 'wrap' || inFlow.length < 2) return [];
+  const flexible = inFlow.filter(
+    ({ props: { flex, flexGrow, flexShrink } }) => flex || flexGrow || flexShrink,
+  );
+  const [only, second] = flexible;
+  if (!only || second || only.props.flexBasis === 0) return [];
+  const { flex, flexGrow = flex, flexShrink } = only.props;
+  if (!flexGrow || !flexShrink) return [];
+  return [`A row that can't wrap squeezes "${textOf(only)}" (${componentsOf(only)})`];
 }

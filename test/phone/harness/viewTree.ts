@@ -6,7 +6,7 @@ import { createLiveLayout } from '../layout/liveLayout';
 import { canonicalOf, type Fiber, nodeOperations, type ShadowNode, textOf } from './shadowNode';
 import type { Host, NativeView } from './standIn';
 import type { Props, View } from './view';
-import { viewFaults } from './viewFaults';
+import { viewFaults, wrapFaults } from './viewFaults';
 
 type EventHandler = (fiber: Fiber, event: string, payload: object) => void;
 
@@ -74,6 +74,7 @@ export function createViewTree(
       if (!isFirstTime(checked, node)) continue;
       const knownStyles = canonicalOf(node)?.viewConfig.validAttributes.style;
       for (const fault of viewFaults(view, knownStyles)) reportFault(fault);
+      for (const fault of wrapFaults(node)) reportFault(fault);
       const { onMount } = nativeViews[node.type] ?? {};
       if (onMount && isFirstTime(mounted, node.instance)) later(() => onMount(view));
     }

@@ -47,6 +47,13 @@ const cases: Record<string, (show: (content: ReactNode) => void) => unknown> = {
   'unknown style': (show) => show(styled({ whiteSpace: 'nowrap' })),
   'CSS length': (show) => show(styled({ maxWidth: '56rem' })),
   'CSS keyword': (show) => show(styled({ position: 'fixed' })),
+  'row without wrapping': (show) =>
+    show(
+      <View style={{ flexDirection: 'row', flexWrap: 'wrap' }}>
+        <Text style={{ flexGrow: 1, flexShrink: 1 }}>Name</Text>
+        <Text>Amount</Text>
+      </View>,
+    ),
   'missing global': () => swallow(() => document.title),
   'missing function': () => swallow(() => [2, 1].toSorted()),
   'missing function in a promise': () =>

@@ -22,6 +22,7 @@ test.each([
   ['unknown style', /Unsupported style whiteSpace/],
   ['CSS length', /Unsupported style maxWidth: "56rem"/],
   ['CSS keyword', /Unsupported style position: "fixed"/],
+  ['row without wrapping', /can't wrap squeezes "Name"/],
   ['missing global', /document is not defined\n.*test\/phone\/planted\/entry\.tsx:\d+/],
   ['missing function', /toSorted is not a function/],
   ['missing function in a promise', /Segmenter is not a constructor/],

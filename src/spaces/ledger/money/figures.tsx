@@ -79,7 +79,7 @@ export function Line({ label, value, tone, bold }: LineProps) {
 const styles = StyleSheet.create({
   figure: { flexShrink: 1, fontVariant: ['tabular-nums'], textAlign: 'right' },
   row: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: space.md },
-  label: { flexGrow: 1, flexShrink: 1, minWidth: 0 },
+  label: { flexGrow: 1, maxWidth: '100%' },
   end: {
     maxWidth: '100%',
     marginLeft: 'auto',
