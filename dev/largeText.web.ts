@@ -1,6 +1,7 @@
 /**
  * Imitates the phone's font scale in the browser, which has none: `?fontScale=2`. Like the phone it
- * respects each text's cap, so screens need no code for it. A `fontscale` event changes it later.
+ * respects each text's cap for the size of the letters, but not for the height of the lines. In
+ * fields it holds for both. A `fontscale` event changes the scale later.
  */
 import { Dimensions, StyleSheet, Text, TextInput, type TextProps } from 'react-native';
 import { createStore, useStore } from '#/base/store';
@@ -10,23 +11,25 @@ interface Forwarded {
   render(props: TextProps, ref: unknown): unknown;
 }
 
-function scaled(props: TextProps, fontScale: number): TextProps {
+const [TEXT, FIELD] = [Text, TextInput] as unknown as [Forwarded, Forwarded];
+
+function scaled(props: TextProps, fontScale: number, isField: boolean): TextProps {
   if (props.allowFontScaling === false) return props;
   const factor = Math.min(fontScale, props.maxFontSizeMultiplier || fontScale);
   const { fontSize, lineHeight } = StyleSheet.flatten(props.style) ?? {};
   const sizes = {
     ...(fontSize && { fontSize: fontSize * factor }),
-    ...(lineHeight && { lineHeight: lineHeight * factor }),
+    ...(lineHeight && { lineHeight: lineHeight * (isField ? factor : fontScale) }),
   };
   return { ...props, style: [props.style, sizes] };
 }
 
 export function imitateFontScale(initial: number): void {
   const fontScale = createStore(initial);
-  for (const component of [Text, TextInput] as unknown as Forwarded[]) {
+  for (const component of [TEXT, FIELD]) {
     const { render } = component;
     component.render = function ScaledText(props, ref) {
-      return render(scaled(props, useStore(fontScale)), ref);
+      return render(scaled(props, useStore(fontScale), component === FIELD), ref);
     };
   }
   const report = () => Object.assign(Dimensions.get('window'), { fontScale: fontScale.get() });

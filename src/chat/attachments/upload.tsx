@@ -1,13 +1,14 @@
 /** The progress of an attachment that is being sent: a ring over its picture, and a line of text. */
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import Svg, { Circle } from 'react-native-svg';
 import { useUploadProgress } from '#/engine/sending/uploadProgress';
 import { useT } from '#/i18n/t';
 import { ON_MEDIA } from '#/media/onMedia';
 import type { MessageRow } from '#/model/records';
+import { AppText } from '#/ui/controls/AppText';
 import { Icon } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
-import { alpha, FONT_CAP, fontSize, radius, space, TOUCH } from '#/ui/theme/tokens';
+import { alpha, radius, space, TOUCH } from '#/ui/theme/tokens';
 
 export interface Upload {
   /** From 0 to 100; null while the size is unknown. */
@@ -66,13 +67,9 @@ export function UploadRing({ pct, onCancel }: Upload) {
 export function UploadText({ pct, color }: Upload & { color: string }) {
   const t = useT();
   return (
-    <Text
-      aria-live="polite"
-      maxFontSizeMultiplier={FONT_CAP.chrome}
-      style={[styles.text, { color }]}
-    >
+    <AppText aria-live="polite" size="caption" cap="chrome" style={[styles.text, { color }]}>
       {pct === null ? t('mob.bubble.uploading') : t('mob.bubble.uploadingPct', { pct })}
-    </Text>
+    </AppText>
   );
 }
 
@@ -88,9 +85,9 @@ export function CancelUpload({ onPress, color }: { onPress(): void; color: strin
       style={styles.pill}
     >
       <Icon name="close" size={12} stroke={2.4} color={color} />
-      <Text maxFontSizeMultiplier={FONT_CAP.chrome} style={[styles.text, styles.strong, { color }]}>
+      <AppText size="caption" cap="chrome" weight="600" style={[styles.text, { color }]}>
         {t('mob.bubble.cancelUploadShort')}
-      </Text>
+      </AppText>
     </Tap>
   );
 }
@@ -108,8 +105,7 @@ const styles = StyleSheet.create({
   },
   // A circle's stroke starts at its right; turned, it starts at the top.
   ring: { ...StyleSheet.absoluteFill, transform: [{ rotate: '-90deg' }] },
-  text: { fontSize: fontSize.caption, lineHeight: 16, fontVariant: ['tabular-nums'] },
-  strong: { fontWeight: '600' },
+  text: { fontVariant: ['tabular-nums'] },
   pill: {
     ...centred,
     flexDirection: 'row',

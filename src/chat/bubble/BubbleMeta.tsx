@@ -3,12 +3,13 @@
  * line of the text where there is room, and otherwise goes below it.
  */
 
-import { StyleSheet, Text, View } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { CancelUpload, type Upload, UploadText } from '#/chat/attachments/upload';
 import { useT } from '#/i18n/t';
 import type { MessageRow } from '#/model/records';
+import { AppText } from '#/ui/controls/AppText';
 import { Icon } from '#/ui/controls/Icon';
-import { FONT_CAP, fontSize, space } from '#/ui/theme/tokens';
+import { space } from '#/ui/theme/tokens';
 import { BUBBLE_SIDE, REACTION_ROOM } from './bubbleLook';
 import { StatusMark } from './StatusMark';
 
@@ -38,9 +39,9 @@ export function BubbleMeta(props: BubbleMetaProps) {
           <Icon name="starFilled" size={11} color={color} />
         </View>
       )}
-      <Text maxFontSizeMultiplier={FONT_CAP.chrome} style={[styles.time, { color }]}>
+      <AppText size="caption" cap="chrome" style={[styles.time, { color }]}>
         {isEdited ? `${t('mob.bubble.edited')}  ${m.time}` : m.time}
-      </Text>
+      </AppText>
       {upload && <UploadText {...upload} color={color} />}
       {m.from === 'me' && <StatusMark m={m} color={color} {...status} />}
       {upload?.onCancel && <CancelUpload color={color} onPress={upload.onCancel} />}
@@ -76,5 +77,5 @@ const styles = StyleSheet.create({
   below: { ...line, flexWrap: 'wrap', justifyContent: 'flex-end', marginTop: space.xxs },
   inText: { ...line, position: 'absolute', right: BUBBLE_SIDE, bottom: 6 },
   raised: { bottom: 6 + REACTION_ROOM },
-  time: { fontSize: fontSize.caption, lineHeight: 16, fontVariant: ['tabular-nums'] },
+  time: { fontVariant: ['tabular-nums'] },
 });

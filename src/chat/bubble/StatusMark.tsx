@@ -3,10 +3,11 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import type { MessageRow, MessageStatus } from '#/model/records';
+import { AppText } from '#/ui/controls/AppText';
 import { Icon, type IconProps } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
 import { useTheme } from '#/ui/theme/theme';
-import { FONT_CAP, fontSize, radius, space } from '#/ui/theme/tokens';
+import { radius, space } from '#/ui/theme/tokens';
 import { statusText } from './bubbleAccessibility';
 
 const MARKS: Partial<Record<MessageStatus, IconProps>> = {
@@ -55,12 +56,9 @@ function Unopened({ m, onPress }: TroubleProps) {
       style={[styles.pill, { backgroundColor: c.danger }]}
     >
       <Icon name="alertCircle" size={13} stroke={2.2} color={c['danger-fg']} />
-      <Text
-        maxFontSizeMultiplier={FONT_CAP.chrome}
-        style={[styles.pillText, { color: c['danger-fg'] }]}
-      >
+      <AppText size="caption" cap="chrome" weight="600" tone="danger-fg">
         {t('mob.bubble.unopened')}
-      </Text>
+      </AppText>
     </Tap>
   );
 }
@@ -94,7 +92,6 @@ const styles = StyleSheet.create({
     borderRadius: radius.md,
     overflow: 'hidden',
   },
-  pillText: { fontSize: fontSize.caption, lineHeight: 16, fontWeight: '600' },
   badge: {
     width: 20,
     height: 20,

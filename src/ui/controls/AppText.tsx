@@ -3,6 +3,7 @@
  * up to the cap of their kind; running text takes `cap="none"`.
  */
 import { StyleSheet, Text, type TextProps, type TextStyle } from 'react-native';
+import { useLineScale } from '#/ui/theme/largeText';
 import { useTheme } from '#/ui/theme/theme';
 import { type ColorToken, FONT_CAP, fontSize } from '#/ui/theme/tokens';
 
@@ -29,9 +30,14 @@ export function AppText({
 }: AppTextProps) {
   const { c } = useTheme();
   const px = typeof size === 'number' ? size : fontSize[size];
+  const maxScale = cap === 'none' ? undefined : FONT_CAP[cap];
+  const lineScale = useLineScale(
+    rest.maxFontSizeMultiplier ?? maxScale ?? Number.POSITIVE_INFINITY,
+  );
+  const lineHeight = Math.round(px * (px < 20 ? 1.4 : 1.25));
   return (
     <Text
-      maxFontSizeMultiplier={cap === 'none' ? undefined : FONT_CAP[cap]}
+      maxFontSizeMultiplier={maxScale}
       {...(heading && { role: 'heading', 'aria-level': heading })}
       // Texts on Android ignore `aria-live`, which only views turn into this.
       accessibilityLiveRegion={live}
@@ -40,13 +46,16 @@ export function AppText({
         {
           color: c[tone],
           fontSize: px,
-          lineHeight: Math.round(px * (px < 20 ? 1.4 : 1.25)),
+          lineHeight,
           fontWeight: weight,
         },
         styles.text,
         // Right-to-left names line up with the other rows instead of moving to the right edge.
         rest.numberOfLines === 1 && styles.line,
         style,
+        lineScale < 1 && {
+          lineHeight: lineScale * (StyleSheet.flatten(style)?.lineHeight ?? lineHeight),
+        },
       ]}
     />
   );

@@ -1,9 +1,10 @@
 /** A small button inside a message text, in the colour of the text's links. */
 
-import { StyleSheet, Text } from 'react-native';
+import { StyleSheet } from 'react-native';
+import { AppText } from '#/ui/controls/AppText';
 import { Icon, type IconName } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
-import { FONT_CAP, fontSize, radius, space } from '#/ui/theme/tokens';
+import { radius, space } from '#/ui/theme/tokens';
 
 export interface BlockButtonProps {
   label: string;
@@ -24,9 +25,9 @@ export function BlockButton({ label, color, onPress, icon, fill }: BlockButtonPr
       style={[styles.button, fill ? [styles.filled, { backgroundColor: fill }] : undefined]}
     >
       {icon && <Icon name={icon} size={15} color={color} />}
-      <Text maxFontSizeMultiplier={FONT_CAP.ui} style={[styles.label, { color }]}>
+      <AppText size="meta" weight="600" style={{ color }}>
         {label}
-      </Text>
+      </AppText>
     </Tap>
   );
 }
@@ -41,5 +42,4 @@ const styles = StyleSheet.create({
     overflow: 'hidden',
   },
   filled: { paddingHorizontal: space.md, paddingVertical: 6, borderRadius: radius.lg },
-  label: { fontSize: fontSize.meta, lineHeight: 18, fontWeight: '600' },
 });
