@@ -1,6 +1,6 @@
 /** The scrolling body of a sheet or page, and the means to bring a block at any depth into view. */
 import { type ReactNode, useEffect, useState } from 'react';
-import { type ScrollView, StyleSheet, View } from 'react-native';
+import { type ScrollView, View } from 'react-native';
 import { MoreBelow, useMoreBelow } from '#/ui/layout/MoreBelow';
 import { space } from '#/ui/theme/tokens';
 import { Body } from './Body';
@@ -54,7 +54,6 @@ export function RevealBody({ reveal, gap = 'lg', children }: RevealBodyProps) {
     <>
       <Body
         ref={reveal.scroll}
-        contentContainerStyle={styles.body}
         scrollEventThrottle={SCROLL_EVENTS_MS}
         onScrollBeginDrag={tracker.drag}
         onContentSizeChange={(_width, height) => below.content(height)}
@@ -95,7 +94,3 @@ export function RevealBlock({
     </View>
   );
 }
-
-const styles = StyleSheet.create({
-  body: { paddingTop: 0 },
-});
