@@ -55,19 +55,23 @@ function foreignWidth(char: string): number {
   return EAST_ASIAN.test(char) ? 1 : WIDTH_OF_OTHER_LETTERS;
 }
 
-const widthsIn = remembered((name) =>
-  remembered((word) => {
-    const font = openFont(name);
+const widthsIn = remembered((name) => {
+  const font = openFont(name);
+  /** Of one letter, or of two with the kerning between them. Few pairs make up all words. */
+  const shapedWidth = remembered((letters) => font.layout(letters).advanceWidth / font.unitsPerEm);
+  return remembered((word) => {
     let width = 0;
-    let known = '';
+    let before = '';
     for (const char of word) {
-      if (font.hasGlyphForCodePoint(char.codePointAt(0)!)) known += char;
-      else width += foreignWidth(char);
+      const isKnown = font.hasGlyphForCodePoint(char.codePointAt(0)!);
+      if (!isKnown) width += foreignWidth(char);
+      else if (before) width += shapedWidth(before + char) - shapedWidth(before);
+      else width += shapedWidth(char);
+      before = isKnown ? char : '';
     }
-    if (known) width += font.layout(known).advanceWidth / font.unitsPerEm;
     return width;
-  }),
-);
+  });
+});
 
 function wordWidth(word: string, { weight, italic, mono }: FontStyle): number {
   if (mono) return widthsIn(MONO)(word);

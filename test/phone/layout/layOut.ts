@@ -4,8 +4,7 @@ import type { ShadowNode, ViewInstance } from '../harness/shadowNode';
 import { WINDOW } from '../harness/standIn';
 import type { Props } from '../harness/view';
 import type { Box, Offset } from './box';
-import type { Paragraph } from './paragraph';
-import { viewText } from './viewText';
+import { type TextIn, viewText } from './viewText';
 import { applyStyle } from './yogaStyle';
 
 export interface LayoutOptions {
@@ -19,7 +18,7 @@ interface Draft {
   view: ShadowNode;
   node: Node;
   children: Draft[];
-  textIn?: (maxWidth: number) => Paragraph;
+  textIn?: TextIn;
 }
 
 const WITH_TEXT = ['RCTText', 'RCTSelectableText', 'AndroidTextInput'];
@@ -53,7 +52,7 @@ function styleOf({ type, props }: ShadowNode): Props {
 const sizeOfWindow = () => ({ width: WINDOW.width, height: WINDOW.height });
 
 /** Texts are measured in whole pixels. */
-function measureText(node: Node, textIn: NonNullable<Draft['textIn']>) {
+function measureText(node: Node, textIn: TextIn) {
   node.setMeasureFunc((width, widthMode, height, heightMode) => {
     const isFree = widthMode === MeasureMode.Undefined;
     const text = textIn(isFree ? Number.POSITIVE_INFINITY : width * WINDOW.scale);
@@ -68,13 +67,27 @@ function measureText(node: Node, textIn: NonNullable<Draft['textIn']>) {
   });
 }
 
+type KnownText = Pick<LayoutOptions, 'translate'> & { fontScale: number; textIn: TextIn };
+/** A view that changes gets a new node, so a node's text is laid out only once for each width. */
+const knownTexts = new WeakMap<ShadowNode, KnownText>();
+
+function textOfView(view: ShadowNode, options: LayoutOptions): TextIn {
+  const { translate } = options;
+  const { fontScale } = WINDOW;
+  const known = knownTexts.get(view);
+  if (known?.translate === translate && known.fontScale === fontScale) return known.textIn;
+  const layOutInline = (inline: ShadowNode) => layOutAlone(inline, options);
+  const textIn = viewText(view, { translate, layOutInline });
+  knownTexts.set(view, { translate, fontScale, textIn });
+  return textIn;
+}
+
 function draftOf(view: ShadowNode, options: LayoutOptions): Draft {
   const node = Yoga.Node.create(config);
   applyStyle(node, styleOf(view));
   const draft: Draft = { view, node, children: [] };
   if (WITH_TEXT.includes(view.type)) {
-    const layOutInline = (inline: ShadowNode) => layOutAlone(inline, options);
-    draft.textIn = viewText(view, { translate: options.translate, layOutInline });
+    draft.textIn = textOfView(view, options);
     measureText(node, draft.textIn);
   } else if (view.type === 'AndroidSwitch') {
     node.setMeasureFunc(() => SWITCH_SIZE);

@@ -12,6 +12,9 @@ export interface TextOptions {
   layOutInline(view: ShadowNode): Box;
 }
 
+/** Lays the text out in a width given in physical pixels. */
+export type TextIn = (maxWidth: number) => Paragraph;
+
 const DEFAULT_FONT_SIZE = 14;
 const WEIGHTS: Record<string, number> = { normal: 400, bold: 700 };
 const INHERITED = [
@@ -82,8 +85,7 @@ function shrinkToFit(runs: TextRun[], layOut: (runs: TextRun[]) => Paragraph): P
   return paragraph;
 }
 
-/** Returns the function that lays the text out in a width given in physical pixels. */
-export function viewText(node: ShadowNode, options: TextOptions): (maxWidth: number) => Paragraph {
+export function viewText(node: ShadowNode, options: TextOptions): TextIn {
   const { props } = node;
   const isField = node.type === 'AndroidTextInput';
   const isSingleLineField = isField && !props.multiline;

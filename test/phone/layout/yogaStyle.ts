@@ -51,22 +51,29 @@ const DISPLAY = { flex: Display.Flex, none: Display.None, contents: Display.Cont
 const OVERFLOW = { visible: Overflow.Visible, hidden: Overflow.Hidden, scroll: Overflow.Scroll };
 const BOX_SIZING = { 'border-box': BoxSizing.BorderBox, 'content-box': BoxSizing.ContentBox };
 
-type Keywords = [values: Record<string, number>, apply: (node: Node, value: number) => void];
+type Apply = (node: Node, value: Length) => void;
 
-const KEYWORDS: Record<string, Keywords> = {
-  alignContent: [ALIGN, (node, value) => node.setAlignContent(value)],
-  alignItems: [ALIGN, (node, value) => node.setAlignItems(value)],
-  alignSelf: [ALIGN, (node, value) => node.setAlignSelf(value)],
-  justifyContent: [JUSTIFY, (node, value) => node.setJustifyContent(value)],
-  flexDirection: [DIRECTION, (node, value) => node.setFlexDirection(value)],
-  flexWrap: [WRAP, (node, value) => node.setFlexWrap(value)],
-  position: [POSITION, (node, value) => node.setPositionType(value)],
-  display: [DISPLAY, (node, value) => node.setDisplay(value)],
-  overflow: [OVERFLOW, (node, value) => node.setOverflow(value)],
-  boxSizing: [BOX_SIZING, (node, value) => node.setBoxSizing(value)],
+const keyword =
+  (values: Record<string, number>, apply: (node: Node, value: number) => void): Apply =>
+  (node, value) => {
+    const known = values[value];
+    if (known !== undefined) apply(node, known);
+  };
+
+const KEYWORDS: Record<string, Apply> = {
+  alignContent: keyword(ALIGN, (node, value) => node.setAlignContent(value)),
+  alignItems: keyword(ALIGN, (node, value) => node.setAlignItems(value)),
+  alignSelf: keyword(ALIGN, (node, value) => node.setAlignSelf(value)),
+  justifyContent: keyword(JUSTIFY, (node, value) => node.setJustifyContent(value)),
+  flexDirection: keyword(DIRECTION, (node, value) => node.setFlexDirection(value)),
+  flexWrap: keyword(WRAP, (node, value) => node.setFlexWrap(value)),
+  position: keyword(POSITION, (node, value) => node.setPositionType(value)),
+  display: keyword(DISPLAY, (node, value) => node.setDisplay(value)),
+  overflow: keyword(OVERFLOW, (node, value) => node.setOverflow(value)),
+  boxSizing: keyword(BOX_SIZING, (node, value) => node.setBoxSizing(value)),
 };
 
-const LENGTHS: Record<string, (node: Node, value: Length) => void> = {
+const LENGTHS: Record<string, Apply> = {
   flex: (node, value) => node.setFlex(Number(value)),
   flexGrow: (node, value) => node.setFlexGrow(Number(value)),
   flexShrink: (node, value) => node.setFlexShrink(Number(value)),
@@ -116,25 +123,29 @@ function ratioOf(value: number | string): number {
   return width / height;
 }
 
+const sideStyles = Object.entries(SIDES).flatMap(([side, edge]): [string, Apply][] => [
+  [`margin${side}`, (node, value) => node.setMargin(edge, value)],
+  [`padding${side}`, (node, value) => node.setPadding(edge, value)],
+  [`border${side}Width`, (node, value) => node.setBorder(edge, Number(value))],
+]);
+const offsetStyles = Object.entries(OFFSETS).map(([name, edge]): [string, Apply] => [
+  name,
+  (node, value) => node.setPosition(edge, value),
+]);
+
+/** By the name of the style. Yoga doesn't mind the order. */
+const STYLES = new Map<string, Apply>([
+  ...Object.entries(KEYWORDS),
+  ...Object.entries(LENGTHS),
+  ...sideStyles,
+  ...offsetStyles,
+]);
+
 export function applyStyle(node: Node, props: Props) {
-  const withLength = (name: string, apply: (value: Length) => void) => {
+  for (const name in props) {
     const value = props[name];
-    if (typeof value === 'number' || typeof value === 'string') apply(value as Length);
-  };
-  for (const [name, [values, apply]] of Object.entries(KEYWORDS)) {
-    const value = values[String(props[name])];
-    if (value !== undefined) apply(node, value);
-  }
-  for (const [name, apply] of Object.entries(LENGTHS)) {
-    withLength(name, (value) => apply(node, value));
-  }
-  for (const [side, edge] of Object.entries(SIDES)) {
-    withLength(`margin${side}`, (value) => node.setMargin(edge, value));
-    withLength(`padding${side}`, (value) => node.setPadding(edge, value));
-    withLength(`border${side}Width`, (value) => node.setBorder(edge, Number(value)));
-  }
-  for (const [name, edge] of Object.entries(OFFSETS)) {
-    withLength(name, (value) => node.setPosition(edge, value));
+    if (typeof value !== 'number' && typeof value !== 'string') continue;
+    STYLES.get(name)?.(node, value as Length);
   }
   if (props.transform) node.setAlwaysFormsContainingBlock(true);
 }
