@@ -13,6 +13,7 @@ import type { ChatRow } from '#/model/records';
 import { NoticeBar } from '#/ui/feedback/NoticeBar';
 import { chatBack, chatLeaving, useHolder } from '#/ui/frame/backHolder';
 import { KeyboardSafe } from '#/ui/frame/KeyboardSafe';
+import { WhileRoomy } from '#/ui/frame/WhileRoomy';
 import { CappedScroll } from '#/ui/layout/CappedScroll';
 import { useWallpaperPref } from '#/ui/prefs/wallpaperPref';
 import { useTheme } from '#/ui/theme/theme';
@@ -135,13 +136,15 @@ function Top() {
         />
       )}
       {!picked && <SearchBar />}
-      <PinnedBar />
-      {notice && (
-        <CappedScroll>
-          <NoticeBar text={notice.text} onDismiss={notice.onDismiss} />
-        </CappedScroll>
-      )}
-      {banner}
+      <WhileRoomy>
+        <PinnedBar />
+        {notice && (
+          <CappedScroll>
+            <NoticeBar text={notice.text} onDismiss={notice.onDismiss} />
+          </CappedScroll>
+        )}
+        {banner}
+      </WhileRoomy>
     </HeaderBlock>
   );
 }

@@ -1,9 +1,10 @@
 /** The preview that will be sent with the text in the composer. */
 import { useEffect, useMemo } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { useStore } from '#/base/store';
 import { useChatProps, useChatState, useChatView } from '#/chat/chatContext';
 import { previewTarget } from '#/model/bodies/linkPreview';
+import { WhileRoomy } from '#/ui/frame/WhileRoomy';
 import { useLinkPreviewPref } from '#/ui/prefs/linkPreviewPref';
 import { space } from '#/ui/theme/tokens';
 import { LinkPreviewCard, LinkPreviewLoading } from './LinkPreviewCard';
@@ -25,9 +26,9 @@ export function ComposerPreview() {
   const { preview, loading, dismiss } = useLinkPreview(text, isOn && Boolean(chat.live));
   if (!preview && !loading) return null;
   return (
-    <View style={styles.inset}>
+    <WhileRoomy style={styles.inset}>
       {preview ? <LinkPreviewCard card={preview} onRemove={dismiss} /> : <LinkPreviewLoading />}
-    </View>
+    </WhileRoomy>
   );
 }
 

@@ -2,9 +2,26 @@
  * Fills its parent and keeps its content above the software keyboard. It measures its own place in
  * the window, so banners and bars above or below it need no offsets.
  */
-import { type ReactNode, useCallback, useEffect, useRef, useState } from 'react';
+import {
+  createContext,
+  type ReactNode,
+  useCallback,
+  useContext,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
 import { Keyboard, type StyleProp, View, type ViewStyle } from 'react-native';
+import { useTextScale } from '#/ui/theme/largeText';
 import { usePaneShown } from './TabPane';
+
+/** A field with its label, a header and a footer need this much at the normal text size. */
+const ROOMY_HEIGHT = 240;
+
+const LittleRoom = createContext(false);
+
+/** Whether the keyboard leaves so little room that footers and notices give way to the field. */
+export const useHasLittleRoom = (): boolean => useContext(LittleRoom);
 
 export interface KeyboardSafeProps {
   /** Padding at the bottom of the content that the keyboard may cover, such as the safe-area inset. */
@@ -19,22 +36,27 @@ export function KeyboardSafe({ coverable = 0, style, children }: KeyboardSafePro
   // A hidden pane lies far below the window. Padding it by that place would move its end further
   // down, and each measurement would lead to the next.
   const keyboardTop = usePaneShown() ? openKeyboardTop : undefined;
+  const [frameTop, setFrameTop] = useState(0);
   const [frameBottom, setFrameBottom] = useState(0);
+  const textScale = useTextScale();
   const measure = useCallback(() => {
     if (keyboardTop === undefined) return;
-    frame.current?.measure((_x, _y, _width, height, _pageX, pageY) =>
-      setFrameBottom(pageY + height || 0),
-    );
+    frame.current?.measure((_x, _y, _width, height, _pageX, pageY) => {
+      setFrameTop(pageY || 0);
+      setFrameBottom(pageY + height || 0);
+    });
   }, [keyboardTop]);
   useEffect(measure, [measure]);
   const covered = keyboardTop === undefined ? 0 : frameBottom - coverable - keyboardTop;
+  const hasLittleRoom =
+    keyboardTop !== undefined && keyboardTop - frameTop < ROOMY_HEIGHT * textScale;
   return (
     <View
       ref={frame}
       onLayout={measure}
       style={[{ flex: 1 }, style, { paddingBottom: Math.max(0, covered) }]}
     >
-      {children}
+      <LittleRoom.Provider value={hasLittleRoom}>{children}</LittleRoom.Provider>
     </View>
   );
 }

@@ -11,6 +11,7 @@ import { KeyboardSafe } from './KeyboardSafe';
 import type { SubHeaderProps } from './SubHeader';
 import { SubHeader } from './SubHeader';
 import { useWindowInsets } from './useWindowInsets';
+import { WhileRoomy } from './WhileRoomy';
 
 export interface PageProps extends SubHeaderProps {
   /** A `Body` or a list. */
@@ -28,9 +29,9 @@ export function Page({ children, footer, ...header }: PageProps) {
         <RowInset value={undefined}>{children}</RowInset>
       </View>
       {!!footer && (
-        <View style={[styles.rule, { borderTopColor: c.divider }]}>
+        <WhileRoomy style={[styles.rule, { borderTopColor: c.divider }]}>
           <View style={styles.footer}>{footer}</View>
-        </View>
+        </WhileRoomy>
       )}
     </KeyboardSafe>
   );

@@ -11,6 +11,7 @@ import { Body } from '#/ui/frame/Body';
 import { KeyboardSafe } from '#/ui/frame/KeyboardSafe';
 import { WhileSeen } from '#/ui/frame/TabPane';
 import { useWindowInsets } from '#/ui/frame/useWindowInsets';
+import { WhileRoomy } from '#/ui/frame/WhileRoomy';
 import { RowInset } from '#/ui/layout/rowInset';
 import { useDiscardGuard } from '#/ui/state/discardGuard';
 import { useTheme } from '#/ui/theme/theme';
@@ -123,7 +124,7 @@ function Content({ list, flush, toolbar, footer, bodyProps, children }: SheetPro
           {children}
         </Body>
       )}
-      {!!footer && <View style={styles.footer}>{footer}</View>}
+      {!!footer && <WhileRoomy style={styles.footer}>{footer}</WhileRoomy>}
     </RowInset>
   );
 }

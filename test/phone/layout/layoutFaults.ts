@@ -37,10 +37,14 @@ function controlFault(view: FrontView, keyboardHeight: number): string | undefin
 
 function faultOf(view: FrontView, keyboardHeight: number): string | undefined {
   const { box } = view;
+  // The user closes the keyboard to get at a list again, but has to see the field while typing.
+  const isInList = box.scroll || view.ancestors.some((outer) => outer.box.scroll);
+  if (keyboardHeight && isInList && !isFieldBox(box)) return undefined;
   if (isControl(box)) return controlFault(view, keyboardHeight);
   if (box.paragraph && box.width < 1 && textOfBox(box).trim()) return 'A text without width';
-  const isList = box.scroll && box.children.some(({ height, width }) => height > 1 && width > 1);
-  if (isList && (box.height < ENOUGH || box.width < ENOUGH)) return 'A list without room';
+  const isFilled = box.children.some(({ height, width }) => height > 1 && width > 1);
+  const isTiny = box.height < ENOUGH || box.width < ENOUGH;
+  if (box.scroll && isFilled && isTiny) return 'A list without room';
 }
 
 /** Judge only a screen that has come to rest. */

@@ -45,7 +45,7 @@ test.each([
   ['list without height', /list without room: "Row"/i],
 ])('a journey fails on a: %s', async (name, message) => {
   const phone = await startPlantedApp();
-  phone.showKeyboard();
+  if (name.endsWith('keyboard')) phone.showKeyboard();
   await phone.press(name);
   await expect(phone.see(name)).rejects.toThrow(message);
 });
