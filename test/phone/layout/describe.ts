@@ -30,9 +30,11 @@ export function componentsOf({ instance }: Pick<ShadowNode, 'instance'>): string
   return names.slice(0, MAX_COMPONENTS).join(' < ');
 }
 
-export const textOfBox = (box: Box): string =>
-  box.paragraph?.lines.flatMap(({ pieces }) => pieces.map(({ text }) => text)).join('') ??
-  box.children.map(textOfBox).filter(Boolean).join(' ');
+export function textOfBox({ paragraph, children }: Box): string {
+  if (!paragraph) return children.map(textOfBox).filter(Boolean).join(' ');
+  const lines = paragraph.lines.map(({ pieces }) => pieces.map(({ text }) => text).join(''));
+  return lines.join(paragraph.brokenWord ? '' : ' ');
+}
 
 export function nameOfBox(box: Box): string {
   const { accessibilityLabel, 'aria-label': ariaLabel } = box.props;

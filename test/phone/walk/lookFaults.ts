@@ -12,7 +12,7 @@ import {
   rectIn,
   widthOfRect,
 } from '../layout/places';
-import { withoutEndSpaces } from '../layout/textPieces';
+import { widthOf } from '../layout/textPieces';
 import { lineIndent, textTop } from './textHtml';
 
 interface Letters {
@@ -36,11 +36,12 @@ function lettersOf(view: FrontView): Letters[] {
     const [first, last] = [pieces[0], pieces.at(-1)];
     if (!first || !last) return [];
     const size = Math.max(...pieces.map(({ style }) => style.size)) / WINDOW.scale;
-    const share = withoutEndSpaces(last.text).length / last.text.length;
+    // Messages end with blanks that keep room for the time.
+    const lastWidth = widthOf({ ...last, text: last.text.trimEnd() }, WINDOW.scale);
     const letters = {
       x: box.padding.left + lineIndent(box, line) + first.x / WINDOW.scale,
       y: box.padding.top + textTop(box) + line.baseline / WINDOW.scale - ABOVE_LINE * size,
-      width: (last.x + last.width * share - first.x) / WINDOW.scale,
+      width: (last.x + lastWidth - first.x) / WINDOW.scale,
       height: (ABOVE_LINE + BELOW_LINE) * size,
     };
     return [{ view, rect: rectIn(place, letters) }];

@@ -21,6 +21,8 @@ import { radius, space, TOUCH } from '#/ui/theme/tokens';
 
 const MAX_PLAN_WIDTH = 320;
 const HANDLE_SIZE = 24;
+/** A narrower room has no place for a letter. */
+const MIN_NAME_WIDTH = 16;
 /** How far the handle's touch area reaches past the room's corner. */
 const HANDLE_OVERHANG = 10;
 
@@ -136,9 +138,11 @@ function Plan(props: PlanProps) {
             room === selected && styles.selected,
           ]}
         >
-          <AppText size="caption" cap="chrome" numberOfLines={1}>
-            {room.name}
-          </AppText>
+          {(room.width * planWidth) / 100 >= MIN_NAME_WIDTH && (
+            <AppText size="caption" cap="chrome" numberOfLines={1}>
+              {room.name}
+            </AppText>
+          )}
         </View>
       ))}
       <View
