@@ -13,5 +13,9 @@ test('on a small phone with large text, lines stay close and the keyboard leaves
   expect(lines / letters).toBeLessThan(1.5);
 
   ani.showKeyboard(260);
+  // The button would cover the fields.
+  await ani.seeNo('Create group');
   await ani.type('Group name', 'Club');
+  ani.hideKeyboard();
+  await ani.see('Create group');
 });

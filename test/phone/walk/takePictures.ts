@@ -28,7 +28,7 @@ export async function teardown() {
   await Promise.all(Array.from({ length: PAGES_AT_ONCE }, takeNext));
   await browser.close();
   const list = `${FOLDER}/faults.tsv`;
-  const faults = existsSync(list) ? readFileSync(list, 'utf8').trim().split('\n').length : 0;
+  const faults = existsSync(list) ? readFileSync(list, 'utf8').split('\n').length - 1 : 0;
   console.log(
     `${screens.length} screens are pictured in ${FOLDER}; faults.tsv lists ${faults} faults.`,
   );
