@@ -108,8 +108,8 @@ export function createMediaCache(
       generation += 1;
       await inTurn(async () => {
         key = null;
-        await store.saveKey(null);
-        await store.clear();
+        // The files go even if the secure store fails, because not all of them are sealed.
+        await store.saveKey(null).finally(store.clear);
       });
     },
   };

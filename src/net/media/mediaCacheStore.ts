@@ -1,10 +1,16 @@
-/** The files of the sealed media cache, one folder and one key for each server. */
+/**
+ * The files of the sealed media cache, one folder and one key for each server. Clearing it also
+ * removes the photos of people and groups, which the phone's image library keeps unencrypted.
+ */
 import { failAfter } from '#/base/failAfter';
 import { scoped } from '#/base/serverList';
 import { fromHex, toHex } from '#/crypto/bytes';
 import { files } from '#/platform/files';
 import { secureStore } from '#/platform/secureStore';
 import type { MediaCacheStore } from './mediaCache';
+
+/** Shared by all servers. The library makes the folder anew when it is missing. */
+export const LIBRARY_CACHE = 'cache/image_cache';
 
 const folder = () => `cache/${scoped('media-cache')}`;
 const fileOf = (id: string) => `${folder()}/${id.replace(/[^A-Za-z0-9_-]/g, '_')}`;
@@ -24,7 +30,10 @@ export const mobileMediaCacheStore: MediaCacheStore = {
     (await files.list(folder()))
       .filter((entry) => !entry.folder)
       .map(({ name, size, modified }) => ({ id: name, size, stored: modified })),
-  clear: () => files.remove(folder()),
+  async clear() {
+    await files.remove(LIBRARY_CACHE);
+    await files.remove(folder());
+  },
   async loadKey() {
     const text = await inTime(secureStore.get(keyName()));
     return text ? fromHex(text) : null;

@@ -15,6 +15,7 @@ import { createAuthClient } from '#/net/auth/authClient';
 import { createDeviceId } from '#/net/auth/deviceId';
 import { parseSession } from '#/net/auth/tokens';
 import { within } from '#/net/http/within';
+import { LIBRARY_CACHE } from '#/net/media/mediaCacheStore';
 import { ignoreMaintenanceOf } from '#/net/notices/maintenance';
 import { createPushApi } from '#/net/push/pushApi';
 import { parseRegistration } from '#/net/push/pushMemory';
@@ -121,6 +122,7 @@ async function purge(server: ServerEntry) {
   if (signedIn) users.add(signedIn);
   for (const userId of users) await wipeUser(userId, server.id);
   await deleteEntries(server.id);
+  await files.remove(LIBRARY_CACHE);
   await files.remove(`cache/${scopedName('media-cache', server.id)}`);
   await files.remove(`documents/${scopedName('voice-played', server.id)}.json`);
 }

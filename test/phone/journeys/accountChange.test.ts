@@ -1,5 +1,5 @@
 /** A sign-in can end at any moment. What the phone was doing for it must not reach the next user. */
-import { readdirSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { deferred } from '#test/deferred';
 import { audio } from '../native/audio';
@@ -104,4 +104,22 @@ test("a profile photo that is picked after the end doesn't become the next user'
   const cached = () => String(readdirSync(`${ani.storage}/cache`, { recursive: true }));
   await ani.waitFor(() => !cached().includes('.jpg'));
   expect(JSON.stringify(await world.control('/log'))).not.toContain('avatar');
+});
+
+test('downloaded photos of people are removed, even after a kill at that moment', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  const budi = await world.addUser('Budi');
+  await budi.request('PUT /v1/me/avatar', Uint8Array.of(0xff, 0xd8, 0xff, 0xd9));
+  await world.say(budi, ani, 'Hello');
+  const hasPhotos = () => existsSync(`${ani.storage}/cache/image_cache`);
+  await ani.waitFor(hasPhotos);
+  await world.endSignIn(ani);
+  await ani.see('Phone number');
+  await ani.waitFor(() => !hasPhotos());
+
+  addFile(ani, 'cache/image_cache/v2/budi.cnt', 'photo');
+  ani.restart();
+  await ani.see('Phone number');
+  await ani.waitFor(() => !hasPhotos());
 });
