@@ -9,7 +9,9 @@ import type { Clipboard } from './clipboard.types';
 
 export const clipboard: Clipboard = {
   async copyText(text) {
-    if (!(await setStringAsync(text))) throw new Error('the clipboard refused the text');
+    // The library ends a text at its first U+0000.
+    const isCopied = await setStringAsync(text.replaceAll('\0', ''));
+    if (!isCopied) throw new Error('the clipboard refused the text');
   },
   readText: () => getStringAsync(),
   onChange(listener) {

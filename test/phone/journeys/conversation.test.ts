@@ -51,7 +51,7 @@ test('two phones write in plain and encrypted, and the history survives a restar
 test('the menu, the keyboard and the back button work in a chat', async () => {
   const world = createWorld();
   const ani = await world.signUp('Ani');
-  await world.say(await world.addUser('Budi'), ani, 'Lunch at noon?');
+  await world.say(await world.addUser('Budi'), ani, 'Lunch at noon?\0 Or at one?');
   await ani.press(/^Budi, Lunch/);
 
   await ani.longPress(/^Lunch at noon/);
@@ -60,7 +60,7 @@ test('the menu, the keyboard and the back button work in a chat', async () => {
   await ani.seeNo('Reply');
   await ani.longPress(/^Lunch at noon/);
   await ani.press(/^Copy/);
-  await ani.waitFor(() => ani.native(clipboard).text === 'Lunch at noon?');
+  await ani.waitFor(() => ani.native(clipboard).text === 'Lunch at noon? Or at one?');
 
   const composer = await ani.see('Write a message');
   const spaceBelow = () =>
