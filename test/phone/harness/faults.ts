@@ -8,6 +8,7 @@ const MISTAKES = [
   /^TypeError: .*(is not a (function|constructor)|is not iterable|Cannot (read|set) properties)/,
   /Cannot find native module|TurboModuleRegistry\.getEnforcing/,
   /Creating blobs from/,
+  /An Expo module can't take/,
 ];
 /** Feature tests that are meant to throw on the phone. */
 const FEATURE_TESTS = [

@@ -1,5 +1,6 @@
 /** Turns the stand-ins in `native/` into the modules that one app process finds. */
 import { lagged } from '#test/lag';
+import { toNative, withExposedClasses } from './expoArguments';
 import { type Host, type NativeView, SharedObject, type StandIn } from './standIn';
 
 const files = import.meta.glob<Record<string, unknown>>('../native/*.ts', { eager: true });
@@ -28,7 +29,8 @@ export function installStandIns(states: StandInStates, host: Host, record: Recor
     const parts = one.install(host, state);
     for (const [name, members] of Object.entries(parts.expo ?? {})) {
       const base = Object.assign(new SharedObject(), { ViewPrototypes: {} });
-      addOnce(expo, name, completeModule(name, members, base, record));
+      const exposed = withExposedClasses(members);
+      addOnce(expo, name, completeModule(name, exposed, base, record, toNative));
     }
     for (const [name, members] of Object.entries(parts.reactNative ?? {})) {
       addOnce(reactNative, name, completeModule(name, members, { getConstants }, record));
@@ -61,13 +63,15 @@ function completeModule<Base extends object>(
   members: object,
   base: Base,
   record: RecordCall,
+  convert = (value: unknown) => value,
 ): Base {
   return new Proxy(members, {
     get(_, key) {
       const owner = key in members ? members : base;
       const value: unknown = Reflect.get(owner, key);
       if (!isMethodName(key) || (key in owner && typeof value !== 'function')) return value;
-      return (...values: unknown[]) => {
+      return (...given: unknown[]) => {
+        const values = given.map(convert);
         record(`${name}.${key}`, values);
         const result = typeof value === 'function' ? value.apply(owner, values) : Promise.resolve();
         const mayLag = result instanceof Promise && !NEVER_LATE.includes(name);

@@ -1,6 +1,6 @@
 /** expo-file-system on the phone's temporary folder. Transfers go to the local server. */
 import * as fs from 'node:fs';
-import { basename, dirname, join } from 'node:path';
+import { basename, dirname, extname, join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { type Host, SharedObject, standIn } from '../harness/standIn';
 
@@ -29,7 +29,36 @@ export function addFile(phone: { storage: string }, name: string, content: Uint8
   return pathToFileURL(path).href;
 }
 
+const isContent = (uri: string) => uri.startsWith('content:');
 const statOf = (uri: string) => fs.statSync(pathOf(uri), { throwIfNoEntry: false });
+
+const MIME_TYPES: Record<string, string> = {
+  '.apk': 'application/vnd.android.package-archive',
+  '.jpg': 'image/jpeg',
+  '.m4a': 'audio/mp4',
+  '.mp4': 'video/mp4',
+  '.pdf': 'application/pdf',
+  '.png': 'image/png',
+  '.txt': 'text/plain',
+  '.webp': 'image/webp',
+};
+
+/** Android finds no type for a file of the app whose name has a space or an accent. */
+function typeOf(uri: string): string | null {
+  const name = basename(pathOf(uri));
+  const isKnown = isContent(uri) || /^[\w.()%-]+$/.test(name);
+  return (isKnown && MIME_TYPES[extname(name)]) || null;
+}
+
+/** Another app never replaces a file. It numbers the new one. */
+function freePath(folder: string, name: string): string {
+  const ending = extname(name);
+  let path = join(folder, name);
+  for (let n = 1; fs.existsSync(path); n++) {
+    path = join(folder, `${basename(name, ending)} (${n})${ending}`);
+  }
+  return path;
+}
 
 class Entry {
   constructor(public uri: string) {}
@@ -64,20 +93,26 @@ class FileSystemDirectory extends Entry {
     return statOf(this.uri)?.isDirectory() ?? false;
   }
   create({ intermediates, idempotent }: CreateOptions = {}) {
+    if (isContent(this.uri))
+      throw new Error("Directory.create doesn't work with content addresses");
     if (this.exists && !idempotent) throw new Error('Directory already exists');
     if (!this.exists) fs.mkdirSync(pathOf(this.uri), { recursive: intermediates });
   }
   createFile(name: string) {
-    const file = new FileSystemFile(pathToFileURL(join(pathOf(this.uri), name)).href);
-    file.create();
-    return file;
+    const path = freePath(pathOf(this.uri), name);
+    fs.writeFileSync(path, '');
+    const { href } = pathToFileURL(path);
+    return new FileSystemFile(isContent(this.uri) ? contentUriOf(href) : href);
   }
   listAsRecords() {
     const path = pathOf(this.uri);
-    return fs.readdirSync(path, { withFileTypes: true }).map((entry) => ({
-      isDirectory: entry.isDirectory(),
-      uri: pathToFileURL(join(path, entry.name)).href,
-    }));
+    return fs.readdirSync(path, { withFileTypes: true }).map((entry) => {
+      const { href } = pathToFileURL(join(path, entry.name));
+      return {
+        isDirectory: entry.isDirectory(),
+        uri: isContent(this.uri) ? contentUriOf(href) : href,
+      };
+    });
   }
 }
 
@@ -86,7 +121,10 @@ class FileSystemFile extends Entry {
     return statOf(this.uri)?.isFile() ?? false;
   }
   get size() {
-    return statOf(this.uri)?.size ?? 0;
+    return statOf(this.uri)?.size ?? null;
+  }
+  get type() {
+    return typeOf(this.uri);
   }
   get lastModified() {
     return statOf(this.uri)?.mtimeMs ?? null;
@@ -95,6 +133,7 @@ class FileSystemFile extends Entry {
     return contentUriOf(this.uri);
   }
   create({ intermediates, overwrite }: CreateOptions = {}) {
+    if (isContent(this.uri)) throw new Error("File.create doesn't work with content addresses");
     if (intermediates) fs.mkdirSync(dirname(pathOf(this.uri)), { recursive: true });
     fs.writeFileSync(pathOf(this.uri), '', { flag: overwrite ? 'w' : 'wx' });
   }
@@ -117,29 +156,45 @@ class FileSystemFile extends Entry {
   async base64() {
     return fs.readFileSync(pathOf(this.uri), 'base64');
   }
-  open() {
-    return new FileHandle(fs.openSync(pathOf(this.uri), 'r+'));
+  open(mode: Mode = isContent(this.uri) ? 'r' : 'rw') {
+    if (isContent(this.uri) && mode === 'rw') throw new Error(`Unsupported file mode: '${mode}'`);
+    return new FileHandle(pathOf(this.uri), mode);
   }
 }
 
-class FileHandle {
-  offset = 0;
+/** To read, to write, or both; `wa` appends and `wt` truncates. */
+type Mode = 'r' | 'w' | 'wa' | 'wt' | 'rw';
 
-  constructor(private readonly descriptor: number) {}
+const { O_CREAT, O_RDONLY, O_RDWR, O_TRUNC } = fs.constants;
+
+class FileHandle {
+  offset: number;
+  readonly #descriptor: number;
+
+  constructor(
+    path: string,
+    private readonly mode: Mode,
+  ) {
+    const flags = mode === 'r' ? O_RDONLY : O_RDWR | O_CREAT | (mode === 'wt' ? O_TRUNC : 0);
+    this.#descriptor = fs.openSync(path, flags);
+    this.offset = mode === 'wa' ? this.size : 0;
+  }
   get size() {
-    return fs.fstatSync(this.descriptor).size;
+    return fs.fstatSync(this.#descriptor).size;
   }
   readBytes(length: number) {
+    if (!this.mode.startsWith('r')) throw new Error('Cannot read. File opened in write-only mode.');
     const bytes = new Uint8Array(length);
-    const count = fs.readSync(this.descriptor, bytes, 0, length, this.offset);
+    const count = fs.readSync(this.#descriptor, bytes, 0, length, this.offset);
     this.offset += count;
     return bytes.slice(0, count);
   }
   writeBytes(bytes: Uint8Array) {
-    this.offset += fs.writeSync(this.descriptor, bytes, 0, bytes.length, this.offset);
+    if (this.mode === 'r') throw new Error('Cannot write. File opened in read-only mode.');
+    this.offset += fs.writeSync(this.#descriptor, bytes, 0, bytes.length, this.offset);
   }
   close() {
-    fs.closeSync(this.descriptor);
+    fs.closeSync(this.#descriptor);
   }
 }
 
@@ -191,9 +246,16 @@ export const fileSystem = standIn({
           return { exists: Boolean(stat), isDirectory: stat?.isDirectory() ?? null };
         },
         async pickDirectoryAsync() {
-          if (state.pickedFolder) return new FileSystemDirectory(state.pickedFolder);
+          if (state.pickedFolder) return new FileSystemDirectory(contentUriOf(state.pickedFolder));
           const error = new Error('The file picker was cancelled by the user');
           throw Object.assign(error, { code: 'ERR_PICKER_CANCELLED' });
+        },
+      },
+      // The older half of the library.
+      ExponentFileSystem: {
+        async readSAFDirectoryAsync(uri: string) {
+          if (!isContent(uri)) throw new Error(`Not a Storage Access Framework URI: ${uri}`);
+          return new FileSystemDirectory(uri).listAsRecords().map((entry) => entry.uri);
         },
       },
     },

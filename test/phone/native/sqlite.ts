@@ -34,27 +34,36 @@ async function createEngine() {
   return { api, files };
 }
 
-function createClasses(host: Host, { api }: Engine) {
+function createSqliteModule(host: Host, { api, files }: Engine) {
   /** A killed process must not go on writing, so its calls never return. */
   async function whileRunning<T>(work: () => Promise<T>) {
     await lagged(Promise.resolve(), SQL_LAG_SHARE);
     return host.ended.aborted ? new Promise<T>(() => {}) : work();
   }
 
+  const openPaths: string[] = [];
+
   class NativeDatabase {
     id = 0;
 
-    constructor(private readonly path: string) {}
+    constructor(private readonly path: string) {
+      openPaths.push(path);
+    }
     async initAsync() {
       mkdirSync(dirname(this.path), { recursive: true });
       writeFileSync(this.path, '');
       this.id = await api.open_v2(this.path, undefined, 'multipleciphers-memory');
       await api.exec(this.id, `PRAGMA cipher = 'sqlcipher'`);
     }
-    execAsync = (sql: string) => whileRunning(() => api.exec(this.id, sql));
-    closeAsync = () => whileRunning(() => api.close(this.id));
-    prepareAsync = (statement: NativeStatement, sql: string) =>
-      whileRunning(async () => {
+    execAsync(sql: string) {
+      return whileRunning(() => api.exec(this.id, sql));
+    }
+    closeAsync() {
+      openPaths.splice(openPaths.indexOf(this.path), 1);
+      return whileRunning(() => api.close(this.id));
+    }
+    prepareAsync(statement: NativeStatement, sql: string) {
+      return whileRunning(async () => {
         // This engine has another name for the pragma that proves there is a cipher.
         const ownSql = sql.replace('cipher_version', 'cipher');
         for await (const id of api.statements(this.id, ownSql, { unscoped: true })) {
@@ -62,13 +71,14 @@ function createClasses(host: Host, { api }: Engine) {
           return;
         }
       });
+    }
   }
 
   class NativeStatement {
     id = 0;
 
-    runAsync = (database: NativeDatabase, values: Values, blobs: Values) =>
-      whileRunning(async () => {
+    runAsync(database: NativeDatabase, values: Values, blobs: Values) {
+      return whileRunning(async () => {
         // A reset repeats the error of the previous run, which has been reported already.
         await api.reset(this.id).catch(() => undefined);
         api.clear_bindings(this.id);
@@ -78,6 +88,7 @@ function createClasses(host: Host, { api }: Engine) {
         const firstRowValues = (await this.stepAsync()) ?? [];
         return { firstRowValues, changes: api.changes(database.id), lastInsertRowId: 0 };
       });
+    }
     async stepAsync() {
       if ((await api.step(this.id)) !== SQLite.SQLITE_ROW) return null;
       return api.row(this.id).map((value) => (typeof value === 'bigint' ? Number(value) : value));
@@ -92,21 +103,19 @@ function createClasses(host: Host, { api }: Engine) {
     finalizeAsync = () => api.finalize(this.id);
   }
 
-  return { NativeDatabase, NativeStatement };
+  return {
+    NativeDatabase,
+    NativeStatement,
+    defaultDatabaseDirectory: `${host.storage}/files/SQLite`,
+    async deleteDatabaseAsync(path: string) {
+      if (openPaths.includes(path)) throw new Error(`Unable to delete the open database '${path}'`);
+      rmSync(path);
+      files.jDelete(path);
+    },
+  };
 }
 
 export const sqlite = standIn({
   state: createEngine,
-  install: (host, engine) => ({
-    expo: {
-      ExpoSQLite: {
-        ...createClasses(host, engine),
-        defaultDatabaseDirectory: `${host.storage}/files/SQLite`,
-        async deleteDatabaseAsync(path: string) {
-          rmSync(path);
-          engine.files.jDelete(path);
-        },
-      },
-    },
-  }),
+  install: (host, engine) => ({ expo: { ExpoSQLite: createSqliteModule(host, engine) } }),
 });

@@ -1,5 +1,6 @@
 /** A small app with one button for each mistake that the harness must catch. */
 import { registerRootComponent, requireNativeModule } from 'expo';
+import { File, Paths } from 'expo-file-system';
 import { type ReactNode, useState } from 'react';
 import {
   Pressable,
@@ -62,6 +63,11 @@ const cases: Record<string, (show: (content: ReactNode) => void) => unknown> = {
       .then(() => new Intl.Segmenter())
       .catch(() => 'swallowed'),
   'Blob from bytes': () => swallow(() => new Blob([new Uint8Array(1)])),
+  'Buffer for an Expo module': () =>
+    swallow(() => {
+      class Buffer extends Uint8Array {}
+      new File(Paths.cache, 'planted').write(new Buffer(1));
+    }),
   'missing native module': () => swallow(() => requireNativeModule('Unlinked')),
 
   'restless layout': (show) => show(<Restless />),

@@ -27,6 +27,7 @@ test.each([
   ['missing function', /toSorted is not a function/],
   ['missing function in a promise', /Segmenter is not a constructor/],
   ['Blob from bytes', /Creating blobs from/],
+  ['Buffer for an Expo module', /An Expo module can't take a Buffer/],
   ['missing native module', /Cannot find native module 'Unlinked'/],
   ['restless layout', /never comes to rest: .* Restless/],
 ])('a journey fails on: %s', async (name, message) => {
