@@ -15,6 +15,7 @@ import {
 import { hasKeyboard } from '#/platform/hasKeyboard';
 import { useTheme } from '#/ui/theme/theme';
 import { FONT_CAP, fontSize, radius, space } from '#/ui/theme/tokens';
+import { useAutoFocus } from './useAutoFocus';
 
 export interface TextFieldProps extends Omit<TextInputProps, 'style'> {
   invalid?: boolean;
@@ -35,6 +36,7 @@ export function TextField({
   onFocus,
   onBlur,
   editable = true,
+  autoFocus,
   ref,
   ...rest
 }: TextFieldProps) {
@@ -55,7 +57,7 @@ export function TextField({
         // Enter closes an on-screen keyboard. With a real one it would only lose the user's place.
         blurOnSubmit={hasKeyboard() ? false : undefined}
         {...rest}
-        ref={ref}
+        {...useAutoFocus(autoFocus, ref)}
         editable={editable}
         aria-invalid={invalid}
         keyboardAppearance={name}

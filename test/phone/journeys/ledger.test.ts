@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { keyboard } from '../native/keyboard';
 import { sharing } from '../native/sharing';
 import { createWorld } from '../world';
 
@@ -18,6 +19,7 @@ test('a cash book is set up, kept, exported and protected', async () => {
   await ani.press('Create');
 
   await ani.press('Add transaction');
+  await ani.waitFor(() => ani.native(keyboard).openFor === 'Amount');
   await ani.type('Amount', '20.01');
   await ani.type('Description', 'Café');
   await ani.press('Split bill');

@@ -1,4 +1,4 @@
-/** React Native's own modules and views. */
+/** React Native's own modules. */
 import { constants, standIn, WINDOW } from '../harness/standIn';
 import { permissionQuestion } from './permissionQuestion';
 
@@ -81,15 +81,6 @@ export const system = standIn({
         Networking: {},
         SoundManager: {},
         Vibration: {},
-      },
-      views: {
-        AndroidTextInput: {
-          onCommand(view, command) {
-            if (command === 'focus') view.dispatch('topFocus');
-            if (command === 'blur') view.dispatch('topBlur');
-          },
-        },
-        RCTModalHostView: { onMount: (view) => view.dispatch('topShow') },
       },
     };
   },
