@@ -22,8 +22,11 @@ const render = (uri: string, options: RenderOptions) =>
 export const compress = (uri: string) =>
   render(uri, { maxSide: PHOTO_MAX_SIDE, format: 'webp', quality: PHOTO_QUALITY * 100 });
 
-export const renderPhoto = (uri: string, edit: PhotoEdit) =>
-  render(uri, { ...edit, maxSide: EDITED_SIDE, format: 'jpeg', quality: EDITED_QUALITY });
+/** `type` is the picked photo's. Those that can be transparent become WebP, the others JPEG. */
+export function renderPhoto(uri: string, edit: PhotoEdit, type = ''): Promise<RenderedImage> {
+  const format = /^image\/(png|webp)$/i.test(type) ? 'webp' : 'jpeg';
+  return render(uri, { ...edit, maxSide: EDITED_SIDE, format, quality: EDITED_QUALITY });
+}
 
 export const reencode = (uri: string, maxSide: number, quality: number) =>
   render(uri, { maxSide, format: 'jpeg', quality });

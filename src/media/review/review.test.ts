@@ -18,9 +18,9 @@ async function open(...picked: Partial<PickedAsset>[]) {
     }),
   );
   let renderings = 0;
-  const render = vi.fn(async (_uri: string, _edit: PhotoEdit) => ({
+  const render = vi.fn(async (_uri: string, _edit: PhotoEdit, type = 'image/jpeg') => ({
     ...(await write(`made${++renderings}`)),
-    mime: 'image/jpeg',
+    mime: type.replace('png', 'webp'),
     width: 6,
     height: 8,
   }));
@@ -30,16 +30,20 @@ async function open(...picked: Partial<PickedAsset>[]) {
 
 test('sending hands on the edited copy, and deletes its source and what is too big', async () => {
   const tooBig = { type: 'video', fileSize: MAX_UPLOAD + 1 } as const;
-  const { review, assets, render } = await open({ fileName: 'IMG_7.HEIC' }, tooBig, {});
+  const { review, assets, render } = await open(
+    { fileName: 'logo.v2.png', mimeType: 'image/png' },
+    tooBig,
+    {},
+  );
   const crop = { x: 0, y: 0, w: 0.5, h: 0.5 };
   await review.rotate();
   await review.openCrop();
   review.setCrop(crop);
   await review.finishCrop();
-  expect(render).toHaveBeenLastCalledWith(assets[0]!.uri, { turns: 1, crop });
+  expect(render).toHaveBeenLastCalledWith(assets[0]!.uri, { turns: 1, crop }, 'image/png');
   review.setCaption(review.state.get().items[0]!.key, ' Harbour ');
   expect(review.send()).toMatchObject([
-    { asset: { fileName: 'IMG_7.jpg', mimeType: 'image/jpeg', width: 6 }, caption: 'Harbour' },
+    { asset: { fileName: 'logo.v2.webp', mimeType: 'image/webp', width: 6 }, caption: 'Harbour' },
     { asset: assets[2], caption: '' },
   ]);
   review.discardAll();

@@ -4,7 +4,7 @@
  */
 import { createStore, patch } from '#/base/store';
 import type { ReviewedMedia } from '#/media/attach/types';
-import { withoutExtension } from '#/media/files/fileNames';
+import { photoName, withoutExtension } from '#/media/files/fileNames';
 import { discard } from '#/media/files/temporaryFiles';
 import {
   canEditPhoto,
@@ -45,7 +45,7 @@ export interface ReviewState {
 }
 
 export interface ReviewOptions {
-  render(uri: string, edit: PhotoEdit): Promise<RenderedImage>;
+  render(uri: string, edit: PhotoEdit, type?: string): Promise<RenderedImage>;
   onEditFailed(): void;
 }
 
@@ -64,11 +64,11 @@ export const hasUnsavedWork = ({ items }: ReviewState) =>
 
 function reviewed({ asset, made, caption }: ReviewItem): ReviewedMedia {
   if (!made) return { asset, caption: caption.trim() };
-  const { uri, width, height, size: fileSize } = made;
-  const base = withoutExtension(asset.fileName ?? '');
-  const fileName = base ? `${base}.jpg` : undefined;
+  const { uri, width, height, size: fileSize, mime: mimeType } = made;
+  const hasName = withoutExtension(asset.fileName ?? '') !== '';
+  const fileName = hasName ? photoName(asset.fileName!, mimeType) : undefined;
   return {
-    asset: { type: 'image', uri, width, height, fileSize, mimeType: 'image/jpeg', fileName },
+    asset: { type: 'image', uri, width, height, fileSize, mimeType, fileName },
     caption: caption.trim(),
   };
 }
@@ -101,7 +101,7 @@ export function createReview(assets: readonly PickedAsset[], options: ReviewOpti
   async function render(item: ReviewItem, edit: PhotoEdit, use: (image: RenderedImage) => void) {
     patch(state, { busy: true });
     try {
-      const image = await options.render(item.asset.uri, edit);
+      const image = await options.render(item.asset.uri, edit, item.asset.mimeType);
       if (find(item.key)) use(image);
       else await discard(image);
     } catch {

@@ -15,6 +15,7 @@ import { createWorld } from '../world';
 const DOUBLE_TAP_MS = 500;
 
 const JPEG = Uint8Array.of(0xff, 0xd8, 0xff, 0xd9, 0, 0, 0, 0);
+const PNG = '\x89PNG\r\n\x1a\n';
 const MP4 = '\0\0\0\x18ftypisom\0\0\0\0isommp42';
 
 async function openChat() {
@@ -34,6 +35,7 @@ async function openChat() {
     },
     typed: (text: string) =>
       ani.waitFor(() => ani.views().some(({ props }) => props.text === text)),
+    sentTypes: () => Array.from(world.service.state.media.values(), ({ mime }) => mime),
     uploaded: (count: number) => ani.waitFor(() => world.service.state.media.size === count),
     cachedFiles: (folder: string) =>
       readdirSync(`${ani.storage}/cache`, { recursive: true, withFileTypes: true }).filter(
@@ -43,11 +45,12 @@ async function openChat() {
 }
 
 test('a photo and a video are reviewed, sent, viewed and saved', async () => {
-  const { ani, attach, uploaded } = await openChat();
+  const { ani, attach, uploaded, sentTypes } = await openChat();
+  const png = Buffer.from(PNG, 'latin1');
   ani
     .native(pickers)
     .gallery.push(
-      { uri: addFile(ani, 'cache/ImagePicker/a.jpg', JPEG), type: 'image', mimeType: 'image/jpeg' },
+      { uri: addFile(ani, 'cache/ImagePicker/a.png', png), type: 'image', mimeType: 'image/png' },
       { uri: addFile(ani, 'cache/ImagePicker/v.mp4', MP4), type: 'video', mimeType: 'video/mp4' },
     );
   await attach('Photos & videos');
@@ -62,6 +65,8 @@ test('a photo and a video are reviewed, sent, viewed and saved', async () => {
   await ani.press(/^Video, /);
   await ani.press(/^Send/);
   await uploaded(2);
+  // JPEG would make the transparent parts black.
+  expect(sentTypes()).toEqual(['image/webp', 'video/mp4']);
   await ani.seeNo('Sending');
 
   await ani.press('Open image');
