@@ -91,6 +91,20 @@ test.each([
   },
 );
 
+test('a recording that is too large to send is deleted only once it is saved or given up', async () => {
+  const { sent, target } = setUp();
+  const { asset } = await picked('video.mp4', 'x', { type: 'video', fileSize: MAX_UPLOAD + 1 });
+  vi.spyOn(pickers, 'capture').mockResolvedValue([asset]);
+  const addToGallery = vi.spyOn(fileExport, 'addToGallery').mockRejectedValueOnce('disk full');
+  addToGallery.mockImplementation(async ({ uri }) => expect(cacheFiles.info(uri)).not.toBeNull());
+  vi.mocked(Alert.alert).mockImplementation((_title, _message, buttons) => {
+    buttons?.find(({ text }) => text === t('mob.viewer.save'))?.onPress?.();
+  });
+  await attach('video', target);
+  expect(addToGallery).toHaveBeenCalledTimes(2);
+  expect([sent, await cached()]).toEqual([[], []]);
+});
+
 test('a position comes from the last fix, and a fresh one has 25 seconds', async () => {
   vi.useFakeTimers();
   const pos = { latitude: 1, longitude: 2 };

@@ -9,8 +9,9 @@ import type { SharedFile } from '#/model/files/incomingShare';
 import { cleanFileName } from '#/model/text/cleanText';
 import type { PickedAsset } from '#/platform/pickers.types';
 import { failed, tooBig } from './alerts';
+import { isTooLarge, offerToGallery } from './largeRecording';
 import { type FileDetails, outgoingFile } from './outgoingFile';
-import type { FileTarget, ReviewedMedia } from './types';
+import type { AttachTarget, FileTarget, ReviewedMedia } from './types';
 
 function detailsOf({ uri, type: kind, mimeType, fileName, fileSize }: PickedAsset): FileDetails {
   const isVideo = kind === 'video';
@@ -24,7 +25,7 @@ function detailsOf({ uri, type: kind, mimeType, fileName, fileSize }: PickedAsse
 async function prepare(asset: PickedAsset): Promise<FileDetails | undefined> {
   const details = detailsOf(asset);
   if (asset.type === 'video') {
-    if ((asset.fileSize ?? 0) <= MAX_UPLOAD) return details;
+    if (!isTooLarge(asset)) return details;
     await discard(asset);
     tooBig();
     return undefined;
@@ -62,7 +63,8 @@ export async function sendReviewed(items: readonly ReviewedMedia[], target: File
   for (const { asset, caption } of items) await sendAsset(asset, target, caption, batch);
 }
 
-export const sendRecovered = (asset: PickedAsset, target: FileTarget) => sendAsset(asset, target);
+export const sendRecovered = (asset: PickedAsset, target: AttachTarget) =>
+  isTooLarge(asset) ? offerToGallery(asset, target.signal) : sendAsset(asset, target);
 
 /** Files from another app keep their bytes and metadata. */
 export async function sendSharedFiles(files: readonly SharedFile[], target: FileTarget) {

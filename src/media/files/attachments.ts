@@ -56,13 +56,18 @@ export async function shareAttachment(mediaId: string, name: string): Promise<vo
   await shareFile(await localCopy(mediaId, name), name);
 }
 
+/** Rejects when the user refuses the permission that the gallery needs on older systems. */
+export async function requireGallery(): Promise<void> {
+  const needsPermission = device.apiLevel !== null && device.apiLevel < SCOPED_GALLERY_API_LEVEL;
+  if (needsPermission && !(await fileExport.askGallery())) throw new SavePermissionError();
+}
+
 export async function saveToGallery(
   mediaId: string,
   name: string,
   kind: 'image' | 'video',
 ): Promise<void> {
-  const needsPermission = device.apiLevel !== null && device.apiLevel < SCOPED_GALLERY_API_LEVEL;
-  if (needsPermission && !(await fileExport.askGallery())) throw new SavePermissionError();
+  await requireGallery();
   const copy = await localCopy(mediaId, withExtension(name, kind));
   try {
     await fileExport.addToGallery(copy);
