@@ -1,5 +1,5 @@
 /** Sharing, opening and saving files on the phone. The packages load on first use. */
-import { Directory, File, FileMode } from 'expo-file-system';
+import { Directory, File, FileMode, Paths } from 'expo-file-system';
 import type { LocalFile } from './cacheFiles.types';
 import type { FileExport } from './fileExport.types';
 import { permissionRequest } from './permissionRequest';
@@ -29,11 +29,21 @@ async function copyInPieces(from: File, to: File): Promise<void> {
   if (to.size && to.size !== from.size) throw new Error('the file could not be written whole');
 }
 
+/**
+ * The names in a folder on the phone's storage. `list` would block the screen, because it asks the
+ * system about every single file. In the folders of other apps, such as a cloud drive, addresses
+ * hold no names, and those apps find a free name by themselves.
+ */
+async function namesIn(folder: Directory): Promise<string[]> {
+  const { StorageAccessFramework } = await import('expo-file-system/legacy');
+  const uris = await StorageAccessFramework.readDirectoryAsync(folder.uri).catch(() => []);
+  return uris.map((uri) => Paths.basename(uri));
+}
+
 async function saveInto(folder: Directory, file: LocalFile, name: string): Promise<void> {
   const source = new File(file.uri);
-  const existing = folder.list().map(({ uri }) => uri);
   const created = folder.createFile(name, source.type || 'application/octet-stream');
-  if (existing.includes(created.uri)) throw new Error('folder returned an existing attachment');
+  if (created.size) throw new Error('the folder returned an existing file');
   try {
     await copyInPieces(source, created);
   } catch (error) {
@@ -73,7 +83,7 @@ export const fileExport: FileExport = {
   async pickFolder() {
     const folder = await Directory.pickDirectoryAsync();
     return {
-      names: () => folder.list().map(({ name }) => name),
+      names: () => namesIn(folder),
       save: (file, name) => saveInto(folder, file, name),
     };
   },

@@ -2,7 +2,8 @@
 import type { LocalFile } from './cacheFiles.types';
 
 export interface PickedFolder {
-  names(): string[];
+  /** Empty when the folder can't be listed. */
+  names(): Promise<string[]>;
   /** Writes a new file. It never replaces one, and removes a half-written file on failure. */
   save(file: LocalFile, name: string): Promise<void>;
 }

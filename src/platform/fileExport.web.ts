@@ -12,5 +12,8 @@ export const fileExport: FileExport = {
   open: download,
   askGallery: async () => true,
   addToGallery: download,
-  pickFolder: async () => ({ names: () => [], save: (file, name) => download({ ...file, name }) }),
+  pickFolder: async () => ({
+    names: async () => [],
+    save: (file, name) => download({ ...file, name }),
+  }),
 };

@@ -45,7 +45,7 @@ export async function pickFolder(): Promise<PickedFolder | null> {
 
 /** Saves under the file's name, numbered when that is taken, and gives the name used. */
 export async function saveInFolder(folder: PickedFolder, file: LocalFile): Promise<string> {
-  const name = freeName(file.name, folder.names());
+  const name = freeName(file.name, await folder.names());
   await folder.save(file, name);
   return name;
 }

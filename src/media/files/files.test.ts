@@ -115,7 +115,7 @@ test('saving finds a free name, leaves no copy after a failure, and can be cance
   const save = vi.fn().mockRejectedValue(new Error('disk full'));
   const pick = vi
     .spyOn(fileExport, 'pickFolder')
-    .mockResolvedValue({ names: () => ['a.pdf'], save });
+    .mockResolvedValue({ names: async () => ['a.pdf'], save });
   await expect(saveFileToFolder('m1', 'a.pdf')).rejects.toThrow('disk full');
   expect(save).toHaveBeenCalledWith(expect.objectContaining({ size: 3 }), 'a (2).pdf');
   expect(await cached()).toEqual([]);

@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { readdirSync, readFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { audio } from '../native/audio';
@@ -103,11 +103,14 @@ test('a file is sent, opened, saved and forwarded; an app package is not opened'
   await ani.press(/^Open file plan/);
   await ani.waitFor(() => ani.calls('ExpoIntentLauncher.startActivity').length === 1);
 
-  ani.native(fileSystem).pickedFolder = addFile(ani, 'docs/old', '').replace(/old$/, '');
+  const taken = addFile(ani, 'docs/plan.bin', 'old');
+  ani.native(fileSystem).pickedFolder = taken.replace('plan.bin', '');
   await ani.longPress(/^Open file plan/);
   await ani.press('Save');
-  await ani.waitFor(() => readdirSync(`${ani.storage}/docs`).includes('plan.bin'));
-  await ani.waitFor(() => readFileSync(`${ani.storage}/docs/plan.bin`).equals(content));
+  const saved = `${ani.storage}/docs/plan (2).bin`;
+  await ani.waitFor(() => existsSync(saved) && readFileSync(saved).equals(content));
+  // Once, and not by the call that blocks the app.
+  expect(ani.calls('ExponentFileSystem.readSAFDirectoryAsync')).toHaveLength(1);
 
   await ani.longPress(/^Open file plan/);
   await ani.press('Forward');

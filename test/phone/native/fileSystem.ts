@@ -229,6 +229,12 @@ function createTransfers(host: Host) {
   return { FileSystemUploadTask, FileSystemDownloadTask: SharedObject, downloadFileAsync };
 }
 
+const foldersOf = ({ storage }: Host) => ({
+  documentDirectory: pathToFileURL(`${storage}/files/`).href,
+  cacheDirectory: pathToFileURL(`${storage}/cache/`).href,
+  bundleDirectory: 'asset://',
+});
+
 export const fileSystem = standIn({
   /** The address of the folder that the user picks; null cancels the picker. */
   state: () => ({ pickedFolder: null as string | null }),
@@ -236,10 +242,9 @@ export const fileSystem = standIn({
     expo: {
       FileSystem: {
         ...createTransfers(host),
+        ...foldersOf(host),
         FileSystemFile,
         FileSystemDirectory,
-        documentDirectory: pathToFileURL(`${host.storage}/files/`).href,
-        cacheDirectory: pathToFileURL(`${host.storage}/cache/`).href,
         availableDiskSpace: 8 * 1024 ** 3,
         info(uri: string) {
           const stat = statOf(uri);
@@ -253,6 +258,7 @@ export const fileSystem = standIn({
       },
       // The older half of the library.
       ExponentFileSystem: {
+        ...foldersOf(host),
         async readSAFDirectoryAsync(uri: string) {
           if (!isContent(uri)) throw new Error(`Not a Storage Access Framework URI: ${uri}`);
           return new FileSystemDirectory(uri).listAsRecords().map((entry) => entry.uri);
