@@ -4,6 +4,7 @@ import {
   clearSharedPayloads,
   getResolvedSharedPayloadsAsync,
   getSharedPayloads,
+  type SharePayload,
 } from 'expo-sharing';
 import { appLife } from './appLife';
 import { cacheFiles } from './cacheFiles';
@@ -21,6 +22,9 @@ let isStartLinkDue = true;
 let takenAt = 0;
 
 const isShareLink = (url: string | null) => url?.includes('://expo-sharing') === true;
+
+const addressesOf = (payloads: SharePayload[]) =>
+  JSON.stringify(payloads.map(({ value }) => value));
 
 async function readStartLink(): Promise<void> {
   if (!isStartLinkDue) return;
@@ -71,7 +75,8 @@ async function read(): Promise<ReceivedShare | null> {
     return { files: await takeFiles() };
   } finally {
     takenAt = Date.now();
-    clearSharedPayloads();
+    // Another share may have arrived while the files were copied. The next read takes it.
+    if (addressesOf(getSharedPayloads()) === addressesOf(payloads)) clearSharedPayloads();
   }
 }
 

@@ -2,6 +2,7 @@ import { randomBytes } from 'node:crypto';
 import { existsSync, readdirSync, readFileSync } from 'node:fs';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test } from 'vitest';
+import { deferred } from '#test/deferred';
 import { audio } from '../native/audio';
 import { clipboard } from '../native/clipboard';
 import { contacts } from '../native/contacts';
@@ -181,6 +182,16 @@ test('what another app shares goes to the chosen chat, and no copy is left', asy
   await ani.waitFor(() => cachedFiles('qm-share').length === 10);
   await ani.press('Close the chat choice');
   await ani.waitFor(() => cachedFiles('qm-share').length === 0);
+
+  const copied = deferred();
+  ani.native(sharing).copied = copied.promise;
+  share(file('large.jpg', 'image/jpeg'));
+  await ani.waitFor(() => cachedFiles('large.jpg').length === 1);
+  share(file('later.pdf', 'application/pdf'));
+  copied.resolve();
+  await ani.see('Send 1 file to…');
+  await ani.press('Close the chat choice');
+  await ani.waitFor(() => cachedFiles('shar').length === 0);
 
   share(file('a.jpg', 'image/jpeg'), file('plan.pdf', 'application/pdf'));
   await ani.see('Send 1 photo, 1 file to…');
