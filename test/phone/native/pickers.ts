@@ -9,6 +9,19 @@ interface Asset {
   fileName?: string;
 }
 
+interface Options {
+  mediaTypes?: string[];
+  allowsMultipleSelection?: boolean;
+  selectionLimit?: number;
+}
+
+/** What the user can pick at all with these options. */
+function pickable(assets: Asset[], options: Options): Asset[] {
+  const { mediaTypes = ['images'], allowsMultipleSelection, selectionLimit } = options;
+  const offered = assets.filter(({ type }) => mediaTypes.includes(`${type}s`));
+  return offered.slice(0, allowsMultipleSelection ? selectionLimit || undefined : 1);
+}
+
 const resultOf = (assets: object[]) =>
   assets.length > 0
     ? { canceled: false, assets: assets.map((asset) => ({ width: 800, height: 600, ...asset })) }
@@ -32,10 +45,12 @@ export const pickers = standIn({
     expo: {
       ExponentImagePicker: {
         requestCameraPermissionsAsync: expoRequest(host, () => state.cameraPermission),
-        launchImageLibraryAsync: () =>
-          state.galleryCloses.then(() => resultOf(state.gallery.splice(0))),
-        launchCameraAsync: async () =>
-          state.cameraStaysOpen ? new Promise(() => {}) : resultOf(state.camera.splice(0)),
+        launchImageLibraryAsync: (options: Options) =>
+          state.galleryCloses.then(() => resultOf(pickable(state.gallery.splice(0), options))),
+        launchCameraAsync: async (options: Options) =>
+          state.cameraStaysOpen
+            ? new Promise(() => {})
+            : resultOf(pickable(state.camera.splice(0), options)),
         getPendingResultAsync: async () =>
           state.pending.length > 0 ? resultOf(state.pending.splice(0)) : null,
       },
