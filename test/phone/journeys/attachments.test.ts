@@ -207,6 +207,7 @@ test('what another app shares goes to the chosen chat, and no copy is left', asy
   await ani.see('Could not share');
 
   // The library drops a single text file, so only the link that starts the app tells of it.
+  ani.native(sharing).incoming = [file('note.txt', 'text/plain')];
   ani.restart({ link: 'quelmor://expo-sharing' });
   await ani.see('Could not share');
 });
