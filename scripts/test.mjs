@@ -1,8 +1,13 @@
 /**
  * `npm test`: everything that must pass before a change lands. The test runners each use the whole
  * machine, so they run one after another; the static checks run beside the first of them.
+ *
+ * `npm run check` runs the static checks and only those unit tests that import a file with
+ * uncommitted changes. `npm run check main` also counts the changes committed since that branch.
  */
 import { spawn } from 'node:child_process';
+
+const [mode, since = 'HEAD'] = process.argv.slice(2);
 
 const quick = [
   ['types (phone)', 'tsc', ['--noEmit', '-p', 'tsconfig.json']],
@@ -10,14 +15,17 @@ const quick = [
   ['format and lint', 'biome', ['check', '--error-on-warnings', '.']],
   ['layers', 'node', ['scripts/check-layers.mjs']],
 ];
-const slow = [
+const all = [
   ['unit tests', 'vitest', ['run']],
   ['phone journeys', 'vitest', ['run', '--config', 'test/phone/vitest.config.ts']],
   ['browser journeys', 'playwright', ['test']],
 ];
+// The soak takes longer than all other tests of the engine together.
+const changed = ['run', `--changed=${since}`, '--exclude=test/soak/**'];
+const slow = mode === '--changed' ? [['unit tests of the change', 'vitest', changed]] : all;
 
 /** The lines in which Vitest and Playwright count their tests. */
-const COUNTS = /^\s*(Test Files|Tests|\d+ (passed|skipped))\b/;
+const COUNTS = /^\s*(No test files found|Test Files|Tests|\d+ (passed|skipped))\b/;
 /** A journey passed only on its second try. */
 const FLAKY = /^\s*\d+ flaky\b/;
 
