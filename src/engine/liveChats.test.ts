@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { Device } from '#test/soak/device';
-import { RELIABLE } from '#test/soak/network';
-import { createPeople, type People } from '#test/soak/people';
+import type { Device } from '#test/simulation/device';
+import { RELIABLE } from '#test/simulation/network';
+import { createPeople, type People } from '#test/simulation/people';
 import { createLiveChats } from './createLiveChats';
 
 let people: People;

@@ -7,7 +7,7 @@ import { checkedConversations } from '#/model/checks/conversations';
 import { messageRows } from '#/model/messages/messageRows';
 import type { ChatRow, Conversation } from '#/model/records';
 import { chat, member, message } from '#test/sampleRecords';
-import { pick, type Random, seeded } from '#test/soak/random';
+import { pick, type Random, seeded } from '#test/simulation/random';
 import { ConversationRow } from './ConversationRow';
 import { listedChats } from './chatLists';
 

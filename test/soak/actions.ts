@@ -4,11 +4,11 @@
  */
 import { newMessageId } from '#/base/ids';
 import type { MessageRow } from '#/model/records';
-import { elapsedMs } from './clock';
-import type { Device } from './device';
+import { elapsedMs } from '#test/simulation/clock';
+import type { Device } from '#test/simulation/device';
+import { pick, type Random } from '#test/simulation/random';
+import type { World } from '#test/simulation/world';
 import { fillStore, shiftClock } from './deviceFaults';
-import { pick, type Random } from './random';
-import type { World } from './world';
 
 export interface SoakChat {
   id: string;

@@ -1,7 +1,8 @@
 /** Faults of the phone itself: a full storage and a wrong clock. */
+
+import type { Device } from '#test/simulation/device';
+import { pick } from '#test/simulation/random';
 import type { Soak } from './actions';
-import type { Device } from './device';
-import { pick } from './random';
 
 const MINUTE = 60_000;
 const STORE_FULL_MAX_MS = 2 * MINUTE;

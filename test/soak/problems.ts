@@ -7,8 +7,8 @@ import { goneHere } from '#/engine/device/goneHere';
 import type { MessageRow, Reactions } from '#/model/records';
 import { isMeantFor } from '#server/messages/copies';
 import type { Chat, Message } from '#server/types';
+import type { Device } from '#test/simulation/device';
 import type { Soak, SoakChat } from './actions';
-import type { Device } from './device';
 
 type Problems = Record<string, string[]>;
 

@@ -4,13 +4,13 @@
  * messages exactly once, in the same order. The same seed gives the same run.
  */
 import type { MessageRow } from '#/model/records';
+import { createDevice, type Device } from '#test/simulation/device';
+import { type NetworkConditions, RELIABLE } from '#test/simulation/network';
+import { createWorld, type World } from '#test/simulation/world';
 import { spendWeeks } from './absence';
 import { act, type Counts, OUTAGE_MAX_MS, type Soak, type SoakChat } from './actions';
-import { createDevice, type Device } from './device';
 import { turnOnEncryption } from './encryptLater';
-import { type NetworkConditions, RELIABLE } from './network';
 import { findProblems } from './problems';
-import { createWorld, type World } from './world';
 
 export interface SoakOptions {
   seed: number;

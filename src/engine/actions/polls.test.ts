@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { encodePoll } from '#/model/bodies/pollBody';
 import { pollIds } from '#/model/messages/polls';
-import { RELIABLE } from '#test/soak/network';
-import { createPeople, type People } from '#test/soak/people';
+import { RELIABLE } from '#test/simulation/network';
+import { createPeople, type People } from '#test/simulation/people';
 import { forgetPolls } from './pollCache';
 import { createPolls } from './polls';
 

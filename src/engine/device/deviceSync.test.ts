@@ -4,8 +4,8 @@ import { createLiveChats } from '#/engine/createLiveChats';
 import { openLocalStore } from '#/store/openLocalStore';
 import type { LocalStore } from '#/store/types';
 import { headlessClient } from '#test/headlessClient';
-import { createPeople, type People } from '#test/soak/people';
-import { ADDRESS } from '#test/soak/world';
+import { createPeople, type People } from '#test/simulation/people';
+import { ADDRESS } from '#test/simulation/world';
 
 let people: People;
 beforeEach(() => {

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { sleep } from '#/base/retry';
 import { SAVED_LIST } from '#/engine/sync/savedList';
-import { RELIABLE } from '#test/soak/network';
-import { createPeople, type People } from '#test/soak/people';
+import { RELIABLE } from '#test/simulation/network';
+import { createPeople, type People } from '#test/simulation/people';
 
 let people: People;
 beforeEach(() => {

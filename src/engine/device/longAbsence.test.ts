@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { newMessageId } from '#/base/ids';
 import { MAX_SKIP } from '#/crypto/ratchet';
-import type { Device } from '#test/soak/device';
-import { createPeople, type People } from '#test/soak/people';
+import type { Device } from '#test/simulation/device';
+import { createPeople, type People } from '#test/simulation/people';
 
 let people: People;
 beforeEach(() => {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { newMessageId } from '#/base/ids';
-import type { Device } from '#test/soak/device';
-import { createPeople, type People } from '#test/soak/people';
+import type { Device } from '#test/simulation/device';
+import { createPeople, type People } from '#test/simulation/people';
 import { DEVICE_SCHEDULE_LIMIT } from './deviceSchedule';
 
 const MINUTE = 60_000;

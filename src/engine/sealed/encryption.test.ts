@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { MAX_SKIP } from '#/crypto/ratchet';
-import { createDevice, type Device } from '#test/soak/device';
-import { createPeople, type People } from '#test/soak/people';
+import { createDevice, type Device } from '#test/simulation/device';
+import { createPeople, type People } from '#test/simulation/people';
 
 let people: People;
 beforeEach(() => {

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { withPreview } from '#/model/bodies/linkPreview';
-import type { Device } from '#test/soak/device';
-import { RELIABLE } from '#test/soak/network';
-import { createPeople, type People } from '#test/soak/people';
+import type { Device } from '#test/simulation/device';
+import { RELIABLE } from '#test/simulation/network';
+import { createPeople, type People } from '#test/simulation/people';
 
 let people: People;
 beforeEach(() => {

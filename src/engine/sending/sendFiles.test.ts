@@ -3,7 +3,7 @@ import { E2EE_MAX_FILE } from '#/crypto/sealedFile';
 import type { OutgoingFile } from '#/engine/liveChats.types';
 import { MAX_UPLOAD } from '#/model/chats/limits';
 import { localAddresses } from '#/platform/localAddresses';
-import { createPeople, type People } from '#test/soak/people';
+import { createPeople, type People } from '#test/simulation/people';
 import { sizeProblem } from './fileJobs';
 import { uploadProgress } from './uploadProgress';
 

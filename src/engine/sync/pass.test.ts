@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { createPeople, type People } from '#test/soak/people';
+import { createPeople, type People } from '#test/simulation/people';
 import { SAVED_LIST } from './savedList';
 
 let people: People;

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { elapsedMs } from '#test/soak/clock';
-import type { Device } from '#test/soak/device';
-import { RELIABLE } from '#test/soak/network';
-import { createPeople, type People } from '#test/soak/people';
+import { elapsedMs } from '#test/simulation/clock';
+import type { Device } from '#test/simulation/device';
+import { RELIABLE } from '#test/simulation/network';
+import { createPeople, type People } from '#test/simulation/people';
 
 let people: People;
 beforeEach(() => {

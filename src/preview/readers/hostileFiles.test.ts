@@ -15,7 +15,7 @@ import {
   xlsx,
 } from '#test/officeFiles';
 import { SAMPLE_DOCUMENT, SAMPLE_WORKBOOK } from '#test/officeSamples';
-import { pick, type Random, seeded } from '#test/soak/random';
+import { pick, type Random, seeded } from '#test/simulation/random';
 import type { ChartModel } from './charts/chartModel';
 import { chartShapes } from './charts/chartShapes';
 import { readWorkbook } from './sheet/readWorkbook';

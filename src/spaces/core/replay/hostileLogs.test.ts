@@ -9,7 +9,7 @@ import { canonicalText } from '#/spaces/core/sync/compacting';
 import { createSpaceLog } from '#/spaces/core/sync/spaceLog';
 import { emptyState, type SpaceLogEntry, type SpaceState } from '#/spaces/core/types';
 import { type EntityKind, entitiesOf } from '#/spaces/core/values/kinds';
-import { seeded } from '#test/soak/random';
+import { seeded } from '#test/simulation/random';
 import { logOf } from '#test/spaceSeed';
 import { applySpace, replaySpace } from './applySpace';
 import { snapshotOf, tablesOf } from './snapshots';

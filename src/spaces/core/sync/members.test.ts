@@ -7,7 +7,7 @@ import { append } from '#server/messages/posting';
 import { signIn } from '#server/testClient';
 import { headlessClient, serveAt } from '#test/headlessClient';
 import { memoryMeta } from '#test/memoryMeta';
-import { seeded } from '#test/soak/random';
+import { seeded } from '#test/simulation/random';
 import { cashBookOps, postOps, seedSpace } from '#test/spaceSeed';
 import { canonicalText } from './compacting';
 import { createSpaceController } from './spaceController';
