@@ -45,14 +45,14 @@ let elapsed = 0;
 /** The time since the start of the run. Unlike the date, it can't be changed. */
 export const elapsedMs = () => elapsed;
 
-export interface SoakClock {
+export interface SimulatedClock {
   pass(ms: number): Promise<void>;
   /** Changes the date by this much, as when the user or the network corrects it. */
   shift(ms: number): void;
   close(): void;
 }
 
-export function createSoakClock(start: number): SoakClock {
+export function createSimulatedClock(start: number): SimulatedClock {
   const real = { setTimeout, clearTimeout, setInterval, clearInterval };
   const timers = new Map<number, Timer>();
   let lastId = 0;

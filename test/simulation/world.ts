@@ -4,7 +4,7 @@
  */
 import { openLocalStore } from '#/store/openLocalStore';
 import { createService, type Service } from '#server/handler';
-import { createSoakClock } from './clock';
+import { createSimulatedClock } from './clock';
 import { createNetwork, type Network } from './network';
 import { type Random, seeded, seedSecureRandom } from './random';
 import { keepSecretsInMemory } from './secrets';
@@ -34,7 +34,7 @@ export interface World {
 export function createWorld(seed: number): World {
   const restoreSecrets = keepSecretsInMemory();
   const restoreSecureRandom = seedSecureRandom(seed + 2);
-  const clock = createSoakClock(START);
+  const clock = createSimulatedClock(START);
   const service = createService();
   const network = createNetwork(service, seed);
   const real = { fetch: globalThis.fetch, random: Math.random };
