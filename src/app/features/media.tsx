@@ -19,13 +19,13 @@ import {
 } from '#/media/capture/pendingCapture';
 import { sweepTemporaryFiles } from '#/media/files/sweep';
 import { discard } from '#/media/files/temporaryFiles';
-import { initPhotoPref } from '#/media/photos/photoPref';
 import type { MediaPreviewProps } from '#/media/review/MediaPreview';
 import { voiceFile } from '#/media/voice/voiceClip';
 import type { ChatRow } from '#/model/records';
 import type { PickedAsset } from '#/platform/pickers.types';
 import { shareReceiver } from '#/platform/shareReceiver';
 import { lazySheet } from '#/ui/frame/lazySheet';
+import { initPhotoPref } from '#/ui/prefs/photoPref';
 
 const MediaPreview = lazySheet<MediaPreviewProps>(
   async () => (await import('#/media/review/MediaPreview')).MediaPreview,

@@ -7,7 +7,7 @@ import { gpsFromCoordinates, readGps } from '#/media/metadata/locationBlock';
 import { scrubGps } from '#/media/metadata/scrubGps';
 import { type EncodedPhoto, withGps } from '#/media/metadata/withGps';
 import type { Coordinates } from '#/platform/pickers.types';
-import type { PhotoPrefs } from './photoPref';
+import type { PhotoPrefs } from '#/ui/prefs/photoPref';
 
 export interface PreparedPhoto {
   bytes: Uint8Array;

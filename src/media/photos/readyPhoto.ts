@@ -4,8 +4,8 @@ import { discard, writeTemporaryFile } from '#/media/files/temporaryFiles';
 import type { LocalFile } from '#/platform/cacheFiles.types';
 import { localAddresses } from '#/platform/localAddresses';
 import type { Coordinates } from '#/platform/pickers.types';
+import { photoPref } from '#/ui/prefs/photoPref';
 import { compress } from './imageShrink';
-import { photoPref } from './photoPref';
 import { preparePhoto } from './preparePhoto';
 
 export interface ReadyPhoto {

@@ -1,11 +1,11 @@
 /** What others may see and do, what this device sends along, blocked people, and the wipe. */
 import { t } from '#/i18n/t';
-import { setPhotoPref, usePhotoPref } from '#/media/photos/photoPref';
 import type { PageProps } from '#/settings/types';
 import { OptionList } from '#/ui/choices/OptionList';
 import { SettingSwitchRow } from '#/ui/choices/SettingSwitchRow';
 import { RowGroup } from '#/ui/layout/RowGroup';
 import { setLinkPreviewPref, useLinkPreviewPref } from '#/ui/prefs/linkPreviewPref';
+import { setPhotoPref, usePhotoPref } from '#/ui/prefs/photoPref';
 import { BlockedUsers } from './BlockedUsers';
 import { PolicySections, type SectionProps } from './PolicySections';
 import { WipeHistoryCard } from './WipeHistoryCard';

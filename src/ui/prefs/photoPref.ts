@@ -1,6 +1,6 @@
 /** How photos are sent. The choice holds for the device, across accounts and servers. */
 import { parseRecord } from '#/base/json';
-import { createPreference, readStored, writeStored } from '#/ui/prefs/preference';
+import { createPreference, readStored, writeStored } from './preference';
 
 export interface PhotoPrefs {
   compress: boolean;
