@@ -5,7 +5,7 @@ import { button, downloadBy, makePhoto } from './support/mediaSteps';
 import { ANI, BUDI, CODE } from './support/people';
 import { checkScreen } from './support/screens';
 import { openPage } from './support/settingsSteps';
-import { bubble, chatsHeading, openChat } from './support/steps';
+import { bubble, chatRow, chatsHeading, openChat } from './support/steps';
 import { untilStored } from './support/stored';
 
 const PASSWORD = 'correct horse';
@@ -112,6 +112,28 @@ test('privacy, blocks and auto-delete', async ({ server, openApp, pageErrors }) 
   const expected = { storage: 'device', retention: 2_592_000, readReceipts: true };
   await expect.poll(() => stored.privacy).toMatchObject(expected);
   await checkScreen(page, 'settings-chats');
+});
+
+test('unblocking in the settings shows in the chat before it is read again', async ({
+  server,
+  openApp,
+  pageErrors,
+}) => {
+  const [ani, budi] = await server.seed(ANI, BUDI);
+  await server.say(budi, ani, 'Good morning');
+  server.service.state.accounts.get(ani.id)!.blocked.add(budi.id);
+  const page = await openApp(ani);
+  await chatRow(page, 'Budi').click();
+  await expect(page.getByText('You blocked this person')).toBeVisible();
+  await button(page, 'Back').click();
+  await openPage(page, /^Privacy/);
+
+  pageErrors.allow(/status of 500/);
+  await server.fault({ method: 'GET', path: '/v1/conversations*', status: 500, times: 1000 });
+  await button(page, 'Unblock: Budi').click();
+  await expect(page.getByText('You have not blocked anyone.')).toBeVisible();
+  await page.getByRole('tab', { name: /^Chats/ }).click();
+  await openChat(page, 'Budi');
 });
 
 test('wallpaper and text size reach the chat, and a new language stays on the page', async ({

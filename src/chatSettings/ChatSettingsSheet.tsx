@@ -65,7 +65,7 @@ export function ChatSettingsSheet(props: ChatSettingsSheetProps) {
       ) : isAdding ? (
         <AddMember view={view} members={members} />
       ) : (
-        <MemberList view={view} members={members} />
+        <MemberList view={view} />
       )}
     </Sheet>
   );

@@ -11,8 +11,6 @@ export interface MemberHandlers {
   candidates: readonly Person[];
   lookup?: PeoplePickerProps['lookup'];
   add(userId: string): Promise<void>;
-  remove(userId: string): Promise<void>;
-  setRole(userId: string, role: MemberRole): Promise<void>;
 }
 
 export interface EncryptionHandlers {
@@ -36,6 +34,8 @@ export interface ChatSettingsHandlers {
   /** Null follows the account's default, here and in `onRetention`. */
   onStorage(choice: StorageChoice | null): Promise<void>;
   onRetention(seconds: number | null): Promise<void>;
+  /** For groups and channels. Without a role, the person is removed. */
+  onChangeMember(userId: string, role?: MemberRole): Promise<void>;
   onProtect?(on: boolean): Promise<void>;
   e2ee?: EncryptionHandlers;
   /** The last part of a group's privacy block. */

@@ -161,6 +161,8 @@ export interface ChatOperations {
   createSpace(title: string, type: SpaceType): Promise<string>;
   acceptInvite(token: string): Promise<string>;
   addMembers(chatId: string, userIds: string[]): Promise<void>;
+  /** The bot must be the user's own. */
+  addBot(chatId: string, botId: string): Promise<void>;
   removeMember(chatId: string, userId: string): Promise<void>;
   setRole(chatId: string, userId: string, role: MemberRole): Promise<void>;
   leave(chatId: string): Promise<void>;

@@ -26,6 +26,7 @@ export interface SettingsScreenProps {
   onDeleteAccount(password: string): Promise<void>;
   /** Only in the demo. */
   onExitDemo?(): void;
+  onUnblock(userId: string): Promise<void>;
   /** These three need a local store. */
   onSealHistory?(): Promise<void>;
   usage?(): Promise<StoreUsage>;

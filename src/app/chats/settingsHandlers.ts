@@ -26,6 +26,8 @@ export function settingsHandlers(
     onMute: (muted) => live.setMuted(id, muted),
     onStorage: (choice) => live.setStorage(id, choice),
     onRetention: (seconds) => live.setRetention(id, seconds),
+    onChangeMember: (userId, role) =>
+      role ? live.setRole(id, userId, role) : live.removeMember(id, userId),
     onProtect: (on) => live.setProtect(id, on),
     onZoom: () => account.navigation.zoom({ name, hue, photo }),
     ...(type !== 'channel' && { e2ee: encryptionHandlers(account, chat) }),
@@ -58,8 +60,6 @@ function groupHandlers({ engine, navigation }: Account, { id }: ChatRow, people:
     members: {
       ...people,
       add: (userId) => live.addMembers(id, [userId]),
-      remove: (userId) => live.removeMember(id, userId),
-      setRole: (userId, role) => live.setRole(id, userId, role),
     },
   };
 }

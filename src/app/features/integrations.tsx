@@ -12,10 +12,11 @@ const IntegrationsSheet = lazySheet(
 const shownChatId = accountState(() => createStore<string | undefined>(undefined));
 
 function Integrations() {
+  const { chats, engine } = useAccount();
   const store = shownChatId.use();
   const chatId = useStore(store);
   const canManage = useStorePart(
-    useAccount().chats,
+    chats,
     (rows) => !!chatId && !!rows.find(({ id }) => id === chatId)?.admins?.includes('me'),
   );
   if (!chatId) return null;
@@ -24,6 +25,7 @@ function Integrations() {
       key={chatId}
       conversationId={chatId}
       canManage={canManage}
+      onAddBot={(botId) => engine.snapshot().addBot(chatId, botId)}
       onClose={() => store.set(undefined)}
     />
   );

@@ -2,6 +2,7 @@
 import type { Account } from '#/app/account/account';
 import { accountState, useAccount } from '#/app/account/useAccount';
 import type { Feature } from '#/app/feature';
+import { setBlocked } from '#/app/people/setBlocked';
 import { createStore, useStore } from '#/base/store';
 import type { ChatScreenProps } from '#/chat/types';
 import type { ReportTarget } from '#/model/marks/reports';
@@ -20,11 +21,6 @@ const request = accountState(() =>
 const openReport = (account: Account, target: ReportTarget, canBlock = true): void =>
   request.of(account).set({ target, canBlock });
 
-function block({ chats, engine }: Account, userId: string) {
-  const direct = chats.get().find((row) => row.type === 'private' && row.memberIds[0] === userId);
-  return engine.snapshot().setBlocked(direct?.id ?? '', userId, true);
-}
-
 function Report() {
   const account = useAccount();
   const store = request.use();
@@ -37,7 +33,7 @@ function Report() {
       target={target}
       onClose={() => store.set(undefined)}
       onSend={chatApi.report}
-      onBlock={canBlock ? () => block(account, target.userId) : undefined}
+      onBlock={canBlock ? () => setBlocked(account, target.userId, true) : undefined}
     />
   );
 }

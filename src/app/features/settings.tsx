@@ -5,6 +5,7 @@ import { accountState, useAccount } from '#/app/account/useAccount';
 import type { Feature } from '#/app/feature';
 import { mergeInputs } from '#/app/inputs';
 import { useEachFeature } from '#/app/panes/eachFeature';
+import { setBlocked } from '#/app/people/setBlocked';
 import { watchSignIns } from '#/app/shell/signInWatch';
 import { createStore, useStore } from '#/base/store';
 import { chatApi } from '#/net/clients';
@@ -73,6 +74,7 @@ function SettingsPane() {
     onLogout: () => signOut(account),
     onDeleteAccount: (password) => deleteAccount(account, password),
     onExitDemo: userId ? undefined : session.leaveDemo,
+    onUnblock: (userId) => setBlocked(account, userId, false),
     onSealHistory: local?.sealExisting,
     usage: local?.usage,
     onWipe: local && account.wipeHistory,

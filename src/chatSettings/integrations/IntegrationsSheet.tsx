@@ -14,14 +14,20 @@ import { OutgoingHooks } from './OutgoingHooks';
 export interface IntegrationsSheetProps {
   conversationId: string;
   canManage: boolean;
+  onAddBot(botId: string): Promise<void>;
   onClose(): void;
 }
 
-export function IntegrationsSheet({ conversationId, canManage, onClose }: IntegrationsSheetProps) {
+export function IntegrationsSheet({
+  conversationId,
+  canManage,
+  onAddBot,
+  onClose,
+}: IntegrationsSheetProps) {
   const t = useT();
   // The secrets live above the sheet, whose content is unmounted by the app lock and by a call.
   const hooks = useIncomingHooks(conversationId);
-  const bots = useBots(conversationId, canManage);
+  const bots = useBots(canManage, onAddBot);
   const hasSecret = !!hooks.address || !!bots.token;
   const isAsking = useRef(false);
 

@@ -25,7 +25,7 @@ const SECRET_TEXTS = {
   example: 'shared.bot.login',
 };
 
-export function useBots(conversationId: string, isNeeded: boolean) {
+export function useBots(isNeeded: boolean, onAddBot: (botId: string) => Promise<void>) {
   const list = useLoad(isNeeded ? (signal) => chatApi.bots(signal) : undefined, []);
   const action = useAction();
   const [name, setName] = useState('');
@@ -56,7 +56,7 @@ export function useBots(conversationId: string, isNeeded: boolean) {
     create: () => run(() => chatApi.createBot(name.trim()), created),
     addHere: ({ id }: Bot) =>
       run(
-        () => chatApi.addBotToChat(id, conversationId),
+        () => onAddBot(id),
         () => toast(t('shared.bot.added')),
       ),
     renewToken: ({ id }: Bot) => run(() => chatApi.botToken(id), setToken),

@@ -3,6 +3,7 @@
 import { useEffect, useState } from 'react';
 import { isAbortError } from '#/base/errors';
 import { useStore } from '#/base/store';
+import type { SettingsView } from '#/chatSettings/sheet/settingsState';
 import { useT } from '#/i18n/t';
 import { nameOf } from '#/model/people/people';
 import type { ChatRow } from '#/model/records';
@@ -20,14 +21,19 @@ import { createSubscriberList } from './subscriberList';
 
 const { revokeAdmin, promoteSubscriber, removeSubscriber } = MEMBER_ACTIONS;
 
-export function ChannelPeople({ chat }: { chat: ChatRow }) {
+interface Props {
+  view: Pick<SettingsView, 'chat' | 'settings'>;
+}
+
+export function ChannelPeople({ view }: Props) {
   const t = useT();
+  const { chat } = view;
   return (
     <>
       <Notice tone="neutral" icon="channel">
         {t('shared.channel.about')}
       </Notice>
-      {roleOf(chat, 'me') !== 'member' && <PeopleForAdmins key={chat.id} chat={chat} />}
+      {roleOf(chat, 'me') !== 'member' && <PeopleForAdmins key={chat.id} view={view} />}
     </>
   );
 }
@@ -40,7 +46,7 @@ function useSubscribers({ id, subscribers, admins }: ChatRow) {
   return { ...list, ...useStore(list.state) };
 }
 
-function PeopleForAdmins({ chat }: { chat: ChatRow }) {
+function PeopleForAdmins({ view: { chat, settings } }: Props) {
   const t = useT();
   const { subscribers, total, isLoading, hasFailed, reload, showMore } = useSubscribers(chat);
   const isOwner = chat.owner === 'me';
@@ -48,7 +54,7 @@ function PeopleForAdmins({ chat }: { chat: ChatRow }) {
 
   async function change(ref: string, { role }: MemberChange) {
     try {
-      await (role ? chatApi.setRole(chat.id, ref, role) : chatApi.removeMember(chat.id, ref));
+      await settings.onChangeMember(ref, role);
       await reload();
     } catch (error) {
       if (!isAbortError(error)) toast(t('shared.channel.failed'));

@@ -23,10 +23,9 @@ const AVATAR_SIZE = 32;
 
 interface Props {
   view: SettingsView;
-  members: MemberHandlers;
 }
 
-export function MemberList({ view, members }: Props) {
+export function MemberList({ view }: Props) {
   const t = useT();
   const { chat, settings, update } = view;
   const ids = ['me', ...chat.memberIds];
@@ -54,7 +53,7 @@ export function MemberList({ view, members }: Props) {
               memberRole={roleOf(chat, 'me')}
             />
           ) : (
-            <OtherMember view={view} members={members} id={item} />
+            <OtherMember view={view} id={item} />
           )
         }
       />
@@ -72,10 +71,10 @@ function OwnMark() {
   );
 }
 
-function OtherMember({ view, members, id }: Props & { id: string }) {
+function OtherMember({ view, id }: Props & { id: string }) {
   const t = useT();
   const { chat, settings, busy, run, closeThen } = view;
-  const { onOpenPerson } = settings;
+  const { onOpenPerson, onChangeMember } = settings;
   const name = nameOf(id);
   const person = PEOPLE.get(id);
   return (
@@ -87,7 +86,7 @@ function OtherMember({ view, members, id }: Props & { id: string }) {
       onPress={onOpenPerson && closeThen(() => onOpenPerson(id))}
       changes={memberActions(chat, id).map((action) => MEMBER_ACTIONS[action])}
       busy={busy}
-      onChange={({ role }) => run(() => (role ? members.setRole(id, role) : members.remove(id)))}
+      onChange={({ role }) => run(() => onChangeMember(id, role))}
     />
   );
 }
@@ -98,7 +97,10 @@ function alertNotAdded(error: unknown) {
   Alert.alert(t('mob.sheet.failedSave'), reason);
 }
 
-export function AddMember({ view: { chat, run, update }, members }: Props) {
+export function AddMember({
+  view: { chat, run, update },
+  members,
+}: Props & { members: MemberHandlers }) {
   const t = useT();
   const back = () => update({ page: 'members' });
   return (

@@ -38,7 +38,7 @@ export function MainPage({ view }: Props) {
       {isDirect ? <PersonCard chat={chat} /> : <NameAndPhoto view={view} />}
       <Links view={view} />
       {!isDirect && <Description view={view} />}
-      {chat.type === 'channel' && <ChannelPeople chat={chat} />}
+      {chat.type === 'channel' && <ChannelPeople view={view} />}
       <Notifications view={view} />
       <PrivacyBlock view={view} />
       <Developer view={view} />

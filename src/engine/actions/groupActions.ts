@@ -58,6 +58,7 @@ export function createGroupActions(engine: Engine) {
     createChannel: (title, about = '') => create(engine, 'channel', title, [], about),
     acceptInvite: async (token) => (await request((api) => api.acceptInvite(token))).conversationId,
     addMembers: (chatId, userIds) => request((api) => api.addMembers(chatId, userIds)),
+    addBot: (chatId, botId) => request((api) => api.addBotToChat(botId, chatId)),
     removeMember: (chatId, userId) => request((api) => api.removeMember(chatId, userId)),
     setRole: (chatId, userId, role) => request((api) => api.setRole(chatId, userId, role)),
     leave: (chatId) => leave(engine, chatId, (api) => api.removeMember(chatId)),

@@ -1,18 +1,18 @@
 /** The people whom the user has blocked. */
 import { useState } from 'react';
 import { useT } from '#/i18n/t';
-import { saveFailedText } from '#/model/chats/saveFailedText';
 import { hueOf } from '#/model/people/hue';
 import { chatApi } from '#/net/clients';
+import { alertBlockFailed } from '#/people/blockDialogs';
+import type { PageProps } from '#/settings/types';
 import { TextButton } from '#/ui/controls/TextButton';
 import { EmptyText } from '#/ui/feedback/EmptyState';
 import { LoadFailed } from '#/ui/feedback/LoadFailed';
 import { PersonRow } from '#/ui/layout/PersonRow';
 import { RowGroup } from '#/ui/layout/RowGroup';
-import { Alert } from '#/ui/overlays/dialogs';
 import { useLoad } from '#/ui/state/useLoad';
 
-export function BlockedUsers() {
+export function BlockedUsers({ onUnblock }: Pick<PageProps, 'onUnblock'>) {
   const t = useT();
   const { value, failed, reload } = useLoad(() => chatApi.blocked(), []);
   const [unblocked, setUnblocked] = useState<readonly string[]>([]);
@@ -21,10 +21,10 @@ export function BlockedUsers() {
 
   async function unblock(id: string) {
     try {
-      await chatApi.unblock(id);
+      await onUnblock(id);
       setUnblocked((ids) => [...ids, id]);
     } catch (error) {
-      Alert.alert(t('mob.rowMenu.failedTitle'), saveFailedText(error, t('shared.block.failed')));
+      alertBlockFailed(error);
     }
   }
 

@@ -42,7 +42,7 @@ const AUDIENCES = {
   },
 };
 
-export function PrivacyPage({ policy, onWipe }: PageProps) {
+export function PrivacyPage({ policy, onUnblock, onWipe }: PageProps) {
   return (
     <>
       <PolicySections policy={policy} count={5}>
@@ -58,7 +58,7 @@ export function PrivacyPage({ policy, onWipe }: PageProps) {
       </PolicySections>
       <LinkPreviews />
       <SentPhotos />
-      <BlockedUsers />
+      <BlockedUsers onUnblock={onUnblock} />
       {onWipe && <WipeHistoryCard onWipe={onWipe} />}
     </>
   );
