@@ -50,6 +50,8 @@ export interface Device {
   readonly storeFullMs: number;
   /** Makes every write fail for this long. */
   fillStore(ms: number): void;
+  /** How long each write of the store takes; no time unless a test changes it. */
+  writeMs: number;
   /** Runs the fault right after the app has completed this many more store writes. */
   afterWrites(count: number, fault: () => void): void;
 }
@@ -105,6 +107,7 @@ export async function createDevice(phone: string, name: string, id: string): Pro
       killed: end.signal,
       isBroken: () => elapsedMs() < brokenUntil,
       isFull: () => elapsedMs() < fullUntil,
+      writeMs: () => device.writeMs,
       onWritten() {
         if (planned && --planned.writesLeft === 0) planned.fault();
       },
@@ -151,6 +154,7 @@ export async function createDevice(phone: string, name: string, id: string): Pro
   const device: Device = {
     id,
     isVisible: true,
+    writeMs: 0,
     name: `${name}/${id}`,
     userId: user.id,
     store,

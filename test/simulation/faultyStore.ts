@@ -1,5 +1,7 @@
 /** Wraps a store so that a test can make it fail, and can act right after one of its writes. */
 import { abortError } from '#/base/errors';
+import { sleep } from '#/base/retry';
+import { createSerial } from '#/base/serial';
 import type { LocalStore } from '#/store/types';
 import { tracked } from './clock';
 
@@ -11,18 +13,23 @@ interface StoreFaults {
   isBroken(): boolean;
   /** Nothing can be written. */
   isFull(): boolean;
+  /** How long each write takes. The store does one at a time. */
+  writeMs(): number;
   /** Runs after a write is complete and before its caller continues. */
   onWritten(): void;
 }
 
 export function faultyStore(store: LocalStore, faults: StoreFaults): LocalStore {
+  const inTurn = createSerial();
   function check() {
     if (faults.killed.aborted) throw abortError('the app was killed');
   }
   async function call(name: string, start: () => Promise<unknown>) {
+    const isWrite = WRITES.test(name);
+    const writeMs = isWrite ? faults.writeMs() : 0;
+    if (writeMs > 0) await inTurn(() => sleep(writeMs));
     check();
     if (faults.isBroken()) throw new Error('disk I/O error');
-    const isWrite = WRITES.test(name);
     if (isWrite && faults.isFull()) throw new Error('database or disk is full');
     const result = await tracked('store', start());
     check();

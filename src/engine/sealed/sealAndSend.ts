@@ -16,6 +16,8 @@ interface Options<T> {
   post(copies: SealedCopy[]): Promise<T>;
   /** These get a new session with the first attempt. */
   fresh?: DeviceRef[];
+  /** Copies for the first attempt, if the text has been sealed already. */
+  sealedAhead?: Promise<SealedCopy[]>;
   check: Check;
 }
 
@@ -30,9 +32,9 @@ function isSameSet(a: readonly DeviceRef[] | undefined, b: readonly DeviceRef[])
  * If a known device has no session, it may have signed out. Posting no copies makes the server list
  * the current devices.
  */
-async function firstCopies({ enc, userIds, text, fresh }: Options<unknown>) {
+async function firstCopies({ enc, userIds, text, fresh, sealedAhead }: Options<unknown>) {
   try {
-    return await enc.seal(text, userIds, undefined, fresh && { fresh });
+    return await (sealedAhead ?? enc.seal(text, userIds, undefined, fresh && { fresh }));
   } catch (error) {
     if (error instanceof E2EEError && error.code === 'no_session') return [];
     throw error;

@@ -1,6 +1,6 @@
 /**
  * Delivers one text: up to five attempts, all under the same message id, so that the server
- * recognises a repeat.
+ * recognises a repeat. While its own copy is being stored, the next text can be posted already.
  */
 import { ApiError } from '#/base/errors';
 import { E2EEError } from '#/crypto/E2EEError';
@@ -13,7 +13,7 @@ import type { Engine, UnsentMessage } from '#/engine/types';
 import { sendRefusedText } from '#/model/chats/refusals';
 import { keepOwnCopy } from './ownCopy';
 import { markSent, setSendStatus } from './ownRows';
-import { postText } from './postMessage';
+import { postText, type SealedAhead } from './postMessage';
 
 const ATTEMPTS = 5;
 
@@ -25,6 +25,10 @@ const ATTEMPTS = 5;
  */
 export type DeliveryOutcome = 'done' | 'failed' | 'unreachable' | 'unstored';
 
+/** The text is resent automatically, and the later ones of its chat must wait for that. */
+export const isResendDue = (outcome?: DeliveryOutcome): outcome is 'unreachable' | 'unstored' =>
+  outcome === 'unreachable' || outcome === 'unstored';
+
 export interface TextDelivery {
   readonly id: string;
   readonly message: UnsentMessage;
@@ -32,6 +36,13 @@ export interface TextDelivery {
   readonly outbox?: Outbox;
   /** The user has removed the message, so it must not be posted any more. */
   isCancelled: boolean;
+  /** The outcome of the text before it. Own copies are stored in the order of the chat. */
+  readonly previous?: Promise<DeliveryOutcome>;
+  /** For the first attempt. */
+  sealedAhead?: SealedAhead;
+  onPosting(): void;
+  /** The next text can be posted, because it can't overtake this one any more. */
+  onAccepted(): void;
 }
 
 const refused = (error: unknown) =>
@@ -45,9 +56,16 @@ async function uploadedFile(body: string, { api }: SendOwner) {
   return bytes ? { mime: file.mime, bytes: openFile(bytes, file.key) } : undefined;
 }
 
-async function attempt(engine: Engine, { id, message, owner, outbox }: TextDelivery) {
-  const answer = await postText(engine, id, message, owner);
+async function attempt(engine: Engine, delivery: TextDelivery): Promise<DeliveryOutcome> {
+  const { id, message, owner, outbox, sealedAhead, onPosting } = delivery;
+  delivery.sealedAhead = undefined;
+  const answer = await postText(engine, id, message, owner, { sealedAhead, onPosting });
+  // The next text waits for this too, so that a failing store never lacks more than two texts that
+  // the server has accepted.
+  const before = await delivery.previous;
   owner.check();
+  if (isResendDue(before)) return before;
+  delivery.onAccepted();
   // Store before marking it as sent: nobody else can give this device the text of a sealed message.
   const readMedia = message.mediaId ? () => uploadedFile(message.text, owner) : undefined;
   await keepOwnCopy(engine, message.chatId, answer, owner.check, readMedia);
@@ -57,6 +75,7 @@ async function attempt(engine: Engine, { id, message, owner, outbox }: TextDeliv
     // The leftover entry is posted again after a restart, and the server ignores the repeat.
   });
   engine.kickPass();
+  return 'done';
 }
 
 async function reject(engine: Engine, { id, message, outbox }: TextDelivery, error: unknown) {
@@ -80,8 +99,7 @@ export async function deliverText(
     try {
       if (!(await holds.waitHeld(owner, id, delay))) return 'failed';
       await untilPinIsRead(engine, message.chatId, owner.signal);
-      if (!delivery.isCancelled) await attempt(engine, delivery);
-      return 'done';
+      return delivery.isCancelled ? 'done' : await attempt(engine, delivery);
     } catch (error) {
       if (!owner.valid()) return 'done';
       if (error instanceof E2EEError) engine.input.onE2EEError?.(error, message.chatId);

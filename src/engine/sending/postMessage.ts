@@ -1,5 +1,7 @@
 /** Posts one message to the server: in plain text, or sealed for every device of the chat. */
 import { ApiError } from '#/base/errors';
+import { isWaiting, type Wait, waitFor } from '#/base/wait';
+import type { SealedCopy } from '#/crypto/types';
 import { NotSynced, noEncryption, storeFailed } from '#/engine/chatErrors';
 import type { SendOwner } from '#/engine/queues.types';
 import { sealAndSend } from '#/engine/sealed/sealAndSend';
@@ -19,6 +21,37 @@ export function mentionsIn(chat: Conversation, text: string, meId: string, forwa
   return mentionedIds(splitPreview(text).text, mentionable(chat.members, meId));
 }
 
+const memberIds = ({ members }: Conversation) => members.map(({ userId }) => userId);
+
+const SEALED_AHEAD_MS = 20_000;
+
+export interface SealedAhead {
+  copies: Promise<SealedCopy[]>;
+  /** After it the text is sealed again, because members and keys may have changed. */
+  lifetime: Wait;
+}
+
+/** Seals a text that will be posted soon. Returns undefined for a plain chat. */
+export function sealAhead(
+  engine: Engine,
+  { chatId, text }: UnsentMessage,
+): SealedAhead | undefined {
+  const chat = sendTarget(engine, chatId);
+  const enc = engine.input.e2ee;
+  if (!chat?.e2ee || !enc) return undefined;
+  const copies = enc.seal(text, memberIds(chat));
+  copies.catch(() => {
+    // The post gets this failure. If there is none, it doesn't matter.
+  });
+  return { copies, lifetime: waitFor(SEALED_AHEAD_MS) };
+}
+
+interface SealedPost {
+  sealedAhead?: SealedAhead;
+  /** The text is sealed, and its post begins. */
+  onPosting?(): void;
+}
+
 /** Returns the accepted message with its readable text, which the server's answer lacks. */
 export async function sendSealedMessage(
   engine: Engine,
@@ -26,6 +59,7 @@ export async function sendSealedMessage(
   id: string,
   { text, replyTo, forwarded, mediaId }: UnsentMessage,
   owner: SendOwner,
+  { sealedAhead, onPosting }: SealedPost = {},
 ): Promise<KeptMessage> {
   owner.check();
   const enc = engine.input.e2ee;
@@ -36,11 +70,15 @@ export async function sendSealedMessage(
   try {
     const answer = await sealAndSend({
       enc,
-      userIds: chat.members.map(({ userId }) => userId),
+      userIds: memberIds(chat),
       text,
+      sealedAhead: isWaiting(sealedAhead?.lifetime) ? sealedAhead?.copies : undefined,
       check: owner.check,
-      post: (copies) =>
-        owner.api.sendSealed(chat.id, id, copies, replyTo, mediaId, false, forwarded, summary),
+      post(copies) {
+        onPosting?.();
+        const { api } = owner;
+        return api.sendSealed(chat.id, id, copies, replyTo, mediaId, false, forwarded, summary);
+      },
     });
     await engine.pins?.noteSealed(engine.input.local ?? null, chat.id, answer.seq);
     // A repeated post may find that the message was deleted in the meantime.
@@ -56,11 +94,12 @@ export async function postText(
   id: string,
   message: UnsentMessage,
   owner: SendOwner,
+  sealedPost?: SealedPost,
 ): Promise<KeptMessage> {
   const { chatId, text, replyTo, forwarded } = message;
   const chat = sendTarget(engine, chatId);
   if (!chat) throw new NotSynced();
-  if (chat.e2ee) return sendSealedMessage(engine, chat, id, message, owner);
+  if (chat.e2ee) return sendSealedMessage(engine, chat, id, message, owner, sealedPost);
   const mentions = mentionsIn(chat, text, engine.input.meId!, forwarded);
   try {
     return await owner.api.send(chatId, id, text, replyTo, undefined, forwarded, mentions);

@@ -1,4 +1,6 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { sleep } from '#/base/retry';
+import { elapsedMs } from '#test/simulation/clock';
 import type { Device } from '#test/simulation/device';
 import { RELIABLE } from '#test/simulation/network';
 import { createPeople, type People } from '#test/simulation/people';
@@ -117,4 +119,48 @@ test('an encrypted text goes out by itself, however long the storage was full', 
   expect(ani.row(chatId)?.messages.at(-1)).toMatchObject({ text: 'One', status: 'failed' });
   await world.pass(100_000);
   expect(ani.row(chatId)?.messages.at(-1)).toMatchObject({ text: 'One', status: 'sent' });
+});
+
+const REQUEST_MS = 80;
+const WRITE_MS = 15;
+
+/** Gives each request and each store write of the device a fixed duration. */
+function fixDurations(device: Device) {
+  const { network } = people.world;
+  const { fetch } = network;
+  network.conditions = { ...RELIABLE, maxDelayMs: 0 };
+  network.fetch = async (...request) => {
+    // The network itself takes the last millisecond.
+    await sleep(REQUEST_MS - 1);
+    return fetch(...request);
+  };
+  device.writeMs = WRITE_MS;
+}
+
+test('while an encrypted text is being posted, the next one is sealed, and no more than that', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  for (const device of [ani, budi]) device.open(chatId);
+  await during(ani.chats.send(chatId, 'First'));
+  await world.pass(4000);
+  fixDurations(ani);
+  const seal = vi.spyOn(ani.e2ee, 'seal');
+  const texts = Array.from({ length: 40 }, (_, at) => `${at}`);
+  const sendAll = (some: string[]) =>
+    Promise.all(some.map((text) => ani.chats.send(chatId, text))).then(elapsedMs);
+
+  const start = elapsedMs();
+  const end = await during(sendAll(texts.slice(0, 20)));
+  expect(end - start).toBeLessThan(20 * REQUEST_MS + 10 * WRITE_MS);
+  expect(seal).toHaveBeenCalledTimes(20);
+
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+  await during(sendAll(texts.slice(20)));
+  // Five attempts for the first of them, and one text sealed ahead.
+  expect(seal).toHaveBeenCalledTimes(20 + 5 + 1);
+  world.network.conditions = RELIABLE;
+  await world.pass(60_000);
+  const shown = budi.row(chatId)!.messages.map(({ text }) => text);
+  expect(shown.slice(-40)).toEqual(texts);
 });

@@ -1,13 +1,15 @@
 /**
- * Keeps the texts of each chat in the order in which they were written: they are delivered one at a
- * time, and older texts that still wait for an automatic resend go first. A text that the server
- * refused, or that is left to the user's retry, holds up nothing.
+ * Keeps the texts of each chat in the order in which they were written: each is posted when the
+ * server has accepted the one before, and older texts that still wait for an automatic resend go
+ * first. A text that the server refused, or that is left to the user's retry, holds up nothing.
  */
+import { createSignal, type Signal } from '#/base/signal';
 import { waitFor } from '#/base/wait';
 import type { SendOwner } from '#/engine/queues.types';
 import type { Engine, UnsentMessage } from '#/engine/types';
-import { type DeliveryOutcome, deliverText, type TextDelivery } from './deliverText';
+import { type DeliveryOutcome, deliverText, isResendDue, type TextDelivery } from './deliverText';
 import { setSendStatus } from './ownRows';
+import { sealAhead } from './postMessage';
 
 const RESENDS_PER_RUN = 3;
 const UNSTORED_WAIT_MS = 60_000;
@@ -16,10 +18,19 @@ interface QueuedText extends TextDelivery {
   readonly isResend: boolean;
 }
 
+interface InFlight {
+  text: QueuedText;
+  /** Its first post has begun. */
+  posting: Signal;
+  /** Resolves once the next text may be posted, with "done" if the server has accepted this one. */
+  turn: Promise<DeliveryOutcome>;
+  outcome: Promise<DeliveryOutcome>;
+}
+
 interface Queue {
   readonly engine: Engine;
   /** By message id, in the order of delivery. */
-  readonly inFlight: Map<string, { text: QueuedText; outcome: Promise<DeliveryOutcome> }>;
+  readonly inFlight: Map<string, InFlight>;
   /** How often each message was resent automatically. */
   readonly resends: Map<string, number>;
   /** Messages whose last delivery ended as "failed". */
@@ -52,14 +63,28 @@ function recordOutcome(queue: Queue, text: QueuedText, outcome: DeliveryOutcome)
   setSendStatus(engine, message.chatId, id, 'failed');
 }
 
-async function deliverAfter(queue: Queue, text: QueuedText, previous?: Promise<DeliveryOutcome>) {
+/**
+ * Encrypts the text while the previous one is on its way. Copies that are never posted use up keys,
+ * and a receiver can skip only so many. So this is done for one text at a time, and not for resends,
+ * which may fail again and again.
+ */
+function sealDuringPost({ engine }: Queue, text: QueuedText, previous: InFlight) {
+  if (text.isResend || previous.text.isResend) return;
+  void previous.posting.fired.then(() => {
+    if (text.owner.valid() && !text.isCancelled) text.sealedAhead = sealAhead(engine, text.message);
+  });
+}
+
+async function deliverAfter(queue: Queue, text: QueuedText, previous?: InFlight) {
   const { engine, resends, inFlight } = queue;
   try {
-    const before = await previous;
+    const before = await previous?.turn;
     // If the previous text still has to be resent, trying this one could only overtake it.
-    const mustWait = before === 'unreachable' || before === 'unstored';
+    const mustWait = isResendDue(before);
     if (text.isResend && !mustWait) resends.set(text.id, (resends.get(text.id) ?? 0) + 1);
     const outcome = mustWait ? before : await deliverText(engine, text);
+    // Unsent texts are listed in the order of the chat.
+    await previous?.outcome;
     recordOutcome(queue, text, outcome);
     return outcome;
   } finally {
@@ -67,7 +92,9 @@ async function deliverAfter(queue: Queue, text: QueuedText, previous?: Promise<D
   }
 }
 
-function enqueue(queue: Queue, queued: Omit<QueuedText, 'outbox' | 'isCancelled'>) {
+type NewText = Pick<QueuedText, 'id' | 'message' | 'owner' | 'isResend'>;
+
+function enqueue(queue: Queue, queued: NewText) {
   const { engine, inFlight, failedIds } = queue;
   const { id, message, owner } = queued;
   const previous = [...inFlight.values()].findLast(
@@ -75,9 +102,20 @@ function enqueue(queue: Queue, queued: Omit<QueuedText, 'outbox' | 'isCancelled'
   );
   engine.state.unsentRetry.delete(id);
   failedIds.delete(id);
-  const text = { ...queued, outbox: engine.queues.outbox, isCancelled: false };
-  const outcome = deliverAfter(queue, text, previous?.outcome);
-  inFlight.set(id, { text, outcome });
+  const posting = createSignal();
+  const accepted = createSignal();
+  const text: QueuedText = {
+    ...queued,
+    outbox: engine.queues.outbox,
+    isCancelled: false,
+    previous: previous?.outcome,
+    onPosting: posting.fire,
+    onAccepted: accepted.fire,
+  };
+  if (previous) sealDuringPost(queue, text, previous);
+  const outcome = deliverAfter(queue, text, previous);
+  const turn = Promise.race([accepted.fired.then(() => 'done' as const), outcome]);
+  inFlight.set(id, { text, posting, turn, outcome });
   return outcome;
 }
 
