@@ -23,6 +23,7 @@ async function readPages(replica: Replica, run: Run): Promise<boolean> {
   const { session, options, log, pacing } = replica;
   const pages = createLogPages({
     after: log.confirmed.seq,
+    lastSeq: options.lastSeq?.() ?? 0,
     request: (after) => session.spaceEntries(options.chatId, after, PAGE_SIZE, run.link.signal),
     mayAsk: () => !isStopped(run) && !pacing.mustWait(),
   });

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ApiError, NetworkError } from '#/base/errors';
 import { sleep } from '#/base/retry';
+import type { SpaceSession } from '#/net/types';
 import { updateNote } from '#/spaces/core/ops/builders';
 import { scriptedSpace } from '#test/scriptedSpace';
 import { loadSpaceHeadless, sendOpToSpace } from './spaceJobs';
@@ -58,13 +59,46 @@ test('a large log is requested ahead and replayed in growing batches, over a fai
   shown.length = 0;
   await space.refresh();
   expect(shown).toEqual([
-    '60%: 600 asked, 500 replayed',
-    '70%: 700 asked, 500 replayed',
-    '80%: 800 asked, 500 replayed',
+    '60%: 900 asked, 500 replayed',
+    '70%: 900 asked, 500 replayed',
+    '80%: 900 asked, 500 replayed',
     '90%: 900 asked, 500 replayed',
   ]);
   expect(space.getSnapshot()).toMatchObject({ ready: true, confirmed: { seq: 900 } });
   expect(reads).toEqual([0, 100, 200, 300, 400, 500, 600, 700, 800, 900]);
+});
+
+test('pages are requested four at a time, and again where they leave a gap', async () => {
+  const { open, log, options } = setUp(5000);
+  const REQUEST_MS = 150;
+  let requests = 0;
+  let underWay = 0;
+  let mostUnderWay = 0;
+  const transport: SpaceSession = {
+    ...options.transport,
+    async spaceEntries(_space, after = 0, limit = 100) {
+      requests++;
+      mostUnderWay = Math.max(mostUnderWay, ++underWay);
+      await sleep(REQUEST_MS);
+      underWay--;
+      // One page holds an operation twice, so that it ends before the next page begins.
+      const isOdd = after === 2000;
+      return isOdd
+        ? [log[after]!, ...log.slice(after, after + limit - 1)]
+        : log.slice(after, after + limit);
+    },
+  };
+  const space = open({ transport, lastSeq: () => 5000 });
+  const started = Date.now();
+  const elapsed = space.refresh().then(() => Date.now() - started);
+  await vi.advanceTimersByTimeAsync(60 * REQUEST_MS);
+  expect(space.getSnapshot()).toMatchObject({ ready: true, confirmed: { seq: 5000 } });
+  // Every page once, the page after the gap, and the one that tells the end of the log.
+  expect({ mostUnderWay, requests, waits: (await elapsed) / REQUEST_MS }).toEqual({
+    mostUnderWay: 4,
+    requests: 52,
+    waits: 15,
+  });
 });
 
 test("a large log is written once for many operations, after other members' changes show", async () => {
