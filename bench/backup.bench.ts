@@ -7,13 +7,19 @@ import { restoreBackup } from '#/backup/file/restoreBackup';
 import { crypto } from '#/platform/crypto';
 import { memoryStore } from '#test/memoryStore';
 import { chat, message } from '#test/sampleRecords';
-import type { Bench } from './measure';
+import { type Bench, medianOf, type Ratio } from './measure';
 
 const ATTACHMENTS = 50;
 const ATTACHMENT_BYTES = 4_000_000;
 
 setFlagsFromString('--expose-gc');
 const collectGarbage: () => void = runInNewContext('gc');
+
+/** CPU time of all threads, because a busy machine interrupts a stream more often than a cipher. */
+function cpuMs() {
+  const { user, system } = process.cpuUsage();
+  return (user + system) / 1000;
+}
 
 function bytesInUse() {
   // The first collection only schedules the release of array buffers; the second waits for it.
@@ -36,7 +42,7 @@ function createPipe() {
   return { read, write: (chunk: Uint8Array) => writer.write(chunk), close: () => writer.close() };
 }
 
-/** The bare cipher runs after every attachment, so that both sides meet the same machine load. */
+/** Every attachment is a round: its way through the streams, then the bare cipher. */
 async function writeAndRead() {
   const bytes = randomBytes(ATTACHMENT_BYTES);
   const [key, nonce] = [randomBytes(32), randomBytes(12)];
@@ -44,15 +50,16 @@ async function writeAndRead() {
     message({ seq: at + 1, media: { id: `f${at}`, name: 'f', mime: 'x/y', size: bytes.length } }),
   );
   const atStart = bytesInUse();
-  const figures = { streamMs: 0, cipherMs: 0, peakBytes: 0 };
-  let resumedAt = performance.now();
+  const rounds: Ratio[] = [];
+  let peakBytes = 0;
+  let resumedAt = cpuMs();
   async function putMedia() {
-    const pausedAt = performance.now();
-    figures.streamMs += pausedAt - resumedAt;
+    const pausedAt = cpuMs();
     crypto.aesGcmOpen(key, nonce, nonce, crypto.aesGcmSeal(key, nonce, nonce, bytes));
-    figures.cipherMs += performance.now() - pausedAt;
-    figures.peakBytes = Math.max(figures.peakBytes, bytesInUse() - atStart);
-    resumedAt = performance.now();
+    const baseline = cpuMs() - pausedAt;
+    rounds.push({ measured: pausedAt - resumedAt, baseline, unit: 'ms' });
+    peakBytes = Math.max(peakBytes, bytesInUse() - atStart);
+    resumedAt = cpuMs();
   }
 
   const { read, write, close } = createPipe();
@@ -64,7 +71,7 @@ async function writeAndRead() {
     createBackup(source, { ...account, chatIds: ['c1'], write }).then(close),
   ]);
   if (!result.complete || result.attachments !== ATTACHMENTS) throw new Error('not restored');
-  return figures;
+  return { time: medianOf(rounds), peakBytes };
 }
 
 let run: ReturnType<typeof writeAndRead> | undefined;
@@ -73,11 +80,8 @@ const figures = () => (run ??= writeAndRead());
 export const benches: Bench[] = [
   {
     name: 'writing and reading a backup of 200 MB against the cipher alone',
-    limit: 1.3,
-    async ratio() {
-      const { streamMs, cipherMs } = await figures();
-      return { measured: streamMs, baseline: cipherMs, unit: 'ms' };
-    },
+    limit: 2,
+    ratio: async () => (await figures()).time,
   },
   {
     name: 'memory held by its writer and reader together against one record',

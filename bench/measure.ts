@@ -31,6 +31,11 @@ const timed =
     return performance.now() - start;
   };
 
+export function medianOf(rounds: readonly Ratio[]): Ratio {
+  const sorted = rounds.toSorted((a, b) => a.measured / a.baseline - b.measured / b.baseline);
+  return sorted[Math.floor(sorted.length / 2)]!;
+}
+
 /** Returns the round with the median ratio. The two sides take turns in going first. */
 export async function ratioOfFigures(
   measured: Figure,
@@ -46,8 +51,7 @@ export async function ratioOfFigures(
     if (round % 2 === 1) result.measured = await measured(round);
     if (round >= WARM_UPS) results.push(result);
   }
-  results.sort((a, b) => a.measured / a.baseline - b.measured / b.baseline);
-  return results[Math.floor(results.length / 2)]!;
+  return medianOf(results);
 }
 
 /** Compares how long the two pieces of work take. */
