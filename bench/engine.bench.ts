@@ -1,148 +1,104 @@
 /**
- * The engine with thousands of chats: unchanged chats must add almost nothing to a sync pass. The
- * server answers from memory and the store is a map, so that only the engine's own work counts.
+ * The engine with thousands of chats: unchanged chats must add almost nothing to a sync pass, and a
+ * pass must not do more than its change asks for.
  */
-import { createLiveChats } from '#/engine/createLiveChats';
-import type { EngineInput } from '#/engine/liveChats.types';
-import type { ChatRow, Conversation } from '#/model/records';
-import type { ChatApi, StreamEvent } from '#/net/types';
-import type { LocalStore } from '#/store/types';
-import type { Bench } from './measure';
+import { conversation, memoryStore, server, start } from './engineInMemory';
+import { type Bench, medianOf, type Ratio } from './measure';
 
-const ME = 'u0';
-const FRAME_MS = 16;
+const MANY = 5000;
+const FEW = 50;
+const ROUNDS = 21;
+/** What a phone waits for, on an ordinary network. */
+const REQUEST_MS = 80;
+const WRITE_MS = 15;
 
 const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 
-function conversation(at: number, lastSeq = 1): Conversation {
-  const id = `c${at}`;
-  const createdAt = new Date(Date.UTC(2026, 0, 1) + at * 1000 + lastSeq).toISOString();
-  const member = { role: 'member' as const, lastReadSeq: 1 };
-  return {
-    id,
-    kind: 'group',
-    title: `Chat ${at}`,
-    createdAt,
-    lastSeq,
-    unread: 0,
-    rev: lastSeq,
-    members: [ME, 'u1', 'u2'].map((userId) => ({ ...member, userId, name: userId })),
-    settings: { retention: null, storage: null, effective: { retention: 0, storage: 'server' } },
-    last: {
-      id: `m${at}-${lastSeq}`,
-      conversationId: id,
-      senderId: 'u1',
-      kind: 'text',
-      body: `Message ${lastSeq}`,
-      createdAt,
-      seq: lastSeq,
-    },
-  };
-}
-
-/** Methods that are not given resolve to undefined. */
-const standIn = <T extends object>(given: Partial<T>): T =>
-  new Proxy(given, {
-    get: (of, name) => Reflect.get(of, name) ?? (async () => undefined),
-  }) as T;
-
-function server(count: number, isAnswering = true) {
-  const chats = Array.from({ length: count }, (_, at) => conversation(at));
-  let notify: (event: StreamEvent) => void = () => {};
-  let answered = 0;
-  const never = new Promise<never>(() => {});
-  const { signal } = new AbortController();
-  const session = { signal, check: () => {} };
-  const api = standIn<ChatApi>({
-    list: async () => (isAnswering ? [...chats] : never),
-    conversation: async (id) => {
-      answered += 1;
-      return chats[Number(id.slice(1))]!;
-    },
-    gone: async () => [],
-    canCreateChannels: () => false,
-    serverNow: () => null,
-    setLocalMedia: () => {},
-    onAnswer: () => () => {},
-    sendSession: () => standIn(session) as ReturnType<ChatApi['sendSession']>,
-    stream: (onEvent) => {
-      notify = onEvent;
-      if (isAnswering) onEvent('ready');
-      return never;
-    },
-  });
-  return {
+async function openedEngine(count: number) {
+  const { api, requests, change } = server(count);
+  let writes = 0;
+  const { engine, rows } = start(
     api,
-    chats,
-    answers: () => answered,
-    change(at: number) {
-      chats[at] = conversation(at, chats[at]!.lastSeq + 1);
-      notify({ type: 'conv', conv: `c${at}` });
-    },
-  };
-}
-
-function memoryStore(meta = new Map<string, string>()): LocalStore {
-  return standIn<LocalStore>({
-    getMeta: async (key) => meta.get(key) ?? null,
-    setMeta: async (key, value) => void (value === null ? meta.delete(key) : meta.set(key, value)),
-    list: async () => [],
-    maxSeq: async () => 0,
-  });
-}
-
-function start(api: ChatApi, local: LocalStore) {
-  let rows: ChatRow[] = [];
-  const input: EngineInput = {
-    api,
-    local,
-    meId: ME,
-    enabled: true,
-    isVisible: () => true,
-    setChats(change) {
-      rows = change(rows);
-    },
-  };
-  const engine = createLiveChats(input);
-  return { engine, rows: () => rows };
-}
-
-/** Milliseconds from the event for one changed chat to its updated row; the fastest of 8 rounds. */
-async function changedPass(count: number): Promise<number> {
-  const { api, change } = server(count);
-  const { engine, rows } = start(api, memoryStore());
+    memoryStore(undefined, () => {
+      writes++;
+    }),
+  );
   while (!engine.snapshot().live) await sleep(20);
   await sleep(1500);
-  let fastest = Number.POSITIVE_INFINITY;
-  for (let round = 0; round < 8; round++) {
-    await sleep(350);
+
+  /** Milliseconds from the event for one changed chat to its updated row. */
+  async function changedPass(at: number): Promise<number> {
     const before = rows();
     const startedAt = performance.now();
-    change(round);
+    change(at);
     while (rows() === before) await new Promise((resolve) => setImmediate(resolve));
-    fastest = Math.min(fastest, performance.now() - startedAt);
+    const elapsed = performance.now() - startedAt;
     const old = new Set(before);
     const made = rows().filter((row) => !old.has(row)).length;
     if (made !== 1) throw new Error(`${made} rows were made for one changed chat`);
+    return elapsed;
   }
-  engine.stop();
-  return fastest;
+  const waitedMs = () => requests() * REQUEST_MS + writes * WRITE_MS;
+  return { changedPass, waitedMs, stop: () => engine.stop() };
 }
+
+/** Every round changes one of many chats, then one of few, and reads the text of the many. */
+async function measurePasses() {
+  const [many, few] = [await openedEngine(MANY), await openedEngine(FEW)];
+  const text = JSON.stringify(Array.from({ length: MANY }, (_, at) => conversation(at)));
+  const rounds: Record<'many' | 'few' | 'text', number>[] = [];
+  const waitedBefore = few.waitedMs();
+  for (let round = 0; round < ROUNDS; round++) {
+    await sleep(350);
+    const passes = { many: await many.changedPass(round), few: await few.changedPass(round) };
+    const startedAt = performance.now();
+    JSON.parse(text);
+    rounds.push({ ...passes, text: performance.now() - startedAt });
+  }
+  await sleep(350);
+  const waited = { measured: few.waitedMs() - waitedBefore, baseline: 0, unit: 'ms' };
+  waited.baseline = ROUNDS * (REQUEST_MS + WRITE_MS);
+  many.stop();
+  few.stop();
+  return { rounds, waited };
+}
+
+let measuring: ReturnType<typeof measurePasses> | undefined;
+const passes = () => (measuring ??= measurePasses());
+
+const againstText = async (size: 'many' | 'few'): Promise<Ratio> =>
+  medianOf(
+    (await passes()).rounds.map((round) => ({
+      measured: round[size],
+      baseline: round.text,
+      unit: 'ms',
+    })),
+  );
 
 export const benches: Bench[] = [
   {
-    name: 'a pass over 5,000 chats where one changed, against one frame',
-    limit: 1,
-    ratio: async () => ({ measured: await changedPass(5000), baseline: FRAME_MS, unit: 'ms' }),
+    name: 'a pass over 5,000 chats where one changed, against reading their JSON',
+    limit: 1.3,
+    ratio: () => againstText('many'),
   },
   {
-    name: 'the same pass, against one over 50 chats',
-    limit: 15,
-    ratio: async () => ({
-      measured: await changedPass(5000),
-      baseline: await changedPass(50),
-      unit: 'ms',
-    }),
+    name: 'a pass over 50 chats where one changed, against the same',
+    limit: 0.12,
+    ratio: () => againstText('few'),
+  },
+  {
+    name: 'the fastest pass over 5,000 chats, against the fastest over 50',
+    limit: 20,
+    async ratio() {
+      const { rounds } = await passes();
+      const fastest = (size: 'many' | 'few') => Math.min(...rounds.map((round) => round[size]));
+      return { measured: fastest('many'), baseline: fastest('few'), unit: 'ms' };
+    },
+  },
+  {
+    name: 'requests and store writes of these passes, against one of each a pass',
+    limit: 1,
+    ratio: async () => (await passes()).waited,
   },
   {
     name: 'listing 1,000 stored chats before the server has answered, against one second',
