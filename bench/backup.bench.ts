@@ -7,19 +7,13 @@ import { restoreBackup } from '#/backup/file/restoreBackup';
 import { crypto } from '#/platform/crypto';
 import { memoryStore } from '#test/memoryStore';
 import { chat, message } from '#test/sampleRecords';
-import { type Bench, medianOf, type Ratio } from './measure';
+import { type Bench, cpuMs, medianOf, type Ratio } from './measure';
 
 const ATTACHMENTS = 50;
 const ATTACHMENT_BYTES = 4_000_000;
 
 setFlagsFromString('--expose-gc');
 const collectGarbage: () => void = runInNewContext('gc');
-
-/** CPU time of all threads, because a busy machine interrupts a stream more often than a cipher. */
-function cpuMs() {
-  const { user, system } = process.cpuUsage();
-  return (user + system) / 1000;
-}
 
 function bytesInUse() {
   // The first collection only schedules the release of array buffers; the second waits for it.

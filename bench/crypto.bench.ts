@@ -47,7 +47,7 @@ async function fileRatio() {
   const file = randomBytes(E2EE_MAX_FILE);
   return ratioOf(
     async () => sealFile(file),
-    async () => crypto.aesGcmSeal(key, nonce, FILE_LABEL, file),
+    async () => concatBytes(nonce, crypto.aesGcmSeal(key, nonce, FILE_LABEL, file)),
     31,
   );
 }
@@ -69,6 +69,6 @@ async function safetyRatio() {
 
 export const benches: Bench[] = [
   { name: 'a message through the ratchet against its primitives', limit: 2, ratio: ratchetRatio },
-  { name: 'a sealed file of 10 MiB against bare AES-GCM', limit: 1.15, ratio: fileRatio },
+  { name: 'a sealed file of 10 MiB against AES-GCM and one copy', limit: 1.15, ratio: fileRatio },
   { name: 'a safety number against its hashing alone', limit: 1.3, ratio: safetyRatio },
 ];

@@ -23,12 +23,18 @@ type Figure = (round: number) => Promise<number>;
 
 const WARM_UPS = 2;
 
+/** CPU time of all threads, in milliseconds. Other processes hardly change it. */
+export function cpuMs(): number {
+  const { user, system } = process.cpuUsage();
+  return (user + system) / 1000;
+}
+
 const timed =
   (work: Work): Figure =>
   async (round) => {
-    const start = performance.now();
+    const start = cpuMs();
     await work(round);
-    return performance.now() - start;
+    return cpuMs() - start;
   };
 
 export function medianOf(rounds: readonly Ratio[]): Ratio {
@@ -54,6 +60,6 @@ export async function ratioOfFigures(
   return medianOf(results);
 }
 
-/** Compares how long the two pieces of work take. */
+/** Compares the CPU time of two pieces of work. */
 export const ratioOf = (measured: Work, baseline: Work, rounds = 21): Promise<Ratio> =>
   ratioOfFigures(timed(measured), timed(baseline), rounds);
