@@ -6,51 +6,27 @@ import { expect, type Page } from '@playwright/test';
 import { bubble, composer } from '../e2e/support/steps';
 import { longText } from './longTexts';
 import { type Bench, ratioOfFigures } from './measure';
+import {
+  againstPlain,
+  chatName,
+  mainThreadClock,
+  opened,
+  openedChat,
+  openPlainTexts,
+} from './openings';
 import { countRowRenders, rowsRenderedBy } from './rowRenders';
-import { LENGTHS, storedApp } from './storedApp';
+import { storedApp } from './storedApp';
 
 const NEW_ID = `m${'1'.repeat(24)}`;
 const NO_CHATS = 'No conversations yet';
-/** Long enough for the first sync pass to end, so that it is not part of the measurement. */
-const CALM_MS = 700;
 const SCROLL_STEPS = 240;
 /** Of the 1,000 rows. A list that scrolls past blank space would be cheap, and worthless. */
 const MIN_ROWS_SEEN = 900;
 
-/** When the text appeared, in milliseconds since the page was opened. */
-const drawnAt = (page: Page, text: string) =>
-  page.evaluate(async (wanted) => {
-    const nextFrame = () => new Promise(requestAnimationFrame);
-    while (!document.body?.textContent.includes(wanted)) await nextFrame();
-    await nextFrame();
-    return performance.now();
-  }, text);
-
-async function opened(page: Page, text: string): Promise<number> {
-  await page.reload({ waitUntil: 'commit' });
-  return drawnAt(page, text);
-}
-
-type Name = keyof typeof LENGTHS;
-const chatButton = (page: Page, name: Name) =>
-  page.getByRole('button', { name: new RegExp(`^${name}\\b`) });
-
-/** From the tap to a screen full of messages, on the first visit since the page was opened. */
-async function openedChat(page: Page, name: Name): Promise<number> {
-  await opened(page, name);
-  await page.waitForTimeout(CALM_MS);
-  const button = await chatButton(page, name).elementHandle();
-  const start = await button!.evaluate((element) => {
-    (element as HTMLElement).click();
-    return performance.now();
-  });
-  return (await drawnAt(page, longText(LENGTHS[name] - 8))) - start;
-}
-
 /** The newest message quotes the first one, and tapping the quote loads everything in between. */
 async function loadAll(page: Page) {
   await opened(page, 'Loaded');
-  await chatButton(page, 'Loaded').click();
+  await page.getByRole('button', { name: chatName('Loaded') }).click();
   await page.getByRole('button', { name: 'Reply to a message that is not on this device' }).click();
   await bubble(page, longText(1)).first().waitFor();
   // Rows that pass under a mouse cost more; a phone has none.
@@ -77,12 +53,7 @@ const listAtOldestRow = (page: Page) =>
 
 /** Main-thread milliseconds for scrolling from the oldest row to the newest. */
 async function scrollingCost(page: Page): Promise<number> {
-  const devTools = await page.context().newCDPSession(page);
-  await devTools.send('Performance.enable', { timeDomain: 'threadTicks' });
-  const busyMs = async () => {
-    const { metrics } = await devTools.send('Performance.getMetrics');
-    return metrics.find(({ name }) => name === 'TaskDuration')!.value * 1000;
-  };
+  const busyMs = await mainThreadClock(page);
   const list = await listAtOldestRow(page);
   const before = await busyMs();
   const rowsSeen = await list.evaluate(async (element, steps) => {
@@ -104,15 +75,13 @@ async function scrollingCost(page: Page): Promise<number> {
     return seen.size;
   }, SCROLL_STEPS);
   const cost = (await busyMs()) - before;
-  await devTools.detach();
   if (rowsSeen < MIN_ROWS_SEEN) throw new Error(`only ${rowsSeen} rows were rendered`);
   return cost;
 }
 
 async function scrolling() {
-  const { full, browser, address } = await storedApp();
-  const texts = await (await browser.newContext({ viewport: full.viewportSize() })).newPage();
-  await texts.goto(`${address}bench/plainTexts.html`);
+  const { full } = await storedApp();
+  const texts = await openPlainTexts(10);
   await loadAll(full);
   return ratioOfFigures(
     () => scrollingCost(full),
@@ -155,6 +124,26 @@ const rowBench = (
 });
 
 export const benches: Bench[] = [
+  {
+    name: 'opening the page against a page of plain texts',
+    limit: 2.2,
+    ratio: () => againstPlain('page', 'elapsed'),
+  },
+  {
+    name: 'main-thread time for opening the page against the same',
+    limit: 2.8,
+    ratio: () => againstPlain('page', 'busy'),
+  },
+  {
+    name: 'opening a conversation against a list of plain texts',
+    limit: 1.1,
+    ratio: () => againstPlain('chat', 'elapsed'),
+  },
+  {
+    name: 'main-thread time for opening a conversation against the same',
+    limit: 1.1,
+    ratio: () => againstPlain('chat', 'busy'),
+  },
   {
     name: 'opening the page with 1,000 stored chats against an empty list',
     limit: 1.5,

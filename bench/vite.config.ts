@@ -1,7 +1,7 @@
 import { defineConfig, mergeConfig } from 'vite';
 import app from '../vite.config';
 
-/** The production build, plus the page of plain texts that is the baseline for scrolling. */
+/** The production build, plus the page of plain texts that is the baseline for screens. */
 export default defineConfig((env) =>
   mergeConfig(app(env), {
     build: {
