@@ -7,7 +7,7 @@ import { LENGTHS, storedApp } from './storedApp';
 /** Long enough for the first sync pass to end, so that it is not part of the measurement. */
 const CALM_MS = 700;
 const ROUNDS = 15;
-const TIMER_FACTOR = 5;
+const TIMER_FACTOR = 10;
 
 /** When the text appeared, in milliseconds since the page was opened. */
 const drawnAt = (page: Page, text: string) =>

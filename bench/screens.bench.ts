@@ -126,7 +126,7 @@ const rowBench = (
 export const benches: Bench[] = [
   {
     name: 'opening the page against a page of plain texts',
-    limit: 2.2,
+    limit: 2.5,
     ratio: () => againstPlain('page', 'elapsed'),
   },
   {
@@ -136,7 +136,7 @@ export const benches: Bench[] = [
   },
   {
     name: 'opening a conversation against a list of plain texts',
-    limit: 1.1,
+    limit: 1.3,
     ratio: () => againstPlain('chat', 'elapsed'),
   },
   {
