@@ -90,7 +90,15 @@ export interface OutgoingFile {
   keep?(): Promise<{ body: UploadBody; preview?: string } | undefined>;
   /** Files of one album are posted in the order they were given. */
   batch?: string;
+  /**
+   * Makes what is sent in place of this file, which itself must never go out: a photo may hold a
+   * place that the user doesn't share. Until then the file only shows in its row. Runs during the
+   * delivery, and again at a retry after it has failed.
+   */
+  prepare?(): Promise<PreparedFile>;
 }
+
+export type PreparedFile = Pick<OutgoingFile, 'body' | 'name' | 'type' | 'size' | 'preview'>;
 
 export interface FileOptions {
   forwarded?: boolean;

@@ -1,4 +1,7 @@
-/** Delivers one file: uploads it, posts its message and stores the own copy, in up to four attempts. */
+/**
+ * Delivers one file: prepares it, then uploads it, posts its message and stores the own copy in up to
+ * four attempts.
+ */
 import { ApiError } from '#/base/errors';
 import { E2EEError } from '#/crypto/E2EEError';
 import { encodeFilePayload } from '#/crypto/filePayload';
@@ -12,6 +15,7 @@ import { type FileDelivery, type FileJob, sizeProblem } from './fileJobs';
 import { keepOwnCopy } from './ownCopy';
 import { lastSeqOf } from './ownRows';
 import { isEncryptionRequired, mentionsIn, sendSealedMessage } from './postMessage';
+import { prepareOnce } from './prepareFile';
 import { uploadOnce } from './uploadFile';
 
 const ATTEMPTS = 4;
@@ -106,7 +110,11 @@ function handleFailure(engine: Engine, job: FileJob, error: unknown, n: number) 
 export async function deliverFile(engine: Engine, delivery: FileDelivery): Promise<FileOutcome> {
   const { job, owner, signal } = delivery;
   const isCancelled = () => job.isCancelled || !owner.valid();
-  let delay: number | undefined = 0;
+  // A file that can't be prepared gets no attempt. Its row offers the user a retry.
+  let delay = await prepareOnce(engine, delivery).then(
+    (): number | undefined => 0,
+    () => undefined,
+  );
   for (let n = 0; n < ATTEMPTS && delay !== undefined; n++) {
     try {
       if (!(await engine.parts.holds.waitHeld(owner, job.id, delay, signal))) break;

@@ -19,10 +19,12 @@ import type { SendTurn } from './sendOrder';
 export interface FileJob extends FileOptions {
   readonly chatId: string;
   readonly id: string;
-  readonly name: string;
-  readonly type: string;
-  readonly size: number;
   readonly caption: string;
+  /** Cleared once it has succeeded. Before that, nothing of the file may be uploaded. */
+  prepare?: OutgoingFile['prepare'];
+  name: string;
+  type: string;
+  size: number;
   /** Replaced by a copy when the source may vanish. */
   body: UploadBody;
   release?: OutgoingFile['release'];

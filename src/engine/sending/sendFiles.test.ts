@@ -88,6 +88,43 @@ test('files of one album are posted in the order they were given', async () => {
   expect(files(budi, chatId).map(({ fileName }) => fileName)).toEqual(names);
 });
 
+test('picked photos show at once, and only what is prepared from them leaves the device', async () => {
+  const { world } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await people.requests(/./);
+  let running = 0;
+  const prepare = vi.fn(async (name: string) => {
+    running += 1;
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    running -= 1;
+    if (running > 0 || prepare.mock.calls.length === 2) throw new Error('out of memory');
+    return { body: Uint8Array.of(1), name: `${name}.webp`, type: 'image/webp', size: 1 };
+  });
+  for (const name of ['1', '2', '3', '4']) {
+    const picked = { size: MAX_UPLOAD + 1, type: 'image/jpeg', prepare: () => prepare(name) };
+    ani.chats.sendFile(chatId, file(`${name}.jpg`, { ...picked, batch: 'album' }));
+  }
+  void ani.chats.send(chatId, 'Look');
+  const names = (device: typeof ani) =>
+    files(device, chatId).map(({ fileName, text }) => fileName ?? text);
+  expect(names(ani)).toEqual(['1.jpg', '2.jpg', '3.jpg', '4.jpg', 'Look']);
+  await world.pass(900);
+  expect(await people.requests(POSTS)).toHaveLength(1);
+  const { id } = files(ani, chatId).find(({ fileName }) => fileName === '3.jpg')!;
+  expect([uploadProgress.get(id), ani.chats.cancelUpload(chatId, id)]).toEqual([null, true]);
+
+  await world.pass(10_000);
+  const failed = files(ani, chatId).find(({ status }) => status === 'failed')!;
+  expect([failed.fileName, ani.notices, prepare.mock.calls.length]).toEqual(['2.jpg', [], 3]);
+  ani.chats.retry(chatId, failed);
+  await world.pass(5000);
+  budi.open(chatId);
+  await world.pass(4000);
+  expect(names(budi)).toEqual(['Look', '1.webp', '4.webp', '2.webp']);
+  expect(names(ani)).toEqual(names(budi));
+  expect((await people.requests(UPLOADS)).every((line) => line.endsWith('.webp'))).toBe(true);
+});
+
 test('a plain upload is repeated sealed if the chat became encrypted meanwhile', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();

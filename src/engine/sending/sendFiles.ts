@@ -118,7 +118,9 @@ function sendFile(
 ): boolean {
   const { engine } = files;
   const isEncrypted = Boolean(engine.state.knownChats.get(chatId)?.e2ee);
-  const problem = captionProblem(caption) ?? sizeProblem(file.size, isEncrypted);
+  // What a file weighs that is still to be prepared is checked when it is.
+  const checkSize = () => (file.prepare ? undefined : sizeProblem(file.size, isEncrypted));
+  const problem = captionProblem(caption) ?? checkSize();
   if (problem || !engine.input.enabled) {
     if (problem) engine.notice(problem);
     file.release?.();
@@ -129,8 +131,8 @@ function sendFile(
   const preview = row.preview ? undefined : localPreview(row, file);
   if (preview) files.previews.add(chatId, id, preview, file.size);
   showOwn(engine, chatId, preview ? { ...row, preview } : row);
-  const { body, type, size, release, keep, batch } = file;
-  const source = { name: row.fileName!, body, type, size, release, keep };
+  const { body, type, size, release, keep, prepare, batch } = file;
+  const source = { name: row.fileName!, body, type, size, release, keep, prepare };
   const turn = batch === undefined ? undefined : files.takeTurn(`${chatId} ${batch}`);
   const job: FileJob = { ...options, ...source, chatId, id, caption, turn, isCancelled: false };
   files.jobs.set(id, job);

@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { OutgoingFile } from '#/engine/liveChats.types';
 import { t } from '#/i18n/t';
 import { latin1 } from '#/media/metadata/containers';
@@ -10,6 +10,7 @@ import { deviceLocation } from '#/platform/location';
 import { pickers } from '#/platform/pickers';
 import type { PickedAsset } from '#/platform/pickers.types';
 import { Alert } from '#/ui/overlays/dialogs';
+import { setPhotoPref } from '#/ui/prefs/photoPref';
 import { attach } from './attach';
 import { outgoingFile } from './outgoingFile';
 import { sendReviewed } from './sendMedia';
@@ -46,17 +47,37 @@ test('an album goes on after refused items, and each file is deleted after its r
     await picked('clip', 'x', { type: 'video', mimeType: 'video/quicktime', fileSize: MAX_UPLOAD }),
   ];
   await sendReviewed(items, target);
-  expect(alerts()).toEqual([t('shared.photo.failed'), t('shared.file.tooBig', { mb: 25 })]);
+  expect(alerts()).toEqual([t('shared.file.tooBig', { mb: 25 })]);
+  const [unknown, motion] = sent;
   expect(sent).toMatchObject([
-    { name: '../a/b.jpg', type: 'image/jpeg', size: 4, batch: expect.any(String) },
-    { name: `${t('mob.attach.videoName')}.mov`, batch: sent[0]?.batch },
+    { name: `${t('mob.attach.photoName')}.jpg`, batch: expect.any(String) },
+    { name: '../a/b.jpg', batch: unknown?.batch },
+    { name: `${t('mob.attach.videoName')}.mov`, batch: unknown?.batch },
   ]);
+  await expect(unknown?.prepare?.()).rejects.toThrow('location cannot be removed');
+  // What was chosen at Send holds, whatever the user chooses afterwards.
+  setPhotoPref({ location: true });
+  onTestFinished(() => setPhotoPref({ location: false }));
+  const prepared = await motion?.prepare?.();
+  expect(prepared).toMatchObject({ name: '../a/b.jpg', type: 'image/jpeg', size: 4 });
 
   vi.useFakeTimers();
   for (const file of sent) file.release?.();
   await vi.advanceTimersByTimeAsync(599_999);
-  expect(await cached()).toEqual([expect.stringMatching(/^qm-send-/)]);
+  expect(await cached()).toEqual(['unknown', expect.stringMatching(/^qm-send-/)]);
   await vi.advanceTimersByTimeAsync(1);
+  expect(await cached()).toEqual([]);
+});
+
+test('a photo that is cancelled while it is prepared leaves no copy', async () => {
+  vi.useFakeTimers();
+  const { sent, target } = setUp();
+  const photo = await picked('motion', '\xff\xd8\xff\xd9\0\0\0\x18ftypmp42');
+  await sendReviewed([photo], target);
+  const preparing = sent[0]?.prepare?.();
+  sent[0]?.release?.();
+  await preparing;
+  await vi.advanceTimersByTimeAsync(600_000);
   expect(await cached()).toEqual([]);
 });
 

@@ -3,7 +3,6 @@ import type { OutgoingFile } from '#/engine/liveChats.types';
 import { t } from '#/i18n/t';
 import { extOf } from '#/media/files/fileNames';
 import { discard, writeTemporaryFile } from '#/media/files/temporaryFiles';
-import { type ReadyPhoto, readyPhoto } from '#/media/photos/readyPhoto';
 import { MAX_UPLOAD } from '#/model/chats/limits';
 import type { SharedFile } from '#/model/files/incomingShare';
 import { cleanFileName } from '#/model/text/cleanText';
@@ -11,6 +10,7 @@ import type { PickedAsset } from '#/platform/pickers.types';
 import { failed, tooBig } from './alerts';
 import { isTooLarge, offerToGallery } from './largeRecording';
 import { type FileDetails, outgoingFile } from './outgoingFile';
+import { photoFile } from './photoFile';
 import type { AttachTarget, FileTarget, ReviewedMedia } from './types';
 
 function detailsOf({ uri, type: kind, mimeType, fileName, fileSize }: PickedAsset): FileDetails {
@@ -22,25 +22,12 @@ function detailsOf({ uri, type: kind, mimeType, fileName, fileSize }: PickedAsse
 }
 
 /** Undefined when the asset was refused; its file is gone then, and the user was told. */
-async function prepare(asset: PickedAsset): Promise<FileDetails | undefined> {
+async function accept(asset: PickedAsset): Promise<FileDetails | undefined> {
   const details = detailsOf(asset);
-  if (asset.type === 'video') {
-    if (!isTooLarge(asset)) return details;
-    await discard(asset);
-    tooBig();
-    return undefined;
-  }
-  let ready: ReadyPhoto | undefined;
-  try {
-    ready = await readyPhoto(asset.uri, details.name, details.type, asset.location);
-  } catch {
-    await discard(asset);
-    failed(t('shared.photo.failed'));
-    return undefined;
-  }
-  if (!ready) return details;
+  if (!isTooLarge(asset)) return details;
   await discard(asset);
-  return { ...ready.file, name: ready.name, type: ready.type, hasPreview: true };
+  tooBig();
+  return undefined;
 }
 
 export async function sendAsset(
@@ -50,8 +37,11 @@ export async function sendAsset(
   batch?: string,
 ): Promise<void> {
   try {
-    const details = await prepare(asset);
-    if (details) target.sendFile({ ...outgoingFile(details), ...(batch && { batch }) }, caption);
+    const details = await accept(asset);
+    if (!details) return;
+    const isVideo = asset.type === 'video';
+    const file = isVideo ? outgoingFile(details) : photoFile(details, asset.location);
+    target.sendFile({ ...file, ...(batch && { batch }) }, caption);
   } catch {
     failed();
   }

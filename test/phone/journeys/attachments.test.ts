@@ -66,8 +66,8 @@ test('a photo and a video are reviewed, sent, viewed and saved', async () => {
   await ani.press(/^Video, /);
   await ani.press(/^Send/);
   await uploaded(2);
-  // JPEG would make the transparent parts black.
-  expect(sentTypes()).toEqual(['image/webp', 'video/mp4']);
+  // In any order, because the video needs no preparing. JPEG would make transparent parts black.
+  expect(sentTypes().sort()).toEqual(['image/webp', 'video/mp4']);
   await ani.seeNo('Sending');
 
   await ani.press('Open image');
