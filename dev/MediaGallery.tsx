@@ -6,6 +6,7 @@ import { sendReviewed } from '#/media/attach/sendMedia';
 import type { AttachTarget } from '#/media/attach/types';
 import { MediaPreview } from '#/media/review/MediaPreview';
 import { ImageViewer } from '#/media/viewer/ImageViewer';
+import { MAX_UPLOAD } from '#/model/chats/limits';
 import type { MessageRow } from '#/model/records';
 import type { PickedAsset } from '#/platform/pickers.types';
 import { Button, ButtonRow } from '#/ui/controls/Button';
@@ -47,6 +48,7 @@ export function MediaGallery() {
       </ButtonRow>
       <MediaPreview
         assets={assets}
+        maxBytes={MAX_UPLOAD}
         onSend={(items) => sendReviewed(items, target)}
         onClose={() => setAssets(undefined)}
       />

@@ -6,6 +6,7 @@ import type { Feature } from '#/app/feature';
 import { SWITCHED_SERVER } from '#/base/serverList';
 import { createStore, useStore, useStorePart } from '#/base/store';
 import type { ChatScreenProps } from '#/chat/types';
+import { largestFile } from '#/engine/sending/fileJobs';
 import { ShareIn } from '#/inbox/shareIn/ShareIn';
 import { useAppLocked } from '#/lock/appLock';
 import { attach } from '#/media/attach/attach';
@@ -75,9 +76,14 @@ function Review() {
   const account = useAccount();
   const store = openReview.use();
   const review = useStore(store);
+  // The chat can become encrypted while the review is open.
+  const isEncrypted = useStorePart(account.chats, (rows) =>
+    rows.some(({ id, e2ee }) => id === review?.chatId && e2ee),
+  );
   return (
     <MediaPreview
       assets={review?.assets}
+      maxBytes={largestFile(isEncrypted)}
       onSend={(items) => review && void sendReviewed(items, attachTarget(account, review.chatId))}
       onClose={() => store.set(undefined)}
     />

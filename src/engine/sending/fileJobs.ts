@@ -8,7 +8,14 @@ import type { UnsentMessage } from '#/engine/types';
 import { formatBytes } from '#/i18n/formats';
 import { t } from '#/i18n/t';
 import { clock, parseVoiceName } from '#/model/bodies/voiceName';
-import { bodyTooLong, IMAGE_TYPES, MAX_BODY, MAX_UPLOAD, VIDEO_TYPES } from '#/model/chats/limits';
+import {
+  bodyTooLong,
+  IMAGE_TYPES,
+  MAX_BODY,
+  MAX_UPLOAD,
+  VIDEO_TYPES,
+  wholeMb,
+} from '#/model/chats/limits';
 import { hhmm, todayLabel } from '#/model/messages/dayLabels';
 import type { MessageKind, MessageRow } from '#/model/records';
 import { cleanFileName } from '#/model/text/cleanText';
@@ -52,12 +59,15 @@ export interface FileDelivery {
 
 export const uploadCancelled = () => abortError('upload cancelled');
 
+/** In bytes. */
+export const largestFile = (isEncrypted: boolean) => (isEncrypted ? E2EE_MAX_FILE : MAX_UPLOAD);
+
 /** The notice for a file that is empty or too large; undefined if the size is fine. */
 export function sizeProblem(size: number, isEncrypted: boolean): string | undefined {
   if (size === 0) return t('shared.file.empty');
-  const limit = isEncrypted ? E2EE_MAX_FILE : MAX_UPLOAD;
+  const limit = largestFile(isEncrypted);
   if (size <= limit) return undefined;
-  const mb = Math.round(limit / (1024 * 1024));
+  const mb = wholeMb(limit);
   return t(isEncrypted ? 'shared.file.tooBigSecure' : 'shared.file.tooBig', { mb });
 }
 

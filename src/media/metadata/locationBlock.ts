@@ -117,3 +117,7 @@ export function gpsFromCoordinates({ latitude, longitude }: Coordinates): Uint8A
   ];
   return buildBlock(fields, true);
 }
+
+/** The location block of a photo: its own, or one made from what the picker has read. */
+export const placeOf = (bytes: Uint8Array, location?: Coordinates) =>
+  readGps(bytes) ?? (location && gpsFromCoordinates(location));

@@ -3,9 +3,16 @@ import { expect, test, vi } from 'vitest';
 import { concatBytes, u32be } from '#/crypto/bytes';
 import { latin1 } from '#/media/metadata/containers';
 import { readGps } from '#/media/metadata/locationBlock';
+import { MAX_UPLOAD } from '#/model/chats/limits';
+import { cacheFiles } from '#/platform/cacheFiles';
 import { planImage } from '#/platform/imagePlan';
+import { renderImage } from '#/platform/imageRenderer';
+import { localAddresses } from '#/platform/localAddresses';
 import { cropHandleAt, dragCrop, isEdited, turnPhoto } from './photoEdit';
 import { preparePhoto } from './preparePhoto';
+import { readyPhoto } from './readyPhoto';
+
+vi.mock('#/platform/imageRenderer');
 
 const PHOTOS = {
   jpeg: new Uint8Array(
@@ -57,6 +64,25 @@ test.each([
     expect(encode.mock.calls.length).toBeLessThanOrEqual(1);
   },
 );
+
+test('only the start of a photo that is too large to send is read, and its small copy is sent', async () => {
+  const picked = concatBytes(PHOTOS.jpeg, new Uint8Array(MAX_UPLOAD));
+  const { uri } = await cacheFiles.write('cache/picked', picked);
+  const read = vi.spyOn(localAddresses, 'read');
+  const photo = { uri, name: 'a.jpg', type: 'image/jpeg' };
+  const render = vi.mocked(renderImage).mockImplementation(async (_uri, _options, path) => {
+    const file = await cacheFiles.write(path, latin1('\xff\xd8\xff\xd9'));
+    return { ...file, mime: 'image/jpeg', width: 1, height: 1 };
+  });
+  const ready = await readyPhoto(photo, { compress: true, location: true });
+  expect(readGps(await localAddresses.read(ready!.uri))).toBeDefined();
+  expect(read).not.toHaveBeenCalledWith(uri);
+
+  render.mockRejectedValue(new Error('out of memory'));
+  await expect(readyPhoto(photo, { compress: true, location: true })).rejects.toThrow('smaller');
+  // The engine refuses it, because of its size.
+  expect(await readyPhoto(photo, { compress: false, location: false })).toBeUndefined();
+});
 
 const close = (rect: Record<string, number>) =>
   Object.fromEntries(Object.entries(rect).map(([key, value]) => [key, expect.closeTo(value)]));

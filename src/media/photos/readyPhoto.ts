@@ -7,6 +7,7 @@ import type { Coordinates } from '#/platform/pickers.types';
 import type { PhotoPrefs } from '#/ui/prefs/photoPref';
 import { compress } from './imageShrink';
 import { preparePhoto } from './preparePhoto';
+import { readPhoto } from './readPhoto';
 
 export interface PickedPhoto {
   uri: string;
@@ -25,7 +26,7 @@ export async function readyPhoto(
   prefs: PhotoPrefs,
   location?: Coordinates,
 ): Promise<ReadyPhoto | undefined> {
-  const bytes = await localAddresses.read(uri);
+  const { bytes, isPart } = await readPhoto(uri);
   const encode = async () => {
     const copy = await compress(uri);
     try {
@@ -34,7 +35,7 @@ export async function readyPhoto(
       await discard(copy);
     }
   };
-  const prepared = await preparePhoto(bytes, prefs, encode);
+  const prepared = await preparePhoto(bytes, prefs, encode, isPart);
   if (!prepared) return undefined;
   const sentName = prepared.mime ? photoName(name, prepared.mime) : name;
   const file = await writeTemporaryFile('send', sentName, prepared.bytes);

@@ -24,13 +24,15 @@ import { canEdit, createReview, hasUnsavedWork, type Review, type ReviewState } 
 export interface MediaPreviewProps {
   /** The review owns these files until it hands them to `onSend`. None hides it. */
   assets?: readonly PickedAsset[];
+  /** The largest file that the chat takes. */
+  maxBytes: number;
   onSend(items: ReviewedMedia[]): void;
   onClose(): void;
 }
 
 const onEditFailed = () => toast(translate('mob.media.editFailed'));
 
-export function MediaPreview({ assets, onSend, onClose }: MediaPreviewProps) {
+export function MediaPreview({ assets, maxBytes, onSend, onClose }: MediaPreviewProps) {
   const t = useT();
   const review = useMemo(
     () => createReview(assets ?? [], { render: renderPhoto, onEditFailed }),
@@ -56,7 +58,7 @@ export function MediaPreview({ assets, onSend, onClose }: MediaPreviewProps) {
   }
 
   function send() {
-    const sent = review.send();
+    const sent = review.send(maxBytes);
     if (sent.length === 0) return;
     // The composer's microphone appears under the finger.
     isMistakenPress('review');
@@ -83,7 +85,7 @@ export function MediaPreview({ assets, onSend, onClose }: MediaPreviewProps) {
       {cropping ? (
         <CropFooter review={review} />
       ) : (
-        <SendFooter review={review} state={state} item={item} onSend={send} />
+        <SendFooter {...{ review, state, item, maxBytes }} onSend={send} />
       )}
     </MediaWindow>
   );

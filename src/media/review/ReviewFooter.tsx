@@ -1,10 +1,9 @@
 /** The lower part of the review: thumbnails, caption and send, or the buttons of the crop box. */
 import { Image, ScrollView, StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
-import { MAX_UPLOAD_MB } from '#/media/attach/alerts';
 import { ON_MEDIA } from '#/media/onMedia';
 import { FULL_CROP } from '#/media/photos/photoEdit';
-import { MAX_BODY } from '#/model/chats/limits';
+import { MAX_BODY, wholeMb } from '#/model/chats/limits';
 import { AppText } from '#/ui/controls/AppText';
 import { Button } from '#/ui/controls/Button';
 import { Icon } from '#/ui/controls/Icon';
@@ -44,18 +43,21 @@ export interface SendFooterProps {
   review: Review;
   state: ReviewState;
   item: ReviewItem;
+  maxBytes: number;
   onSend(): void;
 }
 
-export function SendFooter({ review, state, item, onSend }: SendFooterProps) {
+export function SendFooter({ review, state, item, maxBytes, onSend }: SendFooterProps) {
   const t = useT();
   const { c } = useTheme();
   return (
     <View style={styles.footer}>
-      {isTooBig(item) && (
-        <Notice tone="danger">{t('mob.media.tooBig', { mb: MAX_UPLOAD_MB })}</Notice>
+      {isTooBig(item, maxBytes) && (
+        <Notice tone="danger">{t('mob.media.tooBig', { mb: wholeMb(maxBytes) })}</Notice>
       )}
-      {state.items.length > 1 && <Thumbnails {...state} onSelect={review.select} />}
+      {state.items.length > 1 && (
+        <Thumbnails {...state} maxBytes={maxBytes} onSelect={review.select} />
+      )}
       <View style={styles.row}>
         <GrowingField
           value={item.caption}
@@ -76,7 +78,7 @@ export function SendFooter({ review, state, item, onSend }: SendFooterProps) {
           label={t('mob.media.send')}
           feedback="onFill"
           color={c['accent-fg']}
-          disabled={!canSend(state)}
+          disabled={!canSend(state, maxBytes)}
           onPress={onSend}
           style={{ backgroundColor: c.accent }}
         />
@@ -85,7 +87,12 @@ export function SendFooter({ review, state, item, onSend }: SendFooterProps) {
   );
 }
 
-function Thumbnails({ items, index, onSelect }: ReviewState & { onSelect(index: number): void }) {
+interface ThumbnailsProps extends ReviewState {
+  maxBytes: number;
+  onSelect(index: number): void;
+}
+
+function Thumbnails({ items, index, maxBytes, onSelect }: ThumbnailsProps) {
   const t = useT();
   const { c } = useTheme();
   return (
@@ -103,7 +110,7 @@ function Thumbnails({ items, index, onSelect }: ReviewState & { onSelect(index: 
             style={[
               styles.thumbnail,
               { backgroundColor: c.inset },
-              isTooBig(item) && styles.dimmed,
+              isTooBig(item, maxBytes) && styles.dimmed,
             ]}
           >
             {isVideo ? (

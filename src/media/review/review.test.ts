@@ -1,8 +1,10 @@
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
+import { E2EE_MAX_FILE } from '#/crypto/sealedFile';
 import { FULL_CROP, type PhotoEdit } from '#/media/photos/photoEdit';
 import { MAX_UPLOAD } from '#/model/chats/limits';
 import { cacheFiles } from '#/platform/cacheFiles';
 import type { PickedAsset } from '#/platform/pickers.types';
+import { setPhotoPref } from '#/ui/prefs/photoPref';
 import { createReview, hasUnsavedWork } from './review';
 
 const write = (name: string) => cacheFiles.write(`cache/${name}`, Uint8Array.of(1));
@@ -84,3 +86,21 @@ test('removing the last item selects the new last one', async () => {
   expect(review.state.get().index).toBe(1);
   expect(await cached()).toEqual(['picked0', 'picked1']);
 });
+
+test.each([
+  ['video/mp4', true, true],
+  ['image/gif', true, true],
+  ['image/jpeg', true, false],
+  ['image/jpeg', false, true],
+  ['image/heic', false, false],
+])(
+  "%s above the chat's limit, compression %s: refused %s",
+  async (mimeType, compress, isRefused) => {
+    setPhotoPref({ compress });
+    onTestFinished(() => setPhotoPref({ compress: true }));
+    const type = mimeType.startsWith('video') ? 'video' : 'image';
+    const { review } = await open({ type, mimeType, fileSize: E2EE_MAX_FILE + 1 });
+    expect(review.send(E2EE_MAX_FILE)).toHaveLength(isRefused ? 0 : 1);
+    expect(review.send(MAX_UPLOAD)).toHaveLength(isRefused ? 1 : 0);
+  },
+);

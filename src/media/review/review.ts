@@ -15,9 +15,11 @@ import {
   type PhotoEdit,
   turnPhoto,
 } from '#/media/photos/photoEdit';
+import { keepsSize } from '#/media/photos/preparePhoto';
 import { bodyTooLong, MAX_UPLOAD } from '#/model/chats/limits';
 import type { CropRect, RenderedImage } from '#/platform/imageRenderer.types';
 import type { PickedAsset } from '#/platform/pickers.types';
+import { photoPref } from '#/ui/prefs/photoPref';
 
 export interface ReviewItem {
   key: string;
@@ -49,14 +51,20 @@ export interface ReviewOptions {
   onEditFailed(): void;
 }
 
-export const isTooBig = ({ made, asset }: ReviewItem) =>
-  (made?.size ?? asset.fileSize ?? 0) > MAX_UPLOAD;
+/** `maxBytes` is the chat's limit. It holds for what goes out at its own size. */
+export function isTooBig({ made, asset }: ReviewItem, maxBytes = MAX_UPLOAD): boolean {
+  if ((made?.size ?? asset.fileSize ?? 0) <= maxBytes) return false;
+  const mime = made?.mime ?? asset.mimeType ?? 'image/jpeg';
+  return asset.type === 'video' || keepsSize(mime, photoPref());
+}
 
 export const canEdit = ({ asset }: ReviewItem) =>
   asset.type !== 'video' && canEditPhoto(asset.mimeType ?? 'image/jpeg');
 
-export const canSend = ({ items, busy }: ReviewState) =>
-  !busy && !items.every(isTooBig) && !items.some(({ caption }) => bodyTooLong(caption));
+export const canSend = ({ items, busy }: ReviewState, maxBytes?: number) =>
+  !busy &&
+  !items.every((item) => isTooBig(item, maxBytes)) &&
+  !items.some(({ caption }) => bodyTooLong(caption));
 
 /** Whether closing would lose enough to ask first. */
 export const hasUnsavedWork = ({ items }: ReviewState) =>
@@ -168,14 +176,15 @@ export function createReview(assets: readonly PickedAsset[], options: ReviewOpti
     leaveCrop,
     discardAll: () => end().forEach(discardFiles),
     /** Ends the review and gives what is to be sent; nothing while sending isn't possible. */
-    send(): ReviewedMedia[] {
-      if (!canSend(state.get())) return [];
+    send(maxBytes?: number): ReviewedMedia[] {
+      if (!canSend(state.get(), maxBytes)) return [];
       const items = end();
+      const sent = items.filter((item) => !isTooBig(item, maxBytes));
       for (const item of items) {
-        if (isTooBig(item)) discardFiles(item);
+        if (!sent.includes(item)) discardFiles(item);
         else if (item.made) void discard(item.asset);
       }
-      return items.filter((item) => !isTooBig(item)).map(reviewed);
+      return sent.map(reviewed);
     },
   };
 }

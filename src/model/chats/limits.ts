@@ -7,6 +7,7 @@
 export const MAX_BODY = 4000;
 /** The largest file that is offered to send or to preview as a whole. */
 export const MAX_UPLOAD = 25 * 1024 * 1024;
+export const wholeMb = (bytes: number) => Math.round(bytes / (1024 * 1024));
 /** Shown inside the conversation; every other picture type is a file. */
 export const IMAGE_TYPES: readonly string[] = [
   'image/png',
