@@ -7,6 +7,7 @@ import type { ReviewedMedia } from '#/media/attach/types';
 import { MediaWindow } from '#/media/MediaWindow';
 import { ON_MEDIA } from '#/media/onMedia';
 import { renderPhoto } from '#/media/photos/imageShrink';
+import { keepPlace } from '#/media/photos/keepPlace';
 import type { PickedAsset } from '#/platform/pickers.types';
 import { AppText } from '#/ui/controls/AppText';
 import type { IconName } from '#/ui/controls/Icon';
@@ -19,7 +20,14 @@ import { space } from '#/ui/theme/tokens';
 import { CropBox } from './CropBox';
 import { CropFooter, SendFooter } from './ReviewFooter';
 import { ReviewStage } from './ReviewStage';
-import { canEdit, createReview, hasUnsavedWork, type Review, type ReviewState } from './review';
+import {
+  canEdit,
+  createReview,
+  hasUnsavedWork,
+  type Review,
+  type ReviewOptions,
+  type ReviewState,
+} from './review';
 
 export interface MediaPreviewProps {
   /** The review owns these files until it hands them to `onSend`. None hides it. */
@@ -30,12 +38,20 @@ export interface MediaPreviewProps {
   onClose(): void;
 }
 
+/** Edits one of the picked photos, which `createReview` names by its address. */
+const editorOf =
+  (assets: readonly PickedAsset[]): ReviewOptions['render'] =>
+  async (uri, ...edit) => {
+    const copy = await renderPhoto(uri, ...edit);
+    return keepPlace(copy, assets.find((asset) => asset.uri === uri) ?? { uri });
+  };
+
 const onEditFailed = () => toast(translate('mob.media.editFailed'));
 
 export function MediaPreview({ assets, maxBytes, onSend, onClose }: MediaPreviewProps) {
   const t = useT();
   const review = useMemo(
-    () => createReview(assets ?? [], { render: renderPhoto, onEditFailed }),
+    () => createReview(assets ?? [], { render: editorOf(assets ?? []), onEditFailed }),
     [assets],
   );
   // Also covers a review that is replaced by another one, or that ends with its account.

@@ -1,9 +1,12 @@
 import { existsSync, linkSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
+import { readGps } from '#/media/metadata/locationBlock';
 import { addFile, pathOf } from '../native/fileSystem';
+import { pickers } from '../native/pickers';
 import { secureStore } from '../native/secureStore';
 import { createWorld } from '../world';
 
+const LOCATED = 'src/media/metadata/vectors/located-MM.jpg';
 const CAPTURE = 'cache/ImagePicker/0a1b2c3d-0000-4000-8000-0123456789ab.jpeg';
 
 test('after a kill, leftovers are swept and the photo that the camera took is sent', async () => {
@@ -32,4 +35,22 @@ test('after a kill, leftovers are swept and the photo that the camera took is se
   await ani.waitFor(() => !exists(shared));
   expect(readFileSync(remains, 'latin1')).not.toBe('private');
   expect(ani.native(secureStore).has('qm.camera.pending')).toBe(false);
+});
+
+test('a turned photo keeps its place if the user includes places', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  await world.say(await world.addUser('Budi'), ani, 'Where were you?');
+  ani.native(secureStore).set('qm-photo-send', '{"compress":false,"location":true}');
+  ani.restart();
+  await ani.press(/^Budi, Where/);
+  const uri = addFile(ani, 'cache/ImagePicker/a.jpg', readFileSync(LOCATED));
+  ani.native(pickers).gallery.push({ uri, type: 'image', mimeType: 'image/jpeg' });
+  await ani.press('Attach');
+  await ani.press('Photos & videos');
+  await ani.press(/^Rotate/);
+  await ani.press(/^Send/);
+  await ani.see(/^You, .*Sent$/);
+  const [photo] = world.service.state.media.values();
+  expect(readGps(photo!.bytes!)).toBeDefined();
 });
