@@ -14,7 +14,6 @@ import { sendRecovered, sendReviewed, sendTextFile } from '#/media/attach/sendMe
 import type { AttachTarget } from '#/media/attach/types';
 import {
   askAboutRecovered,
-  discardCapture,
   type PendingCapture,
   takePendingCapture,
 } from '#/media/capture/pendingCapture';
@@ -96,7 +95,7 @@ function holdCapture(account: Account, capture: PendingCapture | undefined): voi
   const held = heldCapture.of(account);
   held.set(capture);
   account.onEnd(() => {
-    if (held.get() === capture) void discardCapture(capture.asset);
+    if (held.get() === capture) void discard(capture.asset);
   });
 }
 
@@ -105,7 +104,7 @@ async function offerCapture(account: Account, chat: ChatRow, capture: PendingCap
   const answer = await askAboutRecovered(chat.name);
   if (answer === 'later') holdCapture(account, capture);
   else if (answer === 'send') await sendRecovered(capture.asset, attachTarget(account, chat.id));
-  else await discardCapture(capture.asset);
+  else await discard(capture.asset);
 }
 
 const canTakeCapture = (chat: ChatRow) =>
@@ -125,7 +124,7 @@ function useRecoveredCapture(): void {
     // Until the first sync, a missing chat may still appear.
     if (!capture || isLocked || (!chat && !live)) return;
     held.set(undefined);
-    void (chat ? offerCapture(account, chat, capture) : discardCapture(capture.asset));
+    void (chat ? offerCapture(account, chat, capture) : discard(capture.asset));
   }, [account, held, capture, isLocked, chat, live]);
 }
 

@@ -2,7 +2,7 @@
 
 import { allChatIds, type BackupAccess } from '#/backup/types';
 import { twoDigits } from '#/base/time';
-import { discard, discardPath, temporaryPath } from '#/media/files/temporaryFiles';
+import { discard, temporaryPath } from '#/media/files/temporaryFiles';
 import { cacheFiles } from '#/platform/cacheFiles';
 import type { LocalFile } from '#/platform/cacheFiles.types';
 import { pickers } from '#/platform/pickers';
@@ -33,7 +33,7 @@ export async function writeBackupFile(
     if (tally.messages > 0) written = { file, tally };
     return written;
   } finally {
-    if (!written) await discardPath(path);
+    if (!written) await discard(path);
   }
 }
 
@@ -49,7 +49,7 @@ export async function pickBackupFile(): Promise<LocalFile | null> {
     const copy = await cacheFiles.copy(picked.uri, path);
     return { ...copy, name: picked.name || copy.name };
   } catch (error) {
-    await discardPath(path);
+    await discard(path);
     throw error;
   } finally {
     await discard(picked);

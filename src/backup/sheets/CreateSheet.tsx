@@ -12,7 +12,7 @@ import { useKeepAwake, Working } from '#/backup/parts/Working';
 import type { BackupSheetProps } from '#/backup/types';
 import { useT } from '#/i18n/t';
 import { pickFolder, saveInFolder } from '#/media/files/exportFiles';
-import { discard, discardShared } from '#/media/files/temporaryFiles';
+import { discard, discardLater, SHARED_FILE_MS } from '#/media/files/temporaryFiles';
 import type { LocalFile } from '#/platform/cacheFiles.types';
 import { clipboard } from '#/platform/clipboard';
 import { fileExport } from '#/platform/fileExport';
@@ -115,7 +115,10 @@ function useExport(file: LocalFile | undefined) {
   // The other app, or a copy under way, may still be reading the file after the sheet has closed.
   const isInUse = useRef({ byApp: false, byCopy: false }).current;
   useEffect(
-    () => () => void (isInUse.byApp || isInUse.byCopy ? discardShared(file) : discard(file)),
+    () => () => {
+      if (isInUse.byApp || isInUse.byCopy) discardLater(file, SHARED_FILE_MS);
+      else void discard(file);
+    },
     [file, isInUse],
   );
 

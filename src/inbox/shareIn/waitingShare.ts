@@ -4,7 +4,7 @@
  */
 import { createStore } from '#/base/store';
 import { t } from '#/i18n/t';
-import { removePickedCopy } from '#/media/files/temporaryFiles';
+import { discard } from '#/media/files/temporaryFiles';
 import { MAX_PICK } from '#/media/photos/photoEdit';
 import { type IncomingShare, incomingShare } from '#/model/files/incomingShare';
 import type { ReceivedShare, ShareReceiver } from '#/platform/shareReceiver.types';
@@ -14,7 +14,7 @@ const addressesOf = (share?: IncomingShare) =>
   share ? [...share.media, ...share.files].map(({ uri }) => uri) : [];
 
 export function removeCopies(uris: readonly string[]): void {
-  for (const uri of uris) void removePickedCopy(uri);
+  for (const uri of uris) void discard(uri);
 }
 
 export function createWaitingShare(receiver: ShareReceiver | null) {
@@ -27,7 +27,7 @@ export function createWaitingShare(receiver: ShareReceiver | null) {
     return taken;
   }
 
-  const discard = () => removeCopies(addressesOf(take()));
+  const discardWaiting = () => removeCopies(addressesOf(take()));
 
   function accept(received: ReceivedShare | null) {
     const next = isClosed ? undefined : incomingShare(received, MAX_PICK);
@@ -37,7 +37,7 @@ export function createWaitingShare(receiver: ShareReceiver | null) {
       (received?.files ?? []).map(({ path }) => path).filter((uri) => !kept.includes(uri)),
     );
     if (!next) return;
-    discard();
+    discardWaiting();
     share.set(next);
   }
 
@@ -49,7 +49,7 @@ export function createWaitingShare(receiver: ShareReceiver | null) {
   return {
     share,
     take,
-    discard,
+    discard: discardWaiting,
     /** While nobody listens, a share waits with the system. */
     listen() {
       fetch();
@@ -57,7 +57,7 @@ export function createWaitingShare(receiver: ShareReceiver | null) {
     },
     close() {
       isClosed = true;
-      discard();
+      discardWaiting();
     },
   };
 }

@@ -1,6 +1,6 @@
 /** Wraps a local file for the engine, together with the clean-up that runs when the engine is done. */
 import type { OutgoingFile } from '#/engine/liveChats.types';
-import { discard, discardPath, temporaryPath } from '#/media/files/temporaryFiles';
+import { discard, discardLater, temporaryPath } from '#/media/files/temporaryFiles';
 import { cacheFiles } from '#/platform/cacheFiles';
 
 /** A picture's bubble goes on showing the local file for a while after it was sent. */
@@ -17,8 +17,8 @@ export interface FileDetails {
 }
 
 function release(uri: string, hasPreview = false): void {
-  if (hasPreview) setTimeout(() => void discard({ uri }), IMAGE_RELEASE_MS);
-  else void discard({ uri });
+  if (hasPreview) discardLater(uri, IMAGE_RELEASE_MS);
+  else void discard(uri);
 }
 
 /** Another app may withdraw its file, so a failed send takes a private copy for later tries. */
@@ -35,7 +35,7 @@ function asideOnFailure({ uri, name, hasPreview }: FileDetails): Partial<Outgoin
         copyUri = copy.uri;
         return { body: { uri: copyUri }, ...(hasPreview && { preview: copyUri }) };
       } finally {
-        if (!copyUri) await discardPath(path);
+        if (!copyUri) await discard(path);
       }
     },
     release() {

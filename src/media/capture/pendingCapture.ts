@@ -4,7 +4,7 @@
  */
 import { t } from '#/i18n/t';
 import { lockStamp } from '#/lock/appLock';
-import { discard, removePickedCopy } from '#/media/files/temporaryFiles';
+import { discard } from '#/media/files/temporaryFiles';
 import { looksLikeJpeg } from '#/media/metadata/containers';
 import { reencode } from '#/media/photos/imageShrink';
 import { cacheFiles } from '#/platform/cacheFiles';
@@ -23,9 +23,7 @@ const RECOVERED_PHOTO_SIDE = 8192;
 
 let isTaken = false;
 
-export const discardCapture = ({ uri }: { uri: string }) => removePickedCopy(uri);
-
-const discardAll = (files: { uri: string }[]) => Promise.all(files.map(discardCapture));
+const discardAll = (files: { uri: string }[]) => Promise.all(files.map(discard));
 
 /** Removes the captures since the mark, apart from the excepted one and the one it returns. */
 async function leftCapture(mark: CaptureMark | undefined, userId: string, exceptUri?: string) {
@@ -44,7 +42,7 @@ async function recoveredPhoto(file: {
   // A file that can't be read or re-encoded right now is still offered, as it is.
   const start = await cacheFiles.readStart(file.uri, 3).catch(() => undefined);
   if (start && !looksLikeJpeg(start)) {
-    await discardCapture(file);
+    await discard(file);
     return undefined;
   }
   const quality = Math.round(CAMERA_QUALITY * 100);
@@ -69,7 +67,7 @@ export async function takePendingCapture(userId: string): Promise<PendingCapture
   const resumed = decision.action === 'resume' ? assets[0] : undefined;
   await discardAll(assets.filter((asset) => asset !== resumed));
   const left = await leftCapture(mark, userId, resumed?.uri);
-  if (left && assets.length > 0) await discardCapture(left);
+  if (left && assets.length > 0) await discard(left);
   const asset = assets.length > 0 ? resumed : left && (await recoveredPhoto(left));
   return mark && asset && { chatId: mark.chatId, asset };
 }

@@ -8,7 +8,7 @@ import type { LocalFile } from '#/platform/cacheFiles.types';
 import { fileExport } from '#/platform/fileExport';
 import type { PickedFolder } from '#/platform/fileExport.types';
 import { freeName } from './fileNames';
-import { discardShared } from './temporaryFiles';
+import { discardLater, SHARED_FILE_MS } from './temporaryFiles';
 
 export const pickerCancelled = (error: unknown) =>
   errorIs(error, 'ERR_PICKER_CANCELLED', 'The file picker was cancelled by the user');
@@ -29,7 +29,7 @@ export async function shareFile(file: LocalFile, title?: string, mimeType?: stri
     await beforeOtherApp();
     await fileExport.share(file, { title, mimeType });
   } finally {
-    discardShared(file);
+    discardLater(file, SHARED_FILE_MS);
   }
 }
 

@@ -6,7 +6,7 @@ import { linkSignals } from '#/net/http/linkedSignal';
 import type { MediaApi } from '#/net/types';
 import { cacheFiles } from '#/platform/cacheFiles';
 import type { LocalFile } from '#/platform/cacheFiles.types';
-import { discardPath, temporaryPath } from './temporaryFiles';
+import { discard, temporaryPath } from './temporaryFiles';
 
 export type CopySource = Pick<MediaApi, 'isKept' | 'mediaBytes' | 'mediaSource'>;
 
@@ -42,7 +42,7 @@ export async function localCopy(
     }
     return await step(() => cacheFiles.download(source, path, signal));
   } catch (error) {
-    await discardPath(path);
+    await discard(path);
     throw signal.aborted ? abortError('attachment copy cancelled') : error;
   } finally {
     close();

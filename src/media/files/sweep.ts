@@ -7,7 +7,8 @@ import { heldForRecovery } from '#/media/capture/storedMark';
 import { cacheFiles } from '#/platform/cacheFiles';
 import type { FileEntry } from '#/platform/files.types';
 import { loadEraseOptions } from '#/store/eraseOptions';
-import { erasePath, TEMPORARY_PREFIX } from './temporaryFiles';
+import { overwriteFile } from '#/store/overwriteFile';
+import { TEMPORARY_PREFIX } from './temporaryFiles';
 
 /** Where the libraries put their results. */
 const LIBRARY_FOLDERS = [PICKER_CACHE_DIR, 'DocumentPicker', 'ImageManipulator', 'expo-sharing'];
@@ -40,6 +41,12 @@ async function removeIfEmpty(path: string): Promise<void> {
   if ((await cacheFiles.list(path)).length === 0) await cacheFiles.remove(path);
 }
 
+/** Unlike `discard` it spares the folder, whose other files are still to be overwritten. */
+async function erase(path: string): Promise<void> {
+  overwriteFile(path);
+  await cacheFiles.remove(path);
+}
+
 /** Runs once per process and never fails. */
 export async function sweepTemporaryFiles(): Promise<void> {
   if (hasRun) return;
@@ -53,6 +60,6 @@ export async function sweepTemporaryFiles(): Promise<void> {
   for (const { path, name, folder, modified } of found.flat()) {
     if (path === `cache/${PICKER_CACHE_DIR}/${name}` && isHeld(modified || null)) continue;
     // One entry that can't be removed must not keep the others.
-    await Promise.allSettled([folder ? removeIfEmpty(path) : erasePath(path)]);
+    await Promise.allSettled([folder ? removeIfEmpty(path) : erase(path)]);
   }
 }

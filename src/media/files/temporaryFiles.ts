@@ -9,7 +9,7 @@ import { overwriteFile } from '#/store/overwriteFile';
 import { safe } from './fileNames';
 
 export const TEMPORARY_PREFIX = 'qm-';
-/** How long another app gets to read a file that was handed to it. */
+/** How long another app gets to read a shared file, also after the share sheet has closed. */
 export const SHARED_FILE_MS = 300_000;
 
 let lastFolder = 0;
@@ -29,38 +29,30 @@ export async function writeTemporaryFile(
   try {
     return await cacheFiles.write(path, typeof content === 'string' ? utf8(content) : content);
   } catch (error) {
-    await discardPath(path);
+    await discard(path);
     throw error;
   }
 }
 
-/** Overwrites the file first when the user chose that, then removes `target`. */
-export async function erasePath(path: string, target = path): Promise<void> {
+/**
+ * Deletes a temporary file, whoever made it. Use this for all of them, and `discardLater` for one
+ * that is still being read. Takes the file, its address or its cache path; an address outside the
+ * cache is left alone. The file's own folder goes too. The bytes are overwritten first if the user
+ * has chosen that.
+ */
+export async function discard(file: { uri: string } | string | null | undefined): Promise<void> {
+  if (!file) return;
+  const address = typeof file === 'string' ? file : file.uri;
+  const path = address.startsWith('cache/') ? address : cacheFiles.pathOf(address);
+  if (!path) return;
+  const names = path.split('/');
+  const hasOwnFolder = names.length > 2 && names.at(-2)?.startsWith(TEMPORARY_PREFIX);
   overwriteFile(path);
-  await cacheFiles.remove(target).catch(() => {
+  await cacheFiles.remove(hasOwnFolder ? names.slice(0, -1).join('/') : path).catch(() => {
     // Left for the next start's sweep.
   });
 }
 
-/** Erases a file together with its temporary folder. */
-export function discardPath(path: string): Promise<void> {
-  const names = path.split('/');
-  const hasOwnFolder = names.length > 2 && names.at(-2)?.startsWith(TEMPORARY_PREFIX);
-  return erasePath(path, hasOwnFolder ? names.slice(0, -1).join('/') : path);
-}
-
-export async function discard(file: { uri: string } | null | undefined): Promise<void> {
-  const path = file && cacheFiles.pathOf(file.uri);
-  if (path) await discardPath(path);
-}
-
-/** For a file that went to the share sheet: the other app may read it after the sheet has closed. */
-export function discardShared(file: { uri: string } | null | undefined): void {
-  if (file) setTimeout(() => void discard(file), SHARED_FILE_MS);
-}
-
-/** Erases one file and leaves its folder. An address outside the app's cache is never touched. */
-export async function removePickedCopy(uri: string): Promise<void> {
-  const path = cacheFiles.pathOf(uri);
-  if (path && cacheFiles.info(uri)) await erasePath(path);
+export function discardLater(file: Parameters<typeof discard>[0], afterMs: number): void {
+  setTimeout(() => void discard(file), afterMs);
 }

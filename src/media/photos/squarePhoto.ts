@@ -1,7 +1,7 @@
 /** Picks a profile or group picture and makes it small enough to upload. */
 import { t } from '#/i18n/t';
 import { errorIs } from '#/media/errorIs';
-import { discard, removePickedCopy } from '#/media/files/temporaryFiles';
+import { discard } from '#/media/files/temporaryFiles';
 import { saveFailedText } from '#/model/chats/saveFailedText';
 import { cacheFiles } from '#/platform/cacheFiles';
 import { IMAGE_UNREADABLE, unreadableImage } from '#/platform/imagePlan';
@@ -39,10 +39,10 @@ export function photoFailedText(error: unknown): string {
 
 async function asPicked({ uri, fileSize, mimeType }: PickedAsset): Promise<SquarePhoto> {
   if ((fileSize || cacheFiles.info(uri)?.size || 0) > MAX_PHOTO) {
-    await removePickedCopy(uri);
+    await discard(uri);
     throw photoTooLarge();
   }
-  return { body: { uri }, type: mimeType ?? 'image/jpeg', done: () => void removePickedCopy(uri) };
+  return { body: { uri }, type: mimeType ?? 'image/jpeg', done: () => void discard(uri) };
 }
 
 /** Null when the user cancels. `photoFailedText` explains its failures. */
@@ -53,11 +53,11 @@ export async function pickSquarePhoto(): Promise<SquarePhoto | null> {
   if (!picked) return null;
   try {
     const small = await shrink(picked.uri, PHOTO_SIDE, PHOTO_TARGET_BYTES);
-    await removePickedCopy(picked.uri);
+    await discard(picked.uri);
     return { body: { uri: small.uri }, type: 'image/jpeg', done: () => void discard(small) };
   } catch (error) {
     if (!errorIs(error, IMAGE_UNREADABLE)) return asPicked(picked);
-    await removePickedCopy(picked.uri);
+    await discard(picked.uri);
     throw error;
   }
 }

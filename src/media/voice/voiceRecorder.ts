@@ -4,7 +4,7 @@
  */
 import { createSerial } from '#/base/serial';
 import { createStore } from '#/base/store';
-import { discard, removePickedCopy } from '#/media/files/temporaryFiles';
+import { discard } from '#/media/files/temporaryFiles';
 import { audio } from '#/platform/audio';
 import type { AudioRecorder } from '#/platform/audio.types';
 import { cacheFiles } from '#/platform/cacheFiles';
@@ -59,8 +59,7 @@ export function createVoiceRecorder() {
       // A recorder refuses to stop when it has captured nothing yet.
       return null;
     } finally {
-      const leftOver = running.uri();
-      if (leftOver) await removePickedCopy(leftOver);
+      await discard(running.uri());
     }
   }
 

@@ -1,5 +1,5 @@
 /** Reads entrants from a text or CSV file that the user picks. */
-import { removePickedCopy } from '#/media/files/temporaryFiles';
+import { discard } from '#/media/files/temporaryFiles';
 import { decodeText } from '#/model/files/decodeText';
 import { cacheFiles } from '#/platform/cacheFiles';
 import { pickers } from '#/platform/pickers';
@@ -21,7 +21,6 @@ export async function pickNames(): Promise<string[]> {
     if (text === undefined) throw new Error('the file is no text');
     return parseNames(text);
   } finally {
-    // A copy that stays behind is only a cache file, and must not cost the user the import.
-    await removePickedCopy(picked.uri).catch((error) => console.warn('a picked file stays', error));
+    await discard(picked);
   }
 }
