@@ -89,6 +89,15 @@ async function cropToLeftHalf(page: Page) {
   await expect(button(page, /^Crop/)).toBeEnabled();
 }
 
+/** From a file on disk: sending so many bytes to the browser takes very long on a busy machine. */
+async function pickLargeVideo(page: Page, megabytes: number) {
+  const film = test.info().outputPath('film.mp4');
+  await writeFile(film, Buffer.alloc(megabytes * 2 ** 20));
+  const chooser = page.waitForEvent('filechooser');
+  await chooseAttach(page, 'Photos & videos');
+  await (await chooser).setFiles(film);
+}
+
 /** The next playback stays where it starts until its speed is set, so it can't end too early. */
 const holdNextPlayback = (page: Page) =>
   page.evaluate(() => {
@@ -143,6 +152,10 @@ for (const isEncrypted of [false, true]) {
 
     test('a video, a file and a location arrive and are found in the gallery', async ({ pair }) => {
       const { ani, budi, look } = pair;
+      // Encrypted chats take 10 MB, the others 25.
+      await pickLargeVideo(ani, 11);
+      await expect(button(dialog(ani), /^Send/)).toBeEnabled({ enabled: !isEncrypted });
+      await closeDialog(ani);
       const clip = await makeVideo(ani, 'waves.mp4');
       await attachFiles(ani, 'Photos & videos', clip);
       await button(dialog(ani), /^Send/).click();
@@ -310,12 +323,7 @@ test('the clipboard’s picture and an over-long text are sent; a huge file is n
   await expect(button(budi, /^Open file message.txt/)).toBeVisible();
   await expect(composer(ani)).toHaveValue('');
 
-  // A file on disk: sending this many bytes to the browser takes very long on a busy machine.
-  const film = test.info().outputPath('film.mp4');
-  await writeFile(film, Buffer.alloc(26 * 2 ** 20));
-  const chooser = ani.waitForEvent('filechooser');
-  await chooseAttach(ani, 'Photos & videos');
-  await (await chooser).setFiles(film);
+  await pickLargeVideo(ani, 26);
   await expect(dialog(ani)).toContainText('25 MB');
   await expect(button(dialog(ani), /^Send/)).toBeDisabled();
   await look(ani, 'too-big');
