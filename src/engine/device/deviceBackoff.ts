@@ -1,5 +1,6 @@
 /** A chat whose device sync failed waits before its next try, without holding up the other chats. */
 import { isUnanswered } from '#/base/errors';
+import { rateLimitMs } from '#/base/retry';
 import { isWaiting, waitFor } from '#/base/wait';
 import type { SyncRun } from '#/engine/sync/runState';
 import type { Engine } from '#/engine/types';
@@ -25,7 +26,10 @@ export function recordFailure(engine: Engine, run: SyncRun, chat: Conversation, 
     run.notKeptShown = true;
     engine.notice(t('shared.file.notKept'));
   }
-  const ms = isFull ? STORAGE_FULL_MS : Math.min(BACKOFF_MAX_MS, 3000 * 2 ** (count - 1));
+  // After a 429 no chat is pulled for a while, so the first one adds no wait of its own.
+  const isLimited = count === 1 && rateLimitMs(error) > 0;
+  const backoffMs = isLimited ? 0 : Math.min(BACKOFF_MAX_MS, 3000 * 2 ** (count - 1));
+  const ms = isFull ? STORAGE_FULL_MS : backoffMs;
   const wait = isFull && isStorageFull(run, id) ? before!.wait : waitFor(ms);
   run.deviceFailures.set(id, {
     count,

@@ -5,13 +5,14 @@
  * a pass almost nothing.
  */
 import { isTimeout } from '#/base/errors';
+import { rateLimitMs } from '#/base/retry';
 import { isWaiting, waitFor } from '#/base/wait';
 import { setDevicePreview } from '#/engine/engineState';
 import { withReplaced } from '#/engine/history/historyPaging';
 import { createBatchOpener } from '#/engine/sealed/batchOpener';
 import { handledControls } from '#/engine/sealed/handledControls';
 import { newerStored } from '#/engine/sync/keptView';
-import type { SyncRun } from '#/engine/sync/runState';
+import { holdFor, type SyncRun } from '#/engine/sync/runState';
 import type { Engine } from '#/engine/types';
 import type { Conversation, KeptMessage } from '#/model/records';
 import type { LocalStore } from '#/store/types';
@@ -27,6 +28,7 @@ import { isHeldUp } from './sealedBacklog';
 import { applyChanges, mayDeleteIn } from './storedChanges';
 
 const PAGE = 100;
+const LARGE_FILE = 4 * 1024 * 1024;
 /** For this long after a pull, an own copy may still arrive in the store and become the preview. */
 const RECHECK_MS = 60_000;
 
@@ -103,11 +105,16 @@ async function storePart(sync: ChatSync, pulled: PulledChat, count: number) {
   sync.onStored();
 }
 
-const keeperOf = ({ engine, run, store, chat }: ChatSync) =>
-  mediaKeeper(chat.id, store, (id) => {
+function keeperOf({ engine, run, store, chat }: ChatSync) {
+  const keep = mediaKeeper(chat.id, store, (id) => {
     if (isStorageFull(run, chat.id)) throw new NotKeptError('storage was full a moment ago');
     return engine.input.api.mediaRaw(id, run.signal);
   });
+  return (message: KeptMessage) => {
+    const isLarge = (message.media?.size ?? 0) > LARGE_FILE;
+    return isLarge ? run.largeFiles(() => keep(message)) : keep(message);
+  };
+}
 
 /** After a restart, only the store knows whether the chat's last message is a control message. */
 async function loadControlIds({ engine, store, chat }: ChatSync) {
@@ -153,6 +160,8 @@ async function attempt(sync: ChatSync, step: () => Promise<SyncOutcome>): Promis
   } catch (error) {
     run.pulled.delete(chat.id);
     if (!run.signal.aborted) recordFailure(engine, run, chat, error);
+    // The server limits the account's requests, so the other chats must wait too.
+    if (rateLimitMs(error) > 0) holdFor(run, error);
     // Part of the batch may have been stored.
     engine.state.forceMerge = true;
     return isTimeout(error) ? 'unanswered' : 'failed';

@@ -1,4 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { sleep } from '#/base/retry';
+import { createSerial } from '#/base/serial';
+import type { Device } from '#test/simulation/device';
+import { RELIABLE } from '#test/simulation/network';
 import { createPeople, type People } from '#test/simulation/people';
 import { SAVED_LIST } from './savedList';
 
@@ -12,29 +16,39 @@ const slow = (path: string, delayMs: number) =>
   people.world.service.control('/fault', { method: 'GET', path, delayMs, times: 1000 });
 const HISTORY = '/v1/conversations/*/messages';
 
-test('a new device lists its chats before it has pulled them', async () => {
-  const { world, during, phone } = people;
-  const { service } = world;
-  const writers = Array.from({ length: 40 }, (_, at) => ({ name: `Person ${at}` }));
-  const made = await service.control('/reset', {
-    people: [{ name: 'Ani', phone: '+628110000001' }, ...writers],
-  });
-  const [me, ...others] = (made as { people: { id: string }[] }).people;
-  for (const { id } of others) {
-    const say = { id, do: 'say', to: me!.id, text: `I am ${id}` };
+/** Creates the accounts of Ani and the writers. Returns their ids. */
+async function aniAndWriters(count: number): Promise<string[]> {
+  const writers = Array.from({ length: count }, (_, at) => ({ name: `Person ${at}` }));
+  const accounts = [{ name: 'Ani', phone: '+628110000001' }, ...writers];
+  const made = await people.world.service.control('/reset', { people: accounts });
+  return (made as { people: { id: string }[] }).people.map(({ id }) => id);
+}
+
+/** Each writer sends Ani a text, in a chat that she keeps on her device. */
+async function writeToAni([me, ...writers]: string[]) {
+  const { service, pass } = people.world;
+  for (const id of writers) {
+    const say = { id, do: 'say', to: me, text: `I am ${id}` };
     const { conversationId } = (await service.control('/person', say)) as {
       conversationId: string;
     };
-    service.state.chats.get(conversationId)!.members.get(me!.id)!.storage = 'device';
-    await world.pass(1000);
+    const { members } = service.state.chats.get(conversationId)!;
+    for (const member of members.values()) member.storage = 'device';
+    await pass(1000);
   }
+}
+
+test('a new device lists its chats before it has pulled them', async () => {
+  const { world, during, phone } = people;
+  const [me, ...others] = await aniAndWriters(40);
+  await writeToAni([me!, ...others]);
   await slow(HISTORY, 1000);
   const ani = await phone('Ani', '+628110000001');
   expect(await people.requests(/GET .*conversations$/)).toHaveLength(1);
   expect(ani.chats.live).toBe(false);
   const early = ani.rows;
   expect(early.map(({ messages }) => messages[0]?.text)).toEqual(
-    others.map(({ id }) => `I am ${id}`).reverse(),
+    others.map((id) => `I am ${id}`).reverse(),
   );
   expect(early.every(({ unread }) => unread === 1)).toBe(true);
 
@@ -54,6 +68,39 @@ test('a new device lists its chats before it has pulled them', async () => {
   expect(ani.row(opened)?.loadedSeq).toBeGreaterThan(0);
   expect(ani.rows.map(({ activity }) => activity)).toEqual(early.map(({ activity }) => activity));
   expect(ani.incoming).toEqual([]);
+});
+
+/** Every write takes this long, one after another. */
+function slowWrites({ store }: Device, ms: number) {
+  const inTurn = createSerial();
+  const { put, setMeta } = store;
+  const slowly = <T>(write: () => Promise<T>) => inTurn(() => sleep(ms).then(write));
+  Object.assign(store, {
+    put: (...args: Parameters<typeof put>) => slowly(() => put(...args)),
+    setMeta: (...args: Parameters<typeof setMeta>) => slowly(() => setMeta(...args)),
+  });
+}
+
+test('chats are pulled four at a time, and none while the server asks to wait', async () => {
+  const { world, phone, requests } = people;
+  const everybody = await aniAndWriters(40);
+  await writeToAni(everybody);
+  const ani = await phone('Ani', '+628110000001');
+  await world.pass(5000);
+  ani.kill();
+  await writeToAni(everybody);
+  world.network.conditions = { ...RELIABLE, maxDelayMs: 0 };
+  const limited = { method: 'GET', path: HISTORY, status: 429, retryAfter: 5, delayMs: 80 };
+  await world.service.control('/fault', limited);
+  await world.service.control('/fault', { path: '/v1/*', delayMs: 80, times: 1000 });
+  slowWrites(ani, 15);
+  await requests(/./);
+  ani.start();
+  await world.pass(5000);
+  expect(await requests(/GET .*messages/)).toHaveLength(4);
+  // One after another, the 40 chats would take 7 seconds.
+  await world.pass(2500);
+  expect(await requests(/POST .*ack/)).toHaveLength(40);
 });
 
 test('a sealed message moves its chat up at once, but shows only after it is opened', async () => {
@@ -88,7 +135,9 @@ test('after a long absence, messages show while attachments are still being pull
     ani.chats.sendFile(id, { body: new Uint8Array(9), name: 'a.txt', type: 'text/plain', size: 9 });
     await world.pass(2000);
   }
-  await slow('/v1/media/*', 10_000);
+  const first = { path: '/v1/media/*', delayMs: 10_000 };
+  await world.service.control('/fault', first);
+  await slow('/v1/media/*', 20_000);
   budi.open(chatId);
   budi.start();
   const shown = (id: string) => {
@@ -98,7 +147,7 @@ test('after a long absence, messages show while attachments are still being pull
   await world.pass(3000);
   expect([chatId, onDevice, onServer].map(shown)).toEqual([
     [0, 3],
-    [0, 0],
+    [3, 1],
     [0, 0],
   ]);
   budi.open(onServer);

@@ -1,6 +1,8 @@
 /** What one run of the engine remembers between its passes. By chat id unless a line says otherwise. */
 
-import type { Wait } from '#/base/wait';
+import { serverWait } from '#/base/retry';
+import { createSerial, type Serial } from '#/base/serial';
+import { longerWait, type Wait } from '#/base/wait';
 import type { PulledChat } from '#/engine/device/pulledChat';
 import type { ReadQueue, ReadSender, SendOwner } from '#/engine/queues.types';
 import type { Engine } from '#/engine/types';
@@ -59,6 +61,8 @@ export interface SyncRun {
   removedPreviewLoaded: Set<string>;
   /** Messages that only this run has until they are stored and acknowledged. */
   pulled: Map<string, PulledChat>;
+  /** Several large attachments in memory at once could end the app. */
+  readonly largeFiles: Serial;
   deviceFailures: Map<string, DeviceFailure>;
   previewRechecks: Map<string, Wait>;
   notKeptShown: boolean;
@@ -71,6 +75,12 @@ export interface SyncRun {
   lastPassOpenId?: string;
   reportInFlight: boolean;
   pausesLoaded: boolean;
+}
+
+/** Delays the next pass and all read marks if the server has asked for it. */
+export function holdFor({ retryHold, loop }: SyncRun, error: unknown): void {
+  retryHold.wait = longerWait(retryHold.wait, serverWait(error));
+  loop.holdDuring(retryHold.wait);
 }
 
 export const today = () => new Date().toDateString();
@@ -112,6 +122,7 @@ export function createRunState(engine: Engine, parts: Pick<SyncRun, Fixed>): Syn
     pruneGaps: new Map(),
     removedPreviewLoaded: new Set(),
     pulled: new Map(),
+    largeFiles: createSerial(),
     deviceFailures: new Map(),
     previewRechecks: new Map(),
     notKeptShown: false,

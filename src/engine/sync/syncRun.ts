@@ -3,8 +3,7 @@
  * rows. Waits that the server imposed belong to the sign-in, so they outlive the run.
  */
 import { ApiError, isAbortError, isUnanswered } from '#/base/errors';
-import { serverWait } from '#/base/retry';
-import { longerWait, msLeft } from '#/base/wait';
+import { msLeft } from '#/base/wait';
 import { nextRead } from '#/engine/reads/readMarks';
 import { createReadSender } from '#/engine/reads/readSender';
 import { resendSoon } from '#/engine/sending/resendUnsent';
@@ -13,7 +12,7 @@ import { createRetryHolds } from '#/net/http/readPolicy';
 import { createSyncLoop, type SyncLoop } from '#/net/stream/syncLoop';
 import { paintFirst, showKept } from './firstPaint';
 import { runPass } from './pass';
-import { createRunState, type SyncRun } from './runState';
+import { createRunState, holdFor, type SyncRun } from './runState';
 import { onStreamClosed, onStreamEvent } from './streamEvents';
 import { type StreamLoop, startStreamLoop } from './streamLoop';
 
@@ -39,8 +38,7 @@ export interface RunHandle {
 
 function failedDelay(run: SyncRun, error: unknown): number {
   const { retryHold, loop } = run;
-  retryHold.wait = longerWait(retryHold.wait, serverWait(error));
-  loop.holdDuring(retryHold.wait);
+  holdFor(run, error);
   const status = error instanceof ApiError ? error.status : 0;
   const jitter = 0.75 + 0.5 * Math.random();
   const backoff = run.live

@@ -1,8 +1,10 @@
 /**
- * The step of a pass that updates the store, one chat at a time. After a long absence it takes
+ * The step of a pass that updates the store, a few chats at a time. After a long absence it takes
  * minutes, so the chat that the user has opened goes first, and encrypted chats are only opened when
  * all of them have been pulled.
  */
+import { runJobs } from '#/base/runJobs';
+import { isWaiting } from '#/base/wait';
 import { isBackingOff } from '#/engine/device/deviceBackoff';
 import {
   acknowledgeKeptChat,
@@ -21,8 +23,13 @@ import type { Pass } from './passState';
 import { createPullProgress, type PullProgress } from './pullProgress';
 import { showOpenChat } from './readOpenChat';
 
+const CHATS_AT_ONCE = 4;
+
 const needsPull = ({ engine, run }: Pass, chat: Conversation) =>
   isDeviceKept(chat) && !isUpToDate(engine, run, chat);
+
+const needsOpening = (pass: Pass, chat: Conversation) =>
+  chat.e2ee === true && needsPull(pass, chat);
 
 async function finishChat(pass: Pass, { store, chat }: ChatSync, outcome?: SyncOutcome) {
   if (outcome === 'failed') return;
@@ -45,17 +52,6 @@ async function syncChat(pass: Pass, sync: ChatSync): Promise<SyncOutcome | undef
   return outcome;
 }
 
-/** Returns false if the server did not answer in time. */
-async function storePulled(pass: Pass, syncs: readonly ChatSync[]): Promise<boolean> {
-  if (syncs.length === 0) return true;
-  for (const sync of await storeKeptChats(pass.engine, pass.run, syncs)) {
-    const outcome = await acknowledgeKeptChat(sync);
-    if (outcome === 'unanswered') return false;
-    await finishChat(pass, sync, outcome);
-  }
-  return true;
-}
-
 function dueChats(pass: Pass): Set<Conversation> {
   const { engine, run, list } = pass;
   const due = list.filter(
@@ -67,30 +63,90 @@ function dueChats(pass: Pass): Set<Conversation> {
   return new Set(due);
 }
 
-/** Returns false if the server did not answer in time. */
-async function syncChats(pass: Pass, store: LocalStore, progress: PullProgress): Promise<boolean> {
-  const { engine, run, known } = pass;
+/** The chats that this pass still has to work on, by their next step. */
+interface Work {
+  readonly due: Set<Conversation>;
+  readonly pulling: Set<Conversation>;
+  pulled: ChatSync[];
+  readonly stored: ChatSync[];
+  /** More encrypted messages are missing than may be opened in any order. */
+  readonly isLong: boolean;
+  /** Messages of encrypted chats are being opened. */
+  isOpening: boolean;
+  /** The server gave no answer in time, or asked for a pause. */
+  isHalted: boolean;
+}
+
+async function findWork(pass: Pass, store: LocalStore): Promise<Work> {
   const due = dueChats(pass);
-  const isSealed = (chat: Conversation) => chat.e2ee === true && needsPull(pass, chat);
-  const isLong = await isBacklogLong(engine, store, [...due].filter(isSealed));
-  let pulled: ChatSync[] = [];
-  while (due.size > 0 && !run.signal.aborted) {
-    await showOpenChat(pass);
-    const open = known.get(engine.input.activeId ?? '');
-    const [first] = due;
-    const chat = open && due.has(open) ? open : first!;
-    due.delete(chat);
+  const sealed = [...due].filter((chat) => needsOpening(pass, chat));
+  const isLong = await isBacklogLong(pass.engine, store, sealed);
+  const begun = { pulling: new Set<Conversation>(), pulled: [], stored: [] };
+  return { due, ...begun, isLong, isOpening: false, isHalted: false };
+}
+
+async function pullChat(pass: Pass, work: Work, sync: ChatSync) {
+  work.pulling.add(sync.chat);
+  const outcome = await syncChat(pass, sync);
+  work.pulling.delete(sync.chat);
+  if (outcome === 'pulled') work.pulled.push(sync);
+  // Every other chat could take as long to fail. The next pass shows whether the server is gone.
+  if (outcome === 'unanswered') work.isHalted = true;
+}
+
+async function storeChats({ engine, run }: Pass, work: Work, syncs: readonly ChatSync[]) {
+  const isOpening = syncs.some(({ chat }) => chat.e2ee);
+  if (isOpening) work.isOpening = true;
+  work.stored.push(...(await storeKeptChats(engine, run, syncs)));
+  if (isOpening) work.isOpening = false;
+}
+
+async function acknowledgeChat(pass: Pass, work: Work, sync: ChatSync) {
+  const outcome = await acknowledgeKeptChat(sync);
+  if (outcome === 'unanswered') work.isHalted = true;
+  else await finishChat(pass, sync, outcome);
+}
+
+/**
+ * Takes the pulled chats that can be stored now. Encrypted ones may have to wait for one another,
+ * because they share their keys.
+ */
+function takePulled(pass: Pass, work: Work): ChatSync[] {
+  const isAwaited = (chat: Conversation) => needsOpening(pass, chat);
+  const plain = work.pulled.filter(({ chat }) => !chat.e2ee);
+  const mustWait =
+    work.isOpening || (work.isLong && [...work.pulling, ...work.due].some(isAwaited));
+  const taken = plain.length > 0 || mustWait ? plain : work.pulled;
+  work.pulled = work.pulled.filter((sync) => !taken.includes(sync));
+  return taken;
+}
+
+function takeDue({ engine, known }: Pass, { due }: Work): Conversation | undefined {
+  const open = known.get(engine.input.activeId ?? '');
+  const [first] = due;
+  const chat = open && due.has(open) ? open : first;
+  if (chat) due.delete(chat);
+  return chat;
+}
+
+async function syncChats(pass: Pass, store: LocalStore, progress: PullProgress): Promise<Work> {
+  const { engine, run } = pass;
+  const work = await findWork(pass, store);
+  await runJobs(CHATS_AT_ONCE, async () => {
+    if (!work.isHalted) await showOpenChat(pass);
+    if (run.signal.aborted) return undefined;
+    const pulled = takePulled(pass, work);
+    if (pulled.length > 0) return () => storeChats(pass, work, pulled);
+    if (isWaiting(run.retryHold.wait)) work.isHalted = true;
+    if (work.isHalted) return undefined;
+    const stored = work.stored.shift();
+    if (stored) return () => acknowledgeChat(pass, work, stored);
+    const chat = takeDue(pass, work);
+    if (!chat) return undefined;
     const sync = { engine, run, store, chat, onStored: () => progress.add(chat) };
-    const outcome = await syncChat(pass, sync);
-    if (outcome === 'unanswered') return false;
-    if (outcome === 'pulled') pulled.push(sync);
-    // Encrypted chats may have to wait for one another, because they share their keys.
-    const mustWait = isLong && [...due].some(isSealed);
-    const ready = pulled.filter((one) => !mustWait || !one.chat.e2ee);
-    pulled = pulled.filter((one) => !ready.includes(one));
-    if (!(await storePulled(pass, ready))) return false;
-  }
-  return true;
+    return () => pullChat(pass, work, sync);
+  });
+  return work;
 }
 
 export async function syncStores(pass: Pass): Promise<void> {
@@ -99,9 +155,8 @@ export async function syncStores(pass: Pass): Promise<void> {
   if (!store) return;
   const progress = createPullProgress(engine, run);
   try {
-    const isAnswered = await syncChats(pass, store, progress);
-    // Every other chat could take as long to fail. The next pass shows whether the server is gone.
-    if (!isAnswered) engine.kickPass();
+    const { isHalted } = await syncChats(pass, store, progress);
+    if (isHalted) engine.kickPass();
   } finally {
     progress.stop();
   }
