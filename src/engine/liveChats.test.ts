@@ -189,7 +189,7 @@ test('a store that fails while the app starts offline is read again', async () =
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
   await during(ani.chats.send(chatId, 'Meet at noon'));
-  await world.pass(4000);
+  await world.pass(6000);
   budi.kill();
   world.network.conditions = { ...RELIABLE, lostRequests: 1 };
   budi.breakStore(1000);

@@ -29,7 +29,7 @@ test.each(['removed', 'cleared'])('a %s message leaves the saved chat list too',
   if (how === 'cleared') await during(budi.chats.setStorage(chatId, 'device'));
   await world.pass(4000);
   await during(ani.chats.send(chatId, 'The code is 4711'));
-  await world.pass(1000);
+  await world.pass(6000);
   const isSaved = async () => (await budi.store.getMeta(SAVED_LIST))!.includes('4711');
   expect(await isSaved()).toBe(true);
   const { id } = budi.row(chatId)!.messages.at(-1)!;

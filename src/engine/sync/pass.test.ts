@@ -128,7 +128,7 @@ test('after a long absence, messages show while attachments are still being pull
   const group = () => during(ani.chats.createGroup('Trip', [budi.userId]));
   const [onDevice, onServer] = [await group(), await group()];
   for (const id of [chatId, onDevice]) await during(budi.chats.setStorage(id, 'device'));
-  await world.pass(4000);
+  await world.pass(6000);
   budi.kill();
   for (const id of [onServer, onDevice, chatId]) {
     for (const text of ['One', 'Two']) await during(ani.chats.send(id, text));

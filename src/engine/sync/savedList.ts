@@ -1,15 +1,16 @@
 /**
  * Saves the conversation list for the next start, without the last messages that were removed or
- * cleared on this device. The longer the list, the longer the pause between two writes: with
- * thousands of chats one write costs more than the pass that caused it.
+ * cleared on this device. The list is long and changes often, so a write waits until the changes
+ * pause, unless a message must be erased from it.
  */
-import { msLeft, NO_WAIT, waitFor } from '#/base/wait';
+import { msLeft, type Wait, waitFor } from '#/base/wait';
 import type { EngineState } from '#/engine/types';
 import type { Conversation } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 
 export const SAVED_LIST = 'conversations';
-const PAUSE_PER_CHAT_MS = 2;
+const UNCHANGED_MS = 5000;
+const LATEST_MS = 30_000;
 
 export interface SavedList {
   save(store: LocalStore, list: Conversation[]): void;
@@ -17,8 +18,8 @@ export interface SavedList {
   restored(store: LocalStore, list: Conversation[]): void;
   /** Writes the list again at once if it holds an erased message of this chat. */
   erase(chatId: string): Promise<void>;
-  /** Writes at once what still waits. */
-  finish(): void;
+  /** Writes at once what still waits: the app may be about to end. */
+  flush(): void;
 }
 
 type Erased = Pick<EngineState, 'goneLists' | 'clearedActivity'>;
@@ -36,12 +37,19 @@ export function withoutErased(chat: Conversation, erased: Erased): Conversation 
   return { ...chat, last: blank };
 }
 
+/** Whether the chat or its last message was deleted, and not just followed by a newer message. */
+function isErasedIn(list: ReadonlyMap<string, Conversation>, { id, last }: Conversation): boolean {
+  if (!last || last.deleted) return false;
+  const now = list.get(id)?.last;
+  return !now || now.seq < last.seq || (now.id === last.id && now.deleted === true);
+}
+
 export function createSavedList(erased: () => Erased): SavedList {
   const texts = new WeakMap<Conversation, string>();
   let latest: { store: LocalStore; list: Conversation[] } | undefined;
-  let isDue = false;
+  /** When a change is due to be written, even if others follow. */
+  let due: Wait | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
-  let pause = NO_WAIT;
 
   const textOf = (chat: Conversation) => {
     const text = texts.get(chat) ?? JSON.stringify(chat);
@@ -51,24 +59,26 @@ export function createSavedList(erased: () => Erased): SavedList {
 
   async function write() {
     clearTimeout(timer);
-    timer = undefined;
-    if (!latest || !isDue) return;
+    if (!latest || !due) return;
     const { store } = latest;
     const list = latest.list.map((chat) => withoutErased(chat, erased()));
     latest = { store, list };
-    isDue = false;
-    pause = waitFor(list.length * PAUSE_PER_CHAT_MS);
+    due = undefined;
     await store.setMeta(SAVED_LIST, `[${list.map(textOf).join(',')}]`).catch(() => {
       // The saved list only speeds up the next start, and the next change saves it again.
-      isDue = true;
+      due ??= waitFor(LATEST_MS);
     });
   }
 
   return {
     save(store, list) {
+      const now = new Map(list.map((chat) => [chat.id, chat]));
+      const isErased = latest?.list.some((chat) => isErasedIn(now, chat));
       latest = { store, list };
-      isDue = true;
-      timer ??= setTimeout(write, msLeft(pause));
+      due ??= waitFor(LATEST_MS);
+      clearTimeout(timer);
+      if (isErased) void write();
+      else timer = setTimeout(write, Math.min(UNCHANGED_MS, msLeft(due)));
     },
     restored(store, list) {
       latest ??= { store, list };
@@ -76,9 +86,9 @@ export function createSavedList(erased: () => Erased): SavedList {
     async erase(chatId) {
       const chat = latest?.list.find(({ id }) => id === chatId);
       if (!chat || withoutErased(chat, erased()) === chat) return;
-      isDue = true;
+      due ??= waitFor(LATEST_MS);
       await write();
     },
-    finish: () => void write(),
+    flush: () => void write(),
   };
 }

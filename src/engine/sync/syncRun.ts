@@ -115,7 +115,10 @@ export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
   return {
     run,
     kickPass,
-    pause: () => stream.pause(),
+    pause() {
+      stream.pause();
+      run.savedList.flush();
+    },
     resume() {
       stream.resume();
       run.needFull = true;
@@ -132,7 +135,7 @@ export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
       offAnswer();
       loop.stop();
       readSender.stop();
-      run.savedList.finish();
+      run.savedList.flush();
     },
   };
 }
