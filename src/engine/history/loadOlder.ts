@@ -6,7 +6,7 @@ import { pagingCancelled } from '#/engine/chatErrors';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import type { HistoryCache } from '#/engine/queues.types';
 import { withRow } from '#/engine/rows';
-import { withStored } from '#/engine/sync/mergeChats';
+import { withStored } from '#/engine/sync/mergeMessages';
 import type { Engine } from '#/engine/types';
 import type { Conversation } from '#/model/records';
 import { loadedMessages, loadOlderInto } from './historyPaging';

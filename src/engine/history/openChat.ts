@@ -5,7 +5,7 @@
 
 import { unloadedChat, withRow } from '#/engine/rows';
 import { isDeviceKept } from '#/engine/sync/keptView';
-import { withStored } from '#/engine/sync/mergeChats';
+import { withStored } from '#/engine/sync/mergeMessages';
 import type { Engine } from '#/engine/types';
 import type { MessageRow } from '#/model/records';
 import { emptyHistory, loadedMessages, reloadHistory } from './historyPaging';

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { ChatRow, Conversation, KeptMessage, MessageRow } from '#/model/records';
 import { mergeChats, mergeKeepingRemoved, withoutLocalMessage } from './mergeChats';
 
@@ -53,6 +53,30 @@ test('unchanged chats keep their row objects, an equal new record included', () 
   const first = merge([], chat(3));
   expect(merge(first, chat(3))[0]).toBe(first[0]);
   expect(merge(first, chat(4))[0]).not.toBe(first[0]);
+});
+
+test('a message is only converted again when something that its row shows has changed', () => {
+  vi.useFakeTimers({ now: new Date('2026-03-02T12:00') });
+  let conversions = 0;
+  const own = Object.defineProperty(message(1, { senderId: ME }), 'body', {
+    get: () => {
+      conversions += 1;
+      return 'Hello';
+    },
+  });
+  const [me, budi] = chat(1).members;
+  const unread = merge([], chat(1), [own]);
+  const first = conversions;
+  const older = merge(unread, chat(3), [own, message(2), message(3)]);
+  expect(older[0]!.messages[0]).toBe(unread[0]!.messages[0]);
+  const members = [me!, { ...budi!, lastReadSeq: 4 }];
+  const read = merge(older, chat(4, { members }), [own, message(4)]);
+  expect(read[0]!.messages[0]!.status).toBe('read');
+  expect(conversions).toBe(first);
+  vi.setSystemTime(new Date('2026-03-03T12:00'));
+  merge(read, chat(5, { members }), [own]);
+  expect(conversions).toBe(2 * first);
+  vi.useRealTimers();
 });
 
 test('unsent messages keep their position after the message they followed', () => {

@@ -1,23 +1,14 @@
 /**
- * Builds the rows from the server's conversations, keeping what only the rows have: unsent
- * messages, local previews of sent media, and older pages. A row stays the same object as long as
- * its conversation does.
+ * Builds the rows from the server's conversations. A row stays the same object as long as its
+ * conversation does.
  */
-import { unseenControl } from '#/crypto/controls';
 import { exitKnown } from '#/engine/device/removedChats';
 import type { ChatHistory } from '#/engine/queues.types';
-import {
-  followSent,
-  inOrder,
-  isAwaitingServer,
-  mapKeeping,
-  withMessages,
-  withPreviewTime,
-} from '#/engine/rows';
+import { isAwaitingServer, mapKeeping, withMessages, withPreviewTime } from '#/engine/rows';
 import { t } from '#/i18n/t';
 import { toChat } from '#/model/chats/chatRow';
-import { toMessage } from '#/model/messages/messageRow';
-import type { ChatRow, Conversation, KeptMessage, MessageRow } from '#/model/records';
+import type { ChatRow, Conversation } from '#/model/records';
+import { withHistory, withLastMessage } from './mergeMessages';
 import { isSame } from './sameRecord';
 
 interface Source {
@@ -43,74 +34,6 @@ export function markRow(row: ChatRow, change: (row: ChatRow) => ChatRow): ChatRo
   return next;
 }
 
-const topSeq = (messages: readonly { seq?: number }[]) =>
-  messages.reduce((top, { seq = 0 }) => Math.max(top, seq), 0);
-
-function rowsOf(
-  messages: readonly KeptMessage[],
-  meId: string,
-  chat: Conversation,
-  old: MessageRow[],
-) {
-  const before = new Map(old.map((row) => [row.id, row]));
-  return messages.map((message) => {
-    const made = toMessage(message, meId, chat);
-    const shown = before.get(made.id);
-    const row = shown?.preview && !made.deleted ? { ...made, preview: shown.preview } : made;
-    return shown && isSame(shown, row) ? shown : row;
-  });
-}
-
-export function withHistory(
-  row: ChatRow,
-  chat: Conversation,
-  meId: string,
-  history: ChatHistory,
-  old: MessageRow[],
-): ChatRow {
-  const shown = history.messages.filter((message) => !unseenControl(message));
-  const loaded = rowsOf(shown, meId, chat, old);
-  const seqOf = new Map(loaded.map(({ id, seq }) => [id, seq]));
-  const top = Math.max(topSeq(loaded), chat.lastSeq);
-  const ownPending = followSent(old, ({ id }) => seqOf.get(id)).filter(
-    (message) =>
-      message.from === 'me' &&
-      !seqOf.has(message.id) &&
-      (isAwaitingServer(message) || (message.justSent && (message.seq ?? 0) > top)),
-  );
-  const messages = inOrder([...loaded, ...ownPending]);
-  return { ...row, messages, loadedSeq: chat.rev, hasOlder: history.hasOlder };
-}
-
-/** The newest copy of a message that is shown already. */
-function refreshed(old: MessageRow, last: MessageRow): MessageRow {
-  const next: MessageRow = { ...last };
-  if (old.isNew) next.isNew = true;
-  if (old.preview && !last.deleted) next.preview = old.preview;
-  const reactions = last.deleted ? undefined : (last.reactions ?? old.reactions);
-  if (reactions) next.reactions = reactions;
-  else delete next.reactions;
-  if (old.unopened && !last.unopened) {
-    next.unopened = true;
-    next.status = old.status;
-  }
-  return isSame(old, next) ? old : next;
-}
-
-export function withLastMessage(row: ChatRow, chat: Conversation, meId: string): ChatRow {
-  const last = chat.last;
-  if (!last || last.goneHere || unseenControl(last) || chat.kind === 'space') return row;
-  const message = toMessage(last, meId, chat);
-  if (row.messages.some(({ id }) => id === last.id)) {
-    const messages = mapKeeping(row.messages, (old) =>
-      old.id === last.id ? refreshed(old, message) : old,
-    );
-    return withMessages(row, messages);
-  }
-  if (last.seq <= topSeq(row.messages)) return row;
-  return withMessages(row, inOrder([...row.messages, message]));
-}
-
 function mergedRow(
   chat: Conversation,
   old: ChatRow | undefined,
@@ -125,8 +48,9 @@ function mergedRow(
   const before = old?.live ? withMessages(old, messages) : undefined;
   // The user may have rejoined, so the marks of a removed group are dropped.
   const { removed: _, exitId: __, ...row } = toChat(chat, meId, before);
-  if (history) return withPreviewTime(withHistory(row, chat, meId, history, messages));
-  return withPreviewTime(before ? withLastMessage(row, chat, meId) : row);
+  if (!history) return withPreviewTime(before ? withLastMessage(row, chat, meId) : row);
+  const base = before ? row : withMessages(row, messages.filter(isAwaitingServer));
+  return withPreviewTime(withHistory(base, chat, meId, history));
 }
 
 /** Finds rows by id. It tries the next row first, because a new message moves only one chat. */
@@ -189,50 +113,6 @@ export function mergeKeepingRemoved(
     merged[at] = markRow(merged[at]!, (row) => withExitMark(row, chat, meId));
   });
   return merged;
-}
-
-/** Adds stored messages to a row whose history no pass has loaded yet. */
-export function withStored(
-  row: ChatRow,
-  stored: readonly KeptMessage[],
-  meId: string,
-  chat: Conversation,
-): ChatRow {
-  const wanted = stored.filter(
-    (message) =>
-      message.kind !== 'op' && !unseenControl(message) && message.seq > (chat.clearedSeq ?? 0),
-  );
-  if (wanted.length === 0) return row;
-  const loaded = rowsOf(wanted, meId, chat, row.messages);
-  const ids = new Set(loaded.map(({ id }) => id));
-  const top = topSeq(loaded);
-  const others = row.messages.filter(
-    ({ id, seq }) => !ids.has(id) && (seq === undefined || seq > top),
-  );
-  return withMessages(row, inOrder([...loaded, ...others]));
-}
-
-/**
- * Adds the newest stored messages. What a loaded row shows already stays, unless there could be a gap
- * between the two.
- */
-export function withNewestStored(
-  row: ChatRow,
-  stored: readonly KeptMessage[],
-  meId: string,
-  chat: Conversation,
-): ChatRow {
-  const shown = new Set(row.messages.map(({ id }) => id));
-  const isJoined = row.loadedSeq > 0 && stored[0] && shown.has(stored[0].id);
-  if (!isJoined) return withStored(row, stored, meId, chat);
-  const missing = withStored(
-    { ...row, messages: [] },
-    stored.filter(({ id }) => !shown.has(id)),
-    meId,
-    chat,
-  );
-  if (missing.messages.length === 0) return row;
-  return withMessages(row, inOrder([...row.messages, ...missing.messages]));
 }
 
 /** Removes a message that the user deleted on this device only. */

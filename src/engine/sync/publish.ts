@@ -8,7 +8,8 @@ import { withClearedActivity, withRow } from '#/engine/rows';
 import { withDeviceScheduled } from '#/engine/schedule/deviceScheduled';
 import type { Engine } from '#/engine/types';
 import type { ChatRow, Conversation } from '#/model/records';
-import { markRow, mergeKeepingRemoved, withHistory } from './mergeChats';
+import { markRow, mergeKeepingRemoved } from './mergeChats';
+import { withHistory } from './mergeMessages';
 import type { SyncRun } from './runState';
 
 function withOlderMark(engine: Engine, history: ChatHistory): ChatHistory {
@@ -21,7 +22,7 @@ export function publishHistory(engine: Engine, chat: Conversation, history: Chat
   const shown = withOlderMark(engine, history);
   engine.input.setChats((rows) =>
     withRow(rows, chat.id, (row) =>
-      row.live ? withHistory(row, chat, engine.input.meId!, shown, row.messages) : row,
+      row.live ? withHistory(row, chat, engine.input.meId!, shown) : row,
     ),
   );
 }

@@ -9,7 +9,7 @@ import type { Engine } from '#/engine/types';
 import { toChat } from '#/model/chats/chatRow';
 import type { Conversation } from '#/model/records';
 import { createTicker } from '#/net/stream/syncLoop';
-import { withLastMessage, withNewestStored } from './mergeChats';
+import { withLastMessage, withNewestStored } from './mergeMessages';
 import type { SyncRun } from './runState';
 import { shownChat } from './showRows';
 

@@ -153,14 +153,15 @@ function messagesOf({ chat, meId, others }: Parts, previous?: ChatRow): MessageR
   }
   const isSeen = seenByAll(others);
   const kept = previous.messages.filter((row) => !(last?.goneHere && row.id === last.id));
-  const rows = kept.map((row) => withStatus(row, isSeen));
+  const rows = kept.map((row) => withReadStatus(row, isSeen));
   const isSame =
     rows.length === previous.messages.length &&
     rows.every((row, index) => row === previous.messages[index]);
   return isSame ? previous.messages : rows;
 }
 
-function withStatus(row: MessageRow, isSeen: (seq: number) => boolean): MessageRow {
+/** Updates whether the others have read an own message. */
+export function withReadStatus(row: MessageRow, isSeen: (seq: number) => boolean): MessageRow {
   const isSettled = row.status === 'sent' || row.status === 'read';
   if (row.from !== 'me' || !row.seq || !isSettled || row.unopened) return row;
   const status = isSeen(row.seq) ? 'read' : 'sent';
