@@ -46,12 +46,10 @@ export function createEngine(current: CurrentValues, captureWork: WorkKeeper['ca
     kickPass: () => current.control?.kickPass(),
     reloadChat(chatId) {
       engine.countEdit();
-      current.state.loadedRev.delete(chatId);
+      current.state.outdated.historyChanged(chatId);
       engine.kickPass();
     },
-    countEdit() {
-      current.state.localEdits += 1;
-    },
+    countEdit: () => current.state.outdated.rowEdited(),
     changeChat(chatId, change) {
       engine.countEdit();
       current.input.setChats((rows) => withRow(rows, chatId, change));

@@ -1,12 +1,13 @@
 /** Creates the engine's shared state, and holds the updates that touch several of its tables. */
 import type { KeptMessage } from '#/model/records';
+import { createOutdated } from './outdated';
 import type { EngineState } from './types';
 
 /** Every run starts with a new state; only `paused` is carried over. */
 export const createEngineState = (paused = false): EngineState => ({
   knownChats: new Map(),
   restoredChats: new Map(),
-  loadedRev: new Map(),
+  outdated: createOutdated(),
   historyPages: new Map(),
   fetchedSeq: new Map(),
   devicePreviews: new Map(),
@@ -20,9 +21,6 @@ export const createEngineState = (paused = false): EngineState => ({
   handledControlIds: new Set(),
   reportScanSeq: new Map(),
   unsentRetry: new Map(),
-  localEdits: 0,
-  forceMerge: false,
-  goneCheckDue: true,
   paused,
 });
 
@@ -30,12 +28,12 @@ export const createEngineState = (paused = false): EngineState => ({
 export function setDevicePreview(state: EngineState, chatId: string, message?: KeptMessage): void {
   if (message) state.devicePreviews.set(chatId, message);
   else state.devicePreviews.delete(chatId);
-  state.loadedRev.delete(chatId);
+  state.outdated.historyChanged(chatId);
 }
 
 /** Forgets what is cached about the chat's history, so that the next pass reads it from scratch. */
 export function dropHistoryState(state: EngineState, chatId: string): void {
-  state.loadedRev.delete(chatId);
+  state.outdated.historyChanged(chatId);
   state.historyPages.delete(chatId);
   state.fetchedSeq.delete(chatId);
   state.devicePreviews.delete(chatId);

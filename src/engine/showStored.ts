@@ -18,11 +18,11 @@ export function showStored(engine: Engine, chatId: string, message: KeptMessage)
   if (state.devicePreviews.get(chatId)?.id === message.id) {
     state.devicePreviews.set(chatId, message);
   }
-  state.loadedRev.delete(chatId);
+  state.outdated.historyChanged(chatId);
   const reactions = message.reactions && rowReactions(message.reactions, input.meId);
   engine.changeMessage(chatId, message.id, ({ reactions: _, ...row }) => ({
     ...row,
     ...(reactions && { reactions }),
   }));
-  state.forceMerge = true;
+  state.outdated.rowsChanged();
 }

@@ -4,6 +4,7 @@ import type { UnopenedReports } from '#/crypto/unopenedReports';
 import type { ChatRow, Conversation, KeptMessage, MessageRow } from '#/model/records';
 import type { E2eePinCache, MediaContent } from '#/store/types';
 import type { ChatOperations, EngineInput, ScheduleApi, SendOptions } from './liveChats.types';
+import type { Outdated } from './outdated';
 import type {
   AccountWork,
   DeviceSchedule,
@@ -33,8 +34,7 @@ export interface EngineState {
   knownChats: Map<string, Conversation>;
   /** The saved list, which stands in until the first pass. */
   restoredChats: Map<string, Conversation>;
-  /** The `rev` at which the history on screen was read; without it the next pass reads it again. */
-  loadedRev: Map<string, number>;
+  readonly outdated: Outdated;
   historyPages: Map<string, HistoryCache>;
   /** The highest sequence number that this device has pulled. */
   fetchedSeq: Map<string, number>;
@@ -65,11 +65,6 @@ export interface EngineState {
   isResending?: boolean;
   /** The store failed; no resend during the wait. */
   resendBackoff?: { failures: number; wait: Wait };
-  /** Raised by every local change of rows, so that a pass that read before it is not shown. */
-  localEdits: number;
-  /** The next pass shows its rows even if the list is the same. */
-  forceMerge: boolean;
-  goneCheckDue: boolean;
   paused: boolean;
 }
 

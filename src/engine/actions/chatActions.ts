@@ -23,7 +23,7 @@ const inTurn = createKeyedSerial();
 
 async function changeSettings(engine: Engine, chatId: string, change: Partial<HistorySettings>) {
   await saveSettings(engine, chatId, change);
-  engine.state.loadedRev.delete(chatId);
+  engine.state.outdated.historyChanged(chatId);
   engine.kickPass();
 }
 

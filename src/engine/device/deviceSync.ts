@@ -163,7 +163,7 @@ async function attempt(sync: ChatSync, step: () => Promise<SyncOutcome>): Promis
     // The server limits the account's requests, so the other chats must wait too.
     if (rateLimitMs(error) > 0) holdFor(run, error);
     // Part of the batch may have been stored.
-    engine.state.forceMerge = true;
+    engine.state.outdated.rowsChanged();
     return isTimeout(error) ? 'unanswered' : 'failed';
   }
 }

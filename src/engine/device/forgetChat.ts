@@ -20,7 +20,7 @@ export function dropCaches(engine: Engine, chatId: string) {
   parts.files.releaseChat(chatId);
   state.devicePreviews.delete(chatId);
   state.historyPages.delete(chatId);
-  state.loadedRev.delete(chatId);
+  state.outdated.historyChanged(chatId);
 }
 
 /** The messages of the chat that the server has not confirmed. */

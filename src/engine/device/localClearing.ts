@@ -72,8 +72,8 @@ async function removeLocal(engine: Engine, work: AccountWork, chatId: string, me
     if (newest) state.devicePreviews.set(chatId, newest);
     else state.devicePreviews.delete(chatId);
   }
-  state.loadedRev.delete(chatId);
-  state.forceMerge = true;
+  state.outdated.historyChanged(chatId);
+  state.outdated.rowsChanged();
 }
 
 /** Deletes the stored messages and returns the sequence number up to which the chat is cleared. */
@@ -184,7 +184,7 @@ async function reloadLocal(engine: Engine, work: AccountWork, chatIds: string[])
     await rereadStored(engine, work, chatId);
     state.appliedClear.delete(chatId);
   }
-  state.forceMerge = true;
+  state.outdated.rowsChanged();
   engine.kickPass();
 }
 

@@ -36,7 +36,7 @@ export function createLoadOlder(engine: Engine): ChatOperations['loadOlder'] {
   function refreshSoon(chatId: string) {
     refresh.start(chatId, REFRESH_MS, () => {
       if (running.has(chatId)) return refreshSoon(chatId);
-      engine.state.loadedRev.delete(chatId);
+      engine.state.outdated.historyChanged(chatId);
       engine.kickPass();
     });
   }

@@ -20,7 +20,7 @@ export function unloadReopened(engine: Engine, chatId: string) {
   const isKnown = state.knownChats.has(chatId) || (input.local && isDeviceKept(removed));
   if (!isKnown) return;
   state.historyPages.delete(chatId);
-  state.loadedRev.delete(chatId);
+  state.outdated.historyChanged(chatId);
   input.setChats((rows) => withRow(rows, chatId, (row) => (row.live ? unloadedChat(row) : row)));
 }
 
@@ -49,14 +49,14 @@ export async function showStoredHistory(engine: Engine, chatId: string): Promise
   const { state, input } = engine;
   const { api, local: store, meId } = input;
   const chat = state.knownChats.get(chatId);
-  const isMissing = chat && isDeviceKept(chat) && !state.loadedRev.has(chatId);
+  const isMissing = chat && isDeviceKept(chat) && !state.outdated.hasHistory(chatId);
   if (!store || !meId || !isMissing || chat.kind === 'space') return;
   const read = createPageReader({ api, store, chat, size: STORED_MESSAGES });
   const latest = () => engine.state.historyPages.get(chatId) ?? emptyHistory;
   // The pass handles failures.
   const cache = await reloadHistory(latest, read).catch(() => emptyHistory);
   const isOpen = engine.input.activeId === chatId && engine.live;
-  if (!isOpen || cache.recent.length === 0 || engine.state.loadedRev.has(chatId)) return;
+  if (!isOpen || cache.recent.length === 0 || engine.state.outdated.hasHistory(chatId)) return;
   engine.state.historyPages.set(chatId, cache);
   const history = { loadedSeq: chat.rev, hasOlder: !cache.exhausted };
   engine.input.setChats((rows) =>

@@ -84,7 +84,7 @@ async function sendToggle(
     if (!work.valid()) return;
     show(engine, target, confirmed);
     engine.notice(reactionFailedText(error));
-    engine.state.loadedRev.delete(chatId);
+    engine.state.outdated.historyChanged(chatId);
   } finally {
     forget();
   }

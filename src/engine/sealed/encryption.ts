@@ -35,7 +35,7 @@ async function enableE2EE(engine: Engine, chatId: string) {
   work.check();
   await work.api.setE2EE(chatId);
   work.check();
-  const { deviceSwitchAsked, loadedRev } = engine.state;
+  const { deviceSwitchAsked, outdated } = engine.state;
   deviceSwitchAsked.add(chatId);
   try {
     await saveSettings(engine, chatId, { storage: 'device' });
@@ -45,7 +45,7 @@ async function enableE2EE(engine: Engine, chatId: string) {
     deviceSwitchAsked.delete(chatId);
   }
   work.check();
-  loadedRev.delete(chatId);
+  outdated.historyChanged(chatId);
   engine.kickPass();
 }
 
@@ -90,7 +90,7 @@ async function reopenChat(engine: Engine, chatId: string, acceptance: Acceptance
   const newest = await newestStored(store, chatId);
   check();
   setDevicePreview(engine.state, chatId, newest);
-  engine.state.forceMerge = true;
+  engine.state.outdated.rowsChanged();
 }
 
 async function acceptKeys(engine: Engine, keys: ChangedKey[]) {

@@ -81,7 +81,7 @@ async function keep(
   if (own.seq === fetched + 1 && (state.fetchedSeq.get(chatId) ?? 0) < own.seq) {
     setFetched(engine, store, chatId, own.seq);
   }
-  state.loadedRev.delete(chatId);
+  state.outdated.historyChanged(chatId);
 }
 
 /** A store failure is retried: the next attempt posts the same id and gets the same answer. */

@@ -32,18 +32,19 @@ async function check(engine: Engine, work: AccountWork) {
   }
 }
 
-/** Never rejects: after a failure the next pass tries again. */
+/** Does nothing if no chat is missing. Never rejects: after a failure the next pass tries again. */
 export async function applyGone(engine: Engine, run: SyncRun): Promise<void> {
   if (running.has(run)) return;
   const work = engine.captureAccountWork();
   if (!work) return;
+  const { outdated } = engine.state;
+  if (!outdated.take('missing')) return;
   running.add(run);
-  engine.state.goneCheckDue = false;
   try {
     await check(engine, work);
   } catch (error) {
     const hasNoList = error instanceof ApiError && error.status === 404;
-    if (!hasNoList && !isAbortError(error)) engine.state.goneCheckDue = true;
+    if (!hasNoList && !isAbortError(error)) outdated.chatsMissing();
   } finally {
     running.delete(run);
   }

@@ -12,11 +12,12 @@ import type { SyncRun } from './runState';
 import { reuseUnchanged } from './sameRecord';
 
 function needsFullRead({ engine, run }: Pass): boolean {
+  const isDue = engine.state.outdated.take('list');
   // Without a stream no event reports changes, so the visible app polls. An unchanged list is a 304.
   const isPolling = !run.streaming && engine.input.isVisible();
   // A pending resend forces a full read, because a cached list doesn't prove that the server is
   // reachable.
-  return run.needFull || isPolling || engine.state.resendDue === true;
+  return isDue || isPolling || engine.state.resendDue === true;
 }
 
 async function fetchList(pass: Pass): Promise<ListMemo> {
@@ -26,7 +27,6 @@ async function fetchList(pass: Pass): Promise<ListMemo> {
   const ids = [...run.changedIds];
   const needFull = needsFullRead(pass);
   run.changedIds = new Set();
-  run.needFull = false;
   try {
     return await readList({
       memo: run.listMemo,
@@ -56,7 +56,7 @@ function stableList(run: SyncRun, previous: Pass['previous'], pinned: Conversati
 export async function readConversations(pass: Pass) {
   const { engine, run } = pass;
   const store = engine.input.local ?? null;
-  pass.editsAtStart = engine.state.localEdits;
+  pass.editsAtStart = engine.state.outdated.edits;
   run.readsConfirmed.clear();
   const memo = await fetchList(pass);
   pass.isWholeRead = memo.at !== run.listMemo?.at;
@@ -71,12 +71,12 @@ export async function readConversations(pass: Pass) {
 
 export function noteMissingChats({ engine, run, previous, known, list }: Pass) {
   const isMissing = [...previous.keys()].some((id) => !known.has(id));
-  if (!run.live || isMissing) engine.state.goneCheckDue = true;
+  if (!run.live || isMissing) engine.state.outdated.chatsMissing();
   const isCleared = list.some(
     (chat) => (chat.clearedSeq ?? 0) > (previous.get(chat.id)?.clearedSeq ?? chat.clearedSeq ?? 0),
   );
   if (run.live && (isMissing || isCleared)) void engine.input.api.sweepMediaCache();
-  if (engine.state.goneCheckDue) void applyGone(engine, run);
+  void applyGone(engine, run);
 }
 
 /** A chat that is new in the list, or back in it, must not use what was cached for it before. */

@@ -6,7 +6,8 @@ import { endUnansweredWaits } from '#/engine/device/deviceBackoff';
 import { markOpenChat, sendReads } from '#/engine/reads/readMarks';
 import { isReportDue, reportUnopened } from '#/engine/sealed/reportUnopened';
 import type { Engine } from '#/engine/types';
-import { paintFirst } from './firstPaint';
+import { announceIncoming } from './announceIncoming';
+import { paintFirst, restoreUnsent } from './firstPaint';
 import {
   loadGoneLists,
   moveEncryptedToDevice,
@@ -23,10 +24,16 @@ import {
   keepRemovedGroups,
   syncRemovedStores,
 } from './removedGroups';
-import type { SyncRun } from './runState';
-import { showRows } from './showRows';
+import { type SyncRun, today } from './runState';
+import { isNewList, showRows } from './showRows';
 import { syncStores } from './syncStores';
 
+const STREAMING_MS = 25_000;
+const PAUSED_MS = 30_000;
+const POLLING_MS = 3_000;
+const RELOAD_MS = 5_000;
+
+/** A step that sets `nextInMs` ends the pass. */
 type Step = (pass: Pass) => Promise<unknown> | unknown;
 
 const STEPS: readonly Step[] = [
@@ -51,7 +58,13 @@ const STEPS: readonly Step[] = [
   resendAfterOutage,
   flushReactions,
   reportUnopenedMessages,
+  noteNewDay,
   showRows,
+  announceIncoming,
+  saveList,
+  goLive,
+  showUnsent,
+  planNextPass,
 ];
 
 function saveUnsent({ engine }: Pass) {
@@ -105,11 +118,45 @@ function reportUnopenedMessages({ engine, run }: Pass) {
   if (chatId) void reportUnopened(engine, run, chatId);
 }
 
+function noteNewDay({ engine, run }: Pass) {
+  if (run.dayStamp === today()) return;
+  run.dayStamp = today();
+  engine.state.outdated.dayChanged();
+  run.lastPublished = undefined;
+}
+
+function saveList(pass: Pass) {
+  const { engine, run, list } = pass;
+  if (isNewList(pass) && engine.input.local) run.savedList.save(engine.input.local, list);
+  run.lastPublished = list;
+}
+
+async function goLive({ engine, run, known }: Pass) {
+  if (run.live) return;
+  run.live = true;
+  run.isOutboxUnread = true;
+  await engine.queues.outbox
+    ?.place((id) => known.get(id)?.lastSeq)
+    .catch(() => {
+      // Entries without a position are shown at the end of their chat.
+    });
+}
+
+function showUnsent({ engine, run }: Pass) {
+  if (run.isOutboxUnread) void restoreUnsent(engine, run);
+}
+
+function planNextPass(pass: Pass) {
+  const { streaming } = pass.run;
+  const delay = streaming ? STREAMING_MS : pass.engine.state.paused ? PAUSED_MS : POLLING_MS;
+  pass.nextInMs = pass.reloadFailed ? Math.min(RELOAD_MS, delay) : delay;
+}
+
 /** Makes the next pass publish what this failed one has already read or changed. */
 function keepForNextPass(pass: Pass) {
   const { state } = pass.engine;
-  if (pass.forced || pass.removedChanged) state.forceMerge = true;
-  if (pass.history) state.loadedRev.delete(pass.history.id);
+  if (pass.forced || pass.removedChanged) state.outdated.rowsChanged();
+  if (pass.history) state.outdated.historyChanged(pass.history.id);
 }
 
 /** Returns the delay until the next pass. Rejects with the error of the first step that fails. */
@@ -120,17 +167,17 @@ export async function runPass(engine: Engine, run: SyncRun): Promise<number | un
     previous: engine.state.knownChats,
     known: engine.state.knownChats,
     list: [],
-    editsAtStart: engine.state.localEdits,
+    editsAtStart: engine.state.outdated.edits,
     isWholeRead: false,
-    forced: engine.state.forceMerge,
+    forced: engine.state.outdated.take('rows'),
     removedChanged: false,
     reloadFailed: false,
   };
-  engine.state.forceMerge = false;
   try {
     for (const step of STEPS) {
       await step(pass);
       if (run.signal.aborted) return undefined;
+      if (pass.nextInMs !== undefined) break;
     }
     return pass.nextInMs;
   } catch (error) {

@@ -28,7 +28,7 @@ export function forgetPresence({ input, state }: Engine): void {
       return rest;
     }),
   );
-  state.forceMerge = true;
+  state.outdated.rowsChanged();
 }
 
 /** For a record that was saved in an earlier run. */

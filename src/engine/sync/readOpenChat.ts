@@ -14,17 +14,16 @@ import { publishHistory } from './publish';
 const DEVICE_PAGE = 100;
 const SERVER_PAGE = 60;
 const REMOVED_MESSAGES = 200;
-/** Marks a reload in progress; lower than any real revision. */
-const RELOADING = -1;
 
 async function readRemovedChat(pass: Pass, chat: Conversation) {
   const { local: store } = pass.engine.input;
-  const { loadedRev } = pass.engine.state;
-  if (!store || !isDeviceKept(chat) || loadedRev.has(chat.id)) return;
+  const { outdated } = pass.engine.state;
+  if (!store || !isDeviceKept(chat) || outdated.hasHistory(chat.id)) return;
+  outdated.historyBegun(chat.id);
   // If the store fails, the exit notice is still worth showing.
   const stored = await store.list(chat.id, REMOVED_MESSAGES).catch(() => []);
   pass.history = { id: chat.id, messages: withLast(stored, chat.last) };
-  loadedRev.set(chat.id, chat.rev);
+  outdated.historyRead(chat);
 }
 
 async function reload({ engine, run }: Pass, chat: Conversation) {
@@ -52,18 +51,17 @@ async function confirmSent(engine: Engine, messages: KeptMessage[]) {
 }
 
 async function readKnownChat(pass: Pass, chat: Conversation) {
-  const { loadedRev, historyPages } = pass.engine.state;
-  if (chat.kind === 'space' || (loadedRev.get(chat.id) ?? RELOADING) >= chat.rev) return;
-  // If this mark is gone after the reload, a change happened meanwhile that it may have missed.
-  loadedRev.set(chat.id, RELOADING);
+  const { outdated, historyPages } = pass.engine.state;
+  if (chat.kind === 'space' || !outdated.isHistoryDue(chat)) return;
+  outdated.historyBegun(chat.id);
   try {
     const cache = await reload(pass, chat);
     if (pass.run.signal.aborted) return;
     historyPages.set(chat.id, cache);
     pass.history = { id: chat.id, messages: loadedMessages(cache) };
-    if (loadedRev.has(chat.id)) loadedRev.set(chat.id, chat.rev);
+    outdated.historyRead(chat);
   } catch (error) {
-    loadedRev.delete(chat.id);
+    outdated.historyChanged(chat.id);
     const failsPass = error instanceof ApiError && (error.status === 401 || error.status === 429);
     if (failsPass || isAbortError(error)) throw error;
     pass.reloadFailed = true;
@@ -74,10 +72,10 @@ async function readKnownChat(pass: Pass, chat: Conversation) {
 
 export async function readOpenChat(pass: Pass): Promise<void> {
   const { activeId } = pass.engine.input;
-  const { localEdits, loadedRev } = pass.engine.state;
-  if (pass.history && localEdits !== pass.editsAtStart) {
+  const { outdated } = pass.engine.state;
+  if (pass.history && outdated.edits !== pass.editsAtStart) {
     // It was read early in this pass, perhaps minutes ago, and may lack what the user changed since.
-    loadedRev.delete(pass.history.id);
+    outdated.historyChanged(pass.history.id);
     pass.history = undefined;
   }
   if (!activeId) return;
@@ -93,13 +91,14 @@ export async function showOpenChat(pass: Pass): Promise<void> {
   const chat = known.get(engine.input.activeId ?? '');
   // After a failure only the end of the pass tries again, because each try may take long.
   if (!chat || isDeviceKept(chat) || pass.reloadFailed) return;
-  const { localEdits } = engine.state;
+  const { outdated } = engine.state;
+  const { edits } = outdated;
   await readKnownChat(pass, chat);
   const { history } = pass;
   if (!history || history === before || pass.run.signal.aborted) return;
-  if (engine.state.localEdits !== localEdits) {
+  if (outdated.edits !== edits) {
     // The user has changed something meanwhile, so it is read again at the end of the pass.
-    engine.state.loadedRev.delete(chat.id);
+    outdated.historyChanged(chat.id);
     return;
   }
   publishHistory(engine, chat, history);

@@ -38,7 +38,6 @@ export interface SyncRun {
   /** How often the stream became ready. Presence in the rows is only valid for one connection. */
   connections: number;
 
-  needFull: boolean;
   changedIds: Set<string>;
   listMemo?: ListMemo;
   /** The last list with encryption pins applied, and its version that reuses unchanged objects. */
@@ -46,13 +45,11 @@ export interface SyncRun {
   /** The list as it was saved, until the first pass. */
   restoredList?: Conversation[];
 
-  /** The last pass showed nothing, because the user changed something meanwhile. */
-  publishPending: boolean;
   lastPublished?: Conversation[];
-  /** `localEdits` when rows were last shown. */
+  /** The number of edits when rows were last shown. */
   editsShown: number;
   dayStamp: string;
-  /** Restoring the unsent messages failed; the next pass tries again. */
+  /** The unsent messages are not shown yet, or could not be read; the next pass tries again. */
   isOutboxUnread: boolean;
   exitAsked: Set<string>;
   exitChanged: boolean;
@@ -111,9 +108,7 @@ export function createRunState(engine: Engine, parts: Pick<SyncRun, Fixed>): Syn
     isAwaitingAnswer: false,
     streaming: false,
     connections: 0,
-    needFull: true,
     changedIds: new Set(),
-    publishPending: false,
     editsShown: 0,
     dayStamp: today(),
     isOutboxUnread: false,

@@ -12,7 +12,7 @@ function setStreaming({ input }: Engine, run: SyncRun, on: boolean) {
 function onSignal(engine: Engine, run: SyncRun, event: 'ready' | 'ready_history' | 'sync') {
   if (event !== 'sync') {
     // The list may be unchanged, and the rows outdated by events that came before the gap.
-    if (run.connections > 0) engine.state.forceMerge = true;
+    if (run.connections > 0) engine.state.outdated.rowsChanged();
     run.connections += 1;
     setStreaming(engine, run, true);
     engine.input.onStreamReady?.(event === 'ready_history');

@@ -58,7 +58,7 @@ async function passOnce(engine: Engine, run: SyncRun, stream: StreamLoop, hooks:
     if (delay === undefined || run.signal.aborted) return undefined;
     if (run.failures > 0) stream.endBackoff();
     // A pass that skipped publishing doesn't count as a success yet.
-    if (run.publishPending) return delay;
+    if (engine.state.outdated.hasSkipped) return delay;
     run.failures = 0;
     hooks.onOffline(false);
     if (!wasLive) hooks.onLive();
@@ -67,7 +67,7 @@ async function passOnce(engine: Engine, run: SyncRun, stream: StreamLoop, hooks:
     if (run.signal.aborted || (isAbortError(error) && !run.owner.valid())) return undefined;
     run.failures += 1;
     // The next pass must ask the server, because its success counts as the end of the outage.
-    run.needFull = true;
+    engine.state.outdated.listChanged();
     run.isAwaitingAnswer = isUnanswered(error);
     if (!(error instanceof ApiError) && run.failures >= 2) hooks.onOffline(true);
     return failedDelay(run, error);
@@ -91,7 +91,7 @@ export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
 
   function kickPass() {
     if (signal.aborted) return;
-    run.needFull = true;
+    engine.state.outdated.listChanged();
     loop.wake();
   }
 
@@ -121,7 +121,7 @@ export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
     },
     resume() {
       stream.resume();
-      run.needFull = true;
+      engine.state.outdated.listChanged();
       loop.retryNow();
       resendSoon(engine, signal);
     },

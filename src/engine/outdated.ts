@@ -1,0 +1,79 @@
+/**
+ * What is out of date in the engine: the next pass reads or shows it again. Whoever changes something
+ * calls the function that says what has happened. Every run starts anew.
+ */
+import type { Conversation } from '#/model/records';
+
+export interface Outdated {
+  /** A row was changed on this device, so a pass that began earlier would undo the change. */
+  rowEdited(): void;
+  /** What is stored of this chat has changed, or the user reads it from the start. */
+  historyChanged(chatId: string): void;
+  /** Something changed that the rows show, but that the chat list may not contain. */
+  rowsChanged(): void;
+  /** Any chat may have changed on the server. */
+  listChanged(): void;
+  /** Chats are missing in the list, and the server may know why. */
+  chatsMissing(): void;
+  /** The day labels of all messages have changed. */
+  dayChanged(): void;
+
+  /** For the sync run: whether this is due. It is no longer due afterwards. */
+  take(what: 'rows' | 'list' | 'missing'): boolean;
+  /** The number of edits so far. */
+  readonly edits: number;
+  /**
+   * Whether a pass leaves the rows to the next one, because it lacks an edit. Never twice in a row,
+   * or a busy user would see nothing new.
+   */
+  skipRows(lacksEdit: boolean): boolean;
+  /** The last pass left its rows to the next one. */
+  readonly hasSkipped: boolean;
+
+  isHistoryDue(chat: Conversation): boolean;
+  /** The history is up to date with some revision, or is being read. */
+  hasHistory(chatId: string): boolean;
+  historyBegun(chatId: string): void;
+  /** Without effect if the history has changed since `historyBegun`. */
+  historyRead(chat: Conversation): void;
+}
+
+/** Marks a history that is being read; lower than any real revision. */
+const READING = -1;
+
+export function createOutdated(): Outdated {
+  const due = new Set<string>(['list', 'missing']);
+  /** By chat, the `rev` at which its history was read. */
+  const revs = new Map<string, number>();
+  let edits = 0;
+  let hasSkipped = false;
+  return {
+    rowEdited() {
+      edits += 1;
+    },
+    historyChanged: (chatId) => void revs.delete(chatId),
+    rowsChanged: () => void due.add('rows'),
+    listChanged: () => void due.add('list'),
+    chatsMissing: () => void due.add('missing'),
+    dayChanged: () => revs.clear(),
+
+    take: (what) => due.delete(what),
+    get edits() {
+      return edits;
+    },
+    skipRows(lacksEdit) {
+      hasSkipped = lacksEdit && !hasSkipped;
+      return hasSkipped;
+    },
+    get hasSkipped() {
+      return hasSkipped;
+    },
+
+    isHistoryDue: ({ id, rev }) => (revs.get(id) ?? READING) < rev,
+    hasHistory: (chatId) => revs.has(chatId),
+    historyBegun: (chatId) => void revs.set(chatId, READING),
+    historyRead({ id, rev }) {
+      if (revs.has(id)) revs.set(id, rev);
+    },
+  };
+}

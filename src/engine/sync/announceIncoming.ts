@@ -1,0 +1,35 @@
+/** The step of a pass that reports new messages of other people to the app. */
+import { unseenControl } from '#/crypto/controls';
+import { isOwnMessage } from '#/model/messages/messageRow';
+import type { Conversation, KeptMessage } from '#/model/records';
+import type { Pass } from './passState';
+import { isHidden, shownChat } from './showRows';
+
+function isIncoming(
+  { engine, run }: Pass,
+  chat: Conversation,
+  last: KeptMessage | undefined,
+): last is KeptMessage {
+  const seen = engine.state.seenLastSeq.get(chat.id);
+  // If the newest message is a hidden one, `last` is an older message that was already announced.
+  if (!run.live || seen === undefined || !last || last.seq <= seen) return false;
+  if (isHidden(engine, last) || unseenControl(last) || last.sealedErr === 'unsealed') return false;
+  const isMessage = last.kind !== 'system' && last.kind !== 'op' && chat.kind !== 'space';
+  return isMessage && !isOwnMessage(last, engine.input.meId!, chat);
+}
+
+export function announceIncoming(pass: Pass): void {
+  const { input, state, parts } = pass.engine;
+  for (const chat of pass.list) {
+    const seen = state.seenLastSeq.get(chat.id);
+    if (seen !== undefined && chat.lastSeq <= seen) continue;
+    const conversation = shownChat(pass.engine, chat);
+    const message = chat.last ?? conversation.last;
+    const isNew = isIncoming(pass, chat, message);
+    // The stored message that the chat shows may be newer than the list.
+    state.seenLastSeq.set(chat.id, Math.max(chat.lastSeq, isNew ? message.seq : 0));
+    if (!isNew) continue;
+    parts.typing.noteTyping(chat.id, message.senderId, false);
+    input.onIncoming?.({ chatId: chat.id, message, conversation });
+  }
+}
