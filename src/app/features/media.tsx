@@ -37,12 +37,17 @@ const openReview = accountState(() =>
 );
 const heldCapture = accountState(() => createStore<PendingCapture | undefined>(undefined));
 
+/** In bytes. The chat can become encrypted while the camera or the review is open. */
+const maxBytesIn = (rows: readonly ChatRow[], chatId?: string) =>
+  largestFile(rows.some(({ id, e2ee }) => id === chatId && e2ee));
+
 /** One chat of the account, for `attach` and the other senders in `media/attach`. */
 function attachTarget(account: Account, chatId: string): Required<AttachTarget> {
   const operations = account.engine.snapshot;
   return {
     chatId,
     signal: account.signal,
+    maxBytes: () => maxBytesIn(account.chats.get(), chatId),
     sendFile: (file, caption) => operations().sendFile(chatId, file, caption),
     send: (body) => void operations().send(chatId, body),
     review(assets) {
@@ -75,14 +80,11 @@ function Review() {
   const account = useAccount();
   const store = openReview.use();
   const review = useStore(store);
-  // The chat can become encrypted while the review is open.
-  const isEncrypted = useStorePart(account.chats, (rows) =>
-    rows.some(({ id, e2ee }) => id === review?.chatId && e2ee),
-  );
+  const maxBytes = useStorePart(account.chats, (rows) => maxBytesIn(rows, review?.chatId));
   return (
     <MediaPreview
       assets={review?.assets}
-      maxBytes={largestFile(isEncrypted)}
+      maxBytes={maxBytes}
       onSend={(items) => review && void sendReviewed(items, attachTarget(account, review.chatId))}
       onClose={() => store.set(undefined)}
     />

@@ -114,14 +114,14 @@ test.each([
 
 test('a recording that is too large to send is deleted only once it is saved or given up', async () => {
   const { sent, target } = setUp();
-  const { asset } = await picked('video.mp4', 'x', { type: 'video', fileSize: MAX_UPLOAD + 1 });
+  const { asset } = await picked('video.mp4', 'x', { type: 'video', fileSize: 11 * 2 ** 20 });
   vi.spyOn(pickers, 'capture').mockResolvedValue([asset]);
   const addToGallery = vi.spyOn(fileExport, 'addToGallery').mockRejectedValueOnce('disk full');
   addToGallery.mockImplementation(async ({ uri }) => expect(cacheFiles.info(uri)).not.toBeNull());
   vi.mocked(Alert.alert).mockImplementation((_title, _message, buttons) => {
     buttons?.find(({ text }) => text === t('mob.viewer.save'))?.onPress?.();
   });
-  await attach('video', target);
+  await attach('video', { ...target, maxBytes: () => 10 * 2 ** 20 });
   expect(addToGallery).toHaveBeenCalledTimes(2);
   expect([sent, await cached()]).toEqual([[], []]);
 });

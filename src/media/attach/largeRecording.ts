@@ -5,22 +5,23 @@
 import { t } from '#/i18n/t';
 import { requireGallery, SavePermissionError } from '#/media/files/attachments';
 import { discard } from '#/media/files/temporaryFiles';
-import { MAX_UPLOAD } from '#/model/chats/limits';
+import { MAX_UPLOAD, wholeMb } from '#/model/chats/limits';
 import { fileExport } from '#/platform/fileExport';
 import type { PickedAsset } from '#/platform/pickers.types';
 import { Alert } from '#/ui/overlays/dialogs';
 import { toast } from '#/ui/overlays/toast';
-import { MAX_UPLOAD_MB, needSettings } from './alerts';
+import { needSettings } from './alerts';
+import type { AttachTarget } from './types';
 
-export const isTooLarge = ({ type, fileSize = 0 }: PickedAsset) =>
-  type === 'video' && fileSize > MAX_UPLOAD;
+export const isTooLarge = ({ type, fileSize = 0 }: PickedAsset, maxBytes = MAX_UPLOAD) =>
+  type === 'video' && fileSize > maxBytes;
 
 /** False also when the account ends while the question is open. */
-const wantsToSave = () =>
+const wantsToSave = (maxBytes: number) =>
   new Promise<boolean>((resolve) =>
     Alert.alert(
       t('mob.attach.sendFailedTitle'),
-      t('shared.file.tooBig', { mb: MAX_UPLOAD_MB }),
+      t('shared.file.tooBig', { mb: wholeMb(maxBytes) }),
       [
         {
           text: t('mob.attach.recoveredDelete'),
@@ -48,12 +49,18 @@ async function save({ uri, fileName = '', fileSize = 0 }: PickedAsset): Promise<
 }
 
 /**
- * Asks again after a failure, until the recording is saved or given up. `signal` is the account's,
- * and nothing is asked after its end.
+ * False if the chat takes the recording. Otherwise the user is asked, and again after a failure, until
+ * it is saved or given up. Nothing is asked after the end of the target's account.
  */
-export async function offerToGallery(recording: PickedAsset, signal?: AbortSignal): Promise<void> {
-  while (!signal?.aborted && (await wantsToSave())) {
+export async function savedInstead(
+  recording: PickedAsset,
+  { signal, maxBytes }: AttachTarget,
+): Promise<boolean> {
+  const limit = maxBytes?.() ?? MAX_UPLOAD;
+  if (!isTooLarge(recording, limit)) return false;
+  while (!signal?.aborted && (await wantsToSave(limit))) {
     if (await save(recording)) break;
   }
   await discard(recording);
+  return true;
 }

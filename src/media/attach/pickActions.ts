@@ -16,7 +16,7 @@ import { pickers } from '#/platform/pickers';
 import type { PickedAsset } from '#/platform/pickers.types';
 import { confirmAsk } from '#/ui/overlays/dialogs';
 import { failed, needSettings, tooBig } from './alerts';
-import { isTooLarge, offerToGallery } from './largeRecording';
+import { savedInstead } from './largeRecording';
 import { outgoingFile } from './outgoingFile';
 import { sendAsset } from './sendMedia';
 import type { AttachTarget } from './types';
@@ -74,8 +74,7 @@ export async function takePhoto(target: AttachTarget, type: PickedAsset['type'])
     void clearCapture();
   }
   const [capture] = assets;
-  if (capture && isTooLarge(capture)) await offerToGallery(capture, target.signal);
-  else await deliver(assets, target);
+  if (!capture || !(await savedInstead(capture, target))) await deliver(assets, target);
 }
 
 export async function pickFile(target: AttachTarget): Promise<void> {

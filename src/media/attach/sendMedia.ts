@@ -8,7 +8,7 @@ import type { SharedFile } from '#/model/files/incomingShare';
 import { cleanFileName } from '#/model/text/cleanText';
 import type { PickedAsset } from '#/platform/pickers.types';
 import { failed, tooBig } from './alerts';
-import { isTooLarge, offerToGallery } from './largeRecording';
+import { isTooLarge, savedInstead } from './largeRecording';
 import { type FileDetails, outgoingFile } from './outgoingFile';
 import { photoFile } from './photoFile';
 import type { AttachTarget, FileTarget, ReviewedMedia } from './types';
@@ -53,8 +53,9 @@ export async function sendReviewed(items: readonly ReviewedMedia[], target: File
   for (const { asset, caption } of items) await sendAsset(asset, target, caption, batch);
 }
 
-export const sendRecovered = (asset: PickedAsset, target: AttachTarget) =>
-  isTooLarge(asset) ? offerToGallery(asset, target.signal) : sendAsset(asset, target);
+export async function sendRecovered(asset: PickedAsset, target: AttachTarget): Promise<void> {
+  if (!(await savedInstead(asset, target))) await sendAsset(asset, target);
+}
 
 /** Files from another app keep their bytes and metadata. */
 export async function sendSharedFiles(files: readonly SharedFile[], target: FileTarget) {

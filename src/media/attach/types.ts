@@ -17,6 +17,8 @@ export interface AttachTarget extends FileTarget {
   review?(assets: PickedAsset[]): void;
   /** Lets a capture find its chat again after the app was killed. */
   chatId?: string;
+  /** The largest file that the chat takes now, in bytes; an encrypted one takes less. */
+  maxBytes?(): number;
   /** Aborted when the chat's account ends. Nothing is asked or shown after that. */
   signal?: AbortSignal;
 }
