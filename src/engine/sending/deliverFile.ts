@@ -9,6 +9,7 @@ import { openFile } from '#/crypto/sealedFile';
 import { NotSynced } from '#/engine/chatErrors';
 import { sendTarget, untilPinIsRead } from '#/engine/sendTarget';
 import type { Engine, UnsentMessage } from '#/engine/types';
+import { t } from '#/i18n/t';
 import type { Conversation } from '#/model/records';
 import { bytesOf } from '#/net/media/uploads';
 import { type FileDelivery, type FileJob, sizeProblem } from './fileJobs';
@@ -113,7 +114,10 @@ export async function deliverFile(engine: Engine, delivery: FileDelivery): Promi
   // A file that can't be prepared gets no attempt. Its row offers the user a retry.
   let delay = await prepareOnce(engine, delivery).then(
     (): number | undefined => 0,
-    () => undefined,
+    () => {
+      if (!isCancelled()) engine.notice(t('shared.photo.failed'));
+      return undefined;
+    },
   );
   for (let n = 0; n < ATTEMPTS && delay !== undefined; n++) {
     try {

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { E2EE_MAX_FILE } from '#/crypto/sealedFile';
 import type { OutgoingFile } from '#/engine/liveChats.types';
+import { t } from '#/i18n/t';
 import { MAX_UPLOAD } from '#/model/chats/limits';
 import { localAddresses } from '#/platform/localAddresses';
 import { createPeople, type People } from '#test/simulation/people';
@@ -115,7 +116,8 @@ test('picked photos show at once, and only what is prepared from them leaves the
 
   await world.pass(10_000);
   const failed = files(ani, chatId).find(({ status }) => status === 'failed')!;
-  expect([failed.fileName, ani.notices, prepare.mock.calls.length]).toEqual(['2.jpg', [], 3]);
+  expect([failed.fileName, prepare.mock.calls.length]).toEqual(['2.jpg', 3]);
+  expect(ani.notices).toEqual([t('shared.photo.failed')]);
   ani.chats.retry(chatId, failed);
   await world.pass(5000);
   budi.open(chatId);
