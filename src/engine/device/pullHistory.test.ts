@@ -22,6 +22,14 @@ const message = (seq: number, more: Partial<KeptMessage> = {}): KeptMessage => (
 });
 const sealed = (seq: number) => message(seq, { enc: true, fromDevice: 'phone' });
 
+/** The second message is an encrypted reaction to the first. */
+const openReaction: Opener['open'] = async (rows) => {
+  const reaction = { t: 'react' as const, id: 'm1', seq: 1, emoji: '👍', on: true };
+  return rows.map((row) =>
+    row.seq === 2 && !row.secure ? { ...row, secure: true, control: true, reaction } : row,
+  );
+};
+
 let stores = 0;
 
 function setUp() {
@@ -80,17 +88,29 @@ test('an own message that comes back without its text does not replace the kept 
 
 test('if saving the keys fails, nothing is acknowledged and controls are applied again', async () => {
   const { store, acked, pull, opener } = setUp();
-  const react = { t: 'react' as const, id: 'm1', seq: 1, emoji: '👍', on: true };
-  const control = { secure: true, control: true, reaction: react };
-  const open: Opener['open'] = async (rows) =>
-    rows.map((row) => (row.seq === 2 ? { ...row, ...control } : row));
-  const failing = { ...opener, open, commit: () => Promise.reject(new Error('disk full')) };
+  const failing = {
+    ...opener,
+    open: openReaction,
+    commit: () => Promise.reject(new Error('disk full')),
+  };
   await expect(pull([message(1), message(2)], { opener: failing })).rejects.toThrow('disk full');
   expect(acked).toEqual([]);
   expect([...(await handledControls(store, 'c1'))]).toEqual([]);
-  await pull([message(1), message(2)], { opener: { ...opener, open } });
+  await pull([message(1), message(2)], { opener: { ...opener, open: openReaction } });
   expect(acked).toEqual([2]);
   expect(await store.list('c1')).toMatchObject([{ id: 'm1', reactions: { '👍': ['budi'] } }]);
+});
+
+test('a plain message that is pulled again keeps its encrypted reactions', async () => {
+  const { store, pull, opener } = setUp();
+  // Left from an earlier time on this device; the server has newer reactions.
+  await store.put('c1', [message(1, { reactions: { '🎉': ['ani'] } })]);
+  const rows = [message(1, { reactions: { '❤️': ['citra'] } }), sealed(2)];
+  for (let pulls = 0; pulls < 2; pulls++) {
+    await pull(rows, { opener: { ...opener, open: openReaction } });
+    const [first] = await store.list('c1');
+    expect(first?.reactions).toEqual({ '❤️': ['citra'], '👍': ['budi'] });
+  }
 });
 
 test('an attachment that can not be kept acknowledges only what came before it', async () => {

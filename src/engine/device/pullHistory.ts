@@ -70,6 +70,26 @@ interface Batch {
 const isStoredPreferred = (stored: KeptMessage | undefined, pulled: KeptMessage) =>
   stored?.deleted === true || (stored?.secure === true && !pulled.secure);
 
+/**
+ * The server doesn't know the encrypted reactions to messages from before the chat was encrypted.
+ * Once control messages have been handled here, they aren't applied again, so when the server
+ * delivers such a message again, it keeps its stored reactions.
+ */
+async function keepReactions(
+  store: LocalStore,
+  chatId: string,
+  stored: ReadonlyMap<string, KeptMessage>,
+  rows: KeptMessage[],
+) {
+  if (stored.size === 0 || (await handledControls(store, chatId)).size === 0) return rows;
+  return rows.map((row) => {
+    const before = stored.get(row.id);
+    if (!before) return row;
+    const { reactions: _, ...rest } = row;
+    return before.reactions ? { ...rest, reactions: before.reactions } : rest;
+  });
+}
+
 /** The caller holds the row lock. Returns the batch's visible messages. */
 async function storeBatch({ chatId, rows, known, gone }: Batch, options: StoreOptions) {
   const { store, onReaction } = options;
@@ -81,7 +101,9 @@ async function storeBatch({ chatId, rows, known, gone }: Batch, options: StoreOp
   const fresh = messages.filter((row) => !known.has(row) && !gone.has(row.id));
   const stored = await storedRange(store, chatId, fresh);
   const wanted = fresh.filter((row) => row.deleted || !isStoredPreferred(stored.get(row.id), row));
-  if (wanted.length > 0) await store.put(chatId, wanted);
+  if (wanted.length > 0) {
+    await store.put(chatId, await keepReactions(store, chatId, stored, wanted));
+  }
   for (const row of live.toSorted((a, b) => a.seq - b.seq)) {
     if (!row.reaction) continue;
     const target = await applyReaction(store, chatId, row.reaction, row.senderId);
