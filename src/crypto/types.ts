@@ -1,14 +1,15 @@
 /** The types that the end-to-end encryption code shares with the rest of the app. */
+import type { ChatId, DeviceId, MessageId, UserId } from '#/base/ids';
 
 /** One device of one user. */
 export interface DeviceRef {
-  userId: string;
-  deviceId: string;
+  userId: UserId;
+  deviceId: DeviceId;
 }
 
 export interface ReactControl {
   t: 'react';
-  id: string;
+  id: MessageId;
   seq: number;
   emoji: string;
   on: boolean;
@@ -16,7 +17,7 @@ export interface ReactControl {
 
 export interface UnopenedControl {
   t: 'unopened';
-  ids: string[];
+  ids: MessageId[];
 }
 
 /** A hidden, sealed body that receiving devices apply and never show. */
@@ -57,7 +58,7 @@ export interface PublishedKeys {
 
 /** The public keys of one device as the directory hands them out. */
 export interface DeviceBundle {
-  deviceId: string;
+  deviceId: DeviceId;
   identityDH: string;
   identitySig: string;
   signedPrekey: { id: number; pub: string; sig: string };
@@ -71,7 +72,7 @@ export interface KeyCalls {
   publishKeys(keys: PublishedKeys): Promise<void>;
   deleteKeys?(): Promise<void>;
   keyCount(): Promise<number>;
-  userKeys(userId: string, signal?: AbortSignal): Promise<DeviceBundle[]>;
+  userKeys(userId: UserId, signal?: AbortSignal): Promise<DeviceBundle[]>;
 }
 
 /** The server's key directory as the key manager sees it. */
@@ -80,7 +81,7 @@ export interface KeyDirectory {
   publish(keys: PublishedKeys): Promise<void>;
   /** One-time prekeys of this device that are left; negative when the directory cannot tell. */
   count(): Promise<number>;
-  bundles(userId: string, signal?: AbortSignal): Promise<DeviceBundle[]>;
+  bundles(userId: UserId, signal?: AbortSignal): Promise<DeviceBundle[]>;
   /** Deletes what this device published. */
   reset?(): Promise<void>;
 }
@@ -97,8 +98,8 @@ export interface KeyValues {
 }
 
 export interface E2EEOptions {
-  userId: string;
-  deviceId: string;
+  userId: UserId;
+  deviceId: DeviceId;
   /** The key-value table of the user's local store. */
   kv: KeyValues;
   directory: KeyDirectory;
@@ -143,7 +144,7 @@ export interface E2EE {
   /** One copy for every receiving device but this one; without `devices`, for all known ones. */
   seal(
     text: string,
-    userIds: string[],
+    userIds: UserId[],
     devices?: DeviceRef[],
     options?: SealOptions,
   ): Promise<SealedCopy[]>;
@@ -158,8 +159,8 @@ export interface E2EE {
   discard(): Promise<void>;
   /** Keeps the directory's copy of this device's keys current and stocked. */
   ensureRegistered(): Promise<void>;
-  knownDevices(userIds: string[]): Promise<DeviceRef[]>;
-  safety(userId: string, signal?: AbortSignal, check?: Check): Promise<SafetyCheck>;
+  knownDevices(userIds: UserId[]): Promise<DeviceRef[]>;
+  safety(userId: UserId, signal?: AbortSignal, check?: Check): Promise<SafetyCheck>;
   /** Trusts the changed keys. Messages encrypted under the old ones stay unreadable. */
   acceptKeys(changed: ChangedKey[], check?: Check): Promise<void>;
   /** Throws an abort error once the account has ended. */
@@ -170,10 +171,10 @@ export interface E2EE {
 
 /** Messages to report as unopened, taken from the queue in one go. */
 export interface UnopenedBatch {
-  ids: string[];
+  ids: MessageId[];
   /** Every device covered; the report starts new sessions with them. */
   fresh: DeviceRef[];
-  from: [messageId: string, device: DeviceRef][];
+  from: [messageId: MessageId, device: DeviceRef][];
 }
 
 export interface E2eeNotice {
@@ -181,5 +182,5 @@ export interface E2eeNotice {
   dismissed?: boolean;
 }
 
-/** By chat id. Replaced, never changed in place. */
-export type E2eeNotices = ReadonlyMap<string, E2eeNotice>;
+/** Replaced, never changed in place. */
+export type E2eeNotices = ReadonlyMap<ChatId, E2eeNotice>;

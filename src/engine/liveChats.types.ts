@@ -3,6 +3,7 @@
  * call. The engine only uses `Date.now` and `setTimeout` for time, so fake timers move all engines
  * of a test and the server together.
  */
+import type { ChatId, MessageId, UserId } from '#/base/ids';
 import type { E2EEError } from '#/crypto/E2EEError';
 import type { ChangedKey, E2EE } from '#/crypto/types';
 import type {
@@ -26,13 +27,13 @@ import type {
 import type { LocalStore } from '#/store/types';
 
 export interface IncomingMessage {
-  chatId: string;
+  chatId: ChatId;
   message: KeptMessage;
   conversation: Conversation;
 }
 
 export interface WaitingMessage {
-  id: string;
+  id: MessageId;
   /** ISO 8601. */
   sendAt: string;
 }
@@ -42,10 +43,10 @@ export interface EngineInput {
   api: ChatApi;
   /** Missing until the account's store was opened. */
   local?: LocalStore;
-  meId?: string;
+  meId?: UserId;
   enabled: boolean;
   /** The chat that is open on screen. */
-  activeId?: string;
+  activeId?: ChatId;
   setChats(change: (rows: ChatRow[]) => ChatRow[]): void;
   e2ee?: E2EE;
   /** The user can see the app: in front, not locked, not in a floating window. */
@@ -59,10 +60,10 @@ export interface EngineInput {
   onStreamClosed?(): void;
   onCallHistory?(): void;
   onIncoming?(news: IncomingMessage): void;
-  onE2EEError?(error: E2EEError, chatId: string): void;
+  onE2EEError?(error: E2EEError, chatId: ChatId): void;
   onNotice?(text: string): void;
   onRemovedFrom?(exit: { conversation: Conversation; notice: ExitNotice }): void;
-  onGone?(chatId: string, reason: string): void;
+  onGone?(chatId: ChatId, reason: string): void;
   onDeviceSchedule?(waiting: WaitingMessage[]): void;
 }
 
@@ -71,7 +72,7 @@ export interface EngineInput {
 export interface SendOptions {
   forwarded?: boolean;
   /** Set for a scheduled message, which is sent under the id that it had in the schedule. */
-  id?: string;
+  id?: MessageId;
 }
 
 /**
@@ -102,7 +103,7 @@ export type PreparedFile = Pick<OutgoingFile, 'body' | 'name' | 'type' | 'size' 
 
 export interface FileOptions {
   forwarded?: boolean;
-  replyTo?: string;
+  replyTo?: MessageId;
 }
 
 export interface ChatPhoto {
@@ -113,19 +114,19 @@ export interface ChatPhoto {
 export type SyncedConversation = Conversation & { syncedSeq?: number };
 
 export interface ScheduleApi {
-  scheduled(chatId: string, signal?: AbortSignal): Promise<ScheduledMessage[]>;
+  scheduled(chatId: ChatId, signal?: AbortSignal): Promise<ScheduledMessage[]>;
   scheduleSession(): ScheduleSession;
   schedule(
-    chatId: string,
-    id: string,
+    chatId: ChatId,
+    id: MessageId,
     body: string,
     sendAt: Date,
-    replyTo?: string,
-    mentions?: string[],
+    replyTo?: MessageId,
+    mentions?: UserId[],
   ): Promise<ScheduledMessage>;
-  reschedule(id: string, change: { body?: string; sendAt?: Date }): Promise<ScheduledMessage>;
-  cancelScheduled(id: string): Promise<void>;
-  sendScheduled(id: string): Promise<void>;
+  reschedule(id: MessageId, change: { body?: string; sendAt?: Date }): Promise<ScheduledMessage>;
+  cancelScheduled(id: MessageId): Promise<void>;
+  sendScheduled(id: MessageId): Promise<void>;
 }
 
 /**
@@ -136,85 +137,85 @@ export interface ChatOperations {
   resume(): void;
   pause(): void;
 
-  enableE2EE(chatId: string): Promise<void>;
+  enableE2EE(chatId: ChatId): Promise<void>;
   acceptKeys(keys: ChangedKey[]): Promise<void>;
 
-  typing(chatId: string): void;
-  stopTyping(chatId: string): void;
+  typing(chatId: ChatId): void;
+  stopTyping(chatId: ChatId): void;
 
-  setMuted(chatId: string, muted: boolean): Promise<void>;
-  setPinned(chatId: string, pinned: boolean): Promise<void>;
-  setArchived(chatId: string, archived: boolean): Promise<void>;
-  hideChat(chatId: string): Promise<void>;
-  rename(chatId: string, title: string): Promise<void>;
-  setAbout(chatId: string, about: string): Promise<void>;
-  setChatPhoto(chatId: string, photo?: ChatPhoto): Promise<void>;
-  setBlocked(chatId: string, userId: string, blocked: boolean): Promise<void>;
-  setRetention(chatId: string, seconds: number | null): Promise<void>;
-  setStorage(chatId: string, storage: StorageChoice | null): Promise<void>;
-  setProtect(chatId: string, on: boolean): Promise<void>;
-  setHistoryShare(chatId: string, on: boolean): Promise<void>;
+  setMuted(chatId: ChatId, muted: boolean): Promise<void>;
+  setPinned(chatId: ChatId, pinned: boolean): Promise<void>;
+  setArchived(chatId: ChatId, archived: boolean): Promise<void>;
+  hideChat(chatId: ChatId): Promise<void>;
+  rename(chatId: ChatId, title: string): Promise<void>;
+  setAbout(chatId: ChatId, about: string): Promise<void>;
+  setChatPhoto(chatId: ChatId, photo?: ChatPhoto): Promise<void>;
+  setBlocked(chatId: ChatId, userId: UserId, blocked: boolean): Promise<void>;
+  setRetention(chatId: ChatId, seconds: number | null): Promise<void>;
+  setStorage(chatId: ChatId, storage: StorageChoice | null): Promise<void>;
+  setProtect(chatId: ChatId, on: boolean): Promise<void>;
+  setHistoryShare(chatId: ChatId, on: boolean): Promise<void>;
   /** Unpins when `messageId` is the pinned one. */
   pin(
-    chatId: string,
-    messageId: string,
-    pinnedId?: string,
+    chatId: ChatId,
+    messageId: MessageId,
+    pinnedId?: MessageId,
     onError?: (error: unknown) => void,
   ): void;
-  clearAll(chatId: string): Promise<void>;
+  clearAll(chatId: ChatId): Promise<void>;
 
-  createDirect(userId: string): Promise<string>;
-  createGroup(title: string, memberIds: string[], about?: string): Promise<string>;
-  createChannel(title: string, about?: string): Promise<string>;
-  createSpace(title: string, type: SpaceType): Promise<string>;
-  acceptInvite(token: string): Promise<string>;
-  addMembers(chatId: string, userIds: string[]): Promise<void>;
+  createDirect(userId: UserId): Promise<ChatId>;
+  createGroup(title: string, memberIds: UserId[], about?: string): Promise<ChatId>;
+  createChannel(title: string, about?: string): Promise<ChatId>;
+  createSpace(title: string, type: SpaceType): Promise<ChatId>;
+  acceptInvite(token: string): Promise<ChatId>;
+  addMembers(chatId: ChatId, userIds: UserId[]): Promise<void>;
   /** The bot must be the user's own. */
-  addBot(chatId: string, botId: string): Promise<void>;
-  removeMember(chatId: string, userId: string): Promise<void>;
-  setRole(chatId: string, userId: string, role: MemberRole): Promise<void>;
-  leave(chatId: string): Promise<void>;
-  deleteGroup(chatId: string): Promise<void>;
+  addBot(chatId: ChatId, botId: UserId): Promise<void>;
+  removeMember(chatId: ChatId, userId: UserId): Promise<void>;
+  setRole(chatId: ChatId, userId: UserId, role: MemberRole): Promise<void>;
+  leave(chatId: ChatId): Promise<void>;
+  deleteGroup(chatId: ChatId): Promise<void>;
 
-  renameSpace(chatId: string, title: string): Promise<void>;
-  deleteSpace(chatId: string): Promise<void>;
-  leaveSpace(chatId: string): Promise<void>;
-  addSpaceMembers(chatId: string, userIds: string[], role?: SpaceRole): Promise<void>;
-  setSpaceRole(chatId: string, userId: string, role: SpaceRole): Promise<void>;
-  removeSpaceMember(chatId: string, userId: string): Promise<void>;
-  linkSpace(chatId: string, groupId: string, memberRole: 'editor' | 'viewer'): Promise<void>;
-  unlinkSpace(chatId: string, groupId: string): Promise<void>;
-  followGroup(chatId: string, userId: string): Promise<void>;
+  renameSpace(chatId: ChatId, title: string): Promise<void>;
+  deleteSpace(chatId: ChatId): Promise<void>;
+  leaveSpace(chatId: ChatId): Promise<void>;
+  addSpaceMembers(chatId: ChatId, userIds: UserId[], role?: SpaceRole): Promise<void>;
+  setSpaceRole(chatId: ChatId, userId: UserId, role: SpaceRole): Promise<void>;
+  removeSpaceMember(chatId: ChatId, userId: UserId): Promise<void>;
+  linkSpace(chatId: ChatId, groupId: ChatId, memberRole: 'editor' | 'viewer'): Promise<void>;
+  unlinkSpace(chatId: ChatId, groupId: ChatId): Promise<void>;
+  followGroup(chatId: ChatId, userId: UserId): Promise<void>;
 
   /** Resolves when the attempts have ended. It never rejects: the row shows the outcome. */
-  send(chatId: string, text: string, replyTo?: string, options?: SendOptions): Promise<void>;
+  send(chatId: ChatId, text: string, replyTo?: MessageId, options?: SendOptions): Promise<void>;
   /** False when refused before sending; a notice was shown then. */
-  sendFile(chatId: string, file: OutgoingFile, caption?: string, options?: FileOptions): boolean;
-  cancelUpload(chatId: string, messageId: string): boolean;
-  retry(chatId: string, message: MessageRow): void;
+  sendFile(chatId: ChatId, file: OutgoingFile, caption?: string, options?: FileOptions): boolean;
+  cancelUpload(chatId: ChatId, messageId: MessageId): boolean;
+  retry(chatId: ChatId, message: MessageRow): void;
   /** `mine`: the user's reaction with this emoji is shown now. */
-  react(chatId: string, messageId: string, emoji: string, seq?: number, mine?: boolean): void;
+  react(chatId: ChatId, messageId: MessageId, emoji: string, seq?: number, mine?: boolean): void;
   /**
    * Shows the new body at once. On failure the engine restores the old one, shows a notice and
    * calls `onFailed`: never synchronously, and not if a newer edit has replaced this one.
    */
-  edit(chatId: string, messageId: string, body: string, onFailed?: () => void): void;
+  edit(chatId: ChatId, messageId: MessageId, body: string, onFailed?: () => void): void;
   /** Deletes for everyone. */
   remove(
-    chatId: string,
-    messageIds: string[],
+    chatId: ChatId,
+    messageIds: MessageId[],
     onError?: (error: unknown) => void,
-    seqOf?: (messageId: string) => number | undefined,
+    seqOf?: (messageId: MessageId) => number | undefined,
   ): void;
   /** True while older history may follow. */
-  loadOlder(chatId: string, count?: number, signal?: AbortSignal): Promise<boolean>;
-  markRead(chatId: string): void;
+  loadOlder(chatId: ChatId, count?: number, signal?: AbortSignal): Promise<boolean>;
+  markRead(chatId: ChatId): void;
 
-  removeLocal(chatId: string, messageId: string): Promise<void>;
-  clearLocal(chatId: string): Promise<void>;
-  forgetRemoved(chatId: string): Promise<void>;
+  removeLocal(chatId: ChatId, messageId: MessageId): Promise<void>;
+  clearLocal(chatId: ChatId): Promise<void>;
+  forgetRemoved(chatId: ChatId): Promise<void>;
   /** Reads chats again from the device after a backup wrote into the store. */
-  reloadLocal(chatIds: string[]): Promise<void>;
+  reloadLocal(chatIds: ChatId[]): Promise<void>;
   restoreContext(): { chats: SyncedConversation[]; serverNow: number | null };
 
   lookup(query: string): Promise<FoundUser>;

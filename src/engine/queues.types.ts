@@ -1,4 +1,5 @@
 /** Types for account-bound work, the queues that survive a restart, and the history cache. */
+import type { ChatId, MessageId, UserId } from '#/base/ids';
 import type { Wait } from '#/base/wait';
 import type { E2EE } from '#/crypto/types';
 import type { KeptMessage } from '#/model/records';
@@ -19,7 +20,7 @@ export interface SendOwner {
 export interface AccountWork extends SendOwner {
   /** Identifies the sign-in; the same for all work of one account session. */
   account: AbortSignal;
-  me: string;
+  me: UserId;
   store?: LocalStore;
   /** Undelivered reactions. */
   box?: ReactionOutbox;
@@ -33,13 +34,13 @@ export interface AccountWork extends SendOwner {
 
 /** One unsent message, or one unsent operation of a space. */
 export interface OutboxItem {
-  chatId: string;
-  id: string;
+  chatId: ChatId;
+  id: MessageId;
   /** The body as it will be posted. */
   text: string;
   /** ISO 8601. */
   createdAt: string;
-  replyTo?: string;
+  replyTo?: MessageId;
   forwarded?: boolean;
   /** An encrypted file that is uploaded already: the text is its payload. */
   mediaId?: string;
@@ -56,11 +57,11 @@ export interface Outbox {
   save(): Promise<void>;
   /** Adds unless it is there already; fails when the one there differs. */
   keep(item: OutboxItem, check: () => void): Promise<void>;
-  remove(id: string): Promise<void>;
-  reject(id: string): Promise<void>;
-  dropChat(chatId: string): Promise<void>;
-  forget(ids: Iterable<string>): Promise<void>;
-  place(lastSeqOf: (chatId: string) => number | undefined): Promise<void>;
+  remove(id: MessageId): Promise<void>;
+  reject(id: MessageId): Promise<void>;
+  dropChat(chatId: ChatId): Promise<void>;
+  forget(ids: Iterable<MessageId>): Promise<void>;
+  place(lastSeqOf: (chatId: ChatId) => number | undefined): Promise<void>;
   list(): Promise<OutboxItem[]>;
 }
 
@@ -68,9 +69,9 @@ export interface Outbox {
 export interface ReadQueue {
   /** Never rejects. */
   load(): Promise<void>;
-  mark(chatId: string, seq: number): void;
-  settle(chatId: string, seq: number): void;
-  pending(): ReadonlyMap<string, number>;
+  mark(chatId: ChatId, seq: number): void;
+  settle(chatId: ChatId, seq: number): void;
+  pending(): ReadonlyMap<ChatId, number>;
 }
 
 export interface DueRead {
@@ -85,8 +86,8 @@ export interface ReadSender {
 }
 
 export interface ReactionRequest {
-  chatId: string;
-  msgId: string;
+  chatId: ChatId;
+  msgId: MessageId;
   seq: number;
   emoji: string;
   on: boolean;
@@ -96,7 +97,7 @@ export interface ReactionRequest {
 
 export interface ReactionOutboxEntry extends ReactionRequest {
   /** Also the id of the sealed message that carries it; new with every change. */
-  id: string;
+  id: MessageId;
   /** The last state that was delivered to the other members. */
   was: boolean;
 }
@@ -107,7 +108,7 @@ export interface ReactionOutbox {
   done(entry: ReactionOutboxEntry): Promise<void>;
   /** False when it was gone already. */
   drop(entry: ReactionOutboxEntry): Promise<boolean>;
-  dropChat(chatId: string): Promise<void>;
+  dropChat(chatId: ChatId): Promise<void>;
 }
 
 /** All reaction requests of one sign-in, one at a time. */
@@ -122,10 +123,10 @@ export type DeviceScheduleFailure = 'missed' | 'blocked' | 'frozen';
 
 export interface DeviceScheduleEntry {
   /** The message will be sent under this id. */
-  id: string;
-  chatId: string;
+  id: MessageId;
+  chatId: ChatId;
   body: string;
-  replyTo?: string;
+  replyTo?: MessageId;
   /** ISO 8601. */
   sendAt: string;
   failed?: DeviceScheduleFailure;
@@ -144,18 +145,18 @@ export interface DeviceSchedule {
   list(): Promise<DeviceScheduleEntry[]>;
   put(entry: DeviceScheduleEntry): Promise<void>;
   /** A field given as undefined is removed. */
-  update(id: string, patch: Partial<DeviceScheduleEntry>): Promise<void>;
-  remove(id: string): Promise<void>;
-  dropChat(chatId: string): Promise<void>;
+  update(id: MessageId, patch: Partial<DeviceScheduleEntry>): Promise<void>;
+  remove(id: MessageId): Promise<void>;
+  dropChat(chatId: ChatId): Promise<void>;
   /** True when an entry was sent, failed or dropped. */
   runDue(
     now: () => number,
-    target: (chatId: string) => ScheduleTarget | undefined,
+    target: (chatId: ChatId) => ScheduleTarget | undefined,
     handOff: HandOff,
     check: () => void,
   ): Promise<boolean>;
   /** False when the entry is gone. */
-  sendNow(id: string, handOff: HandOff, check: () => void): Promise<boolean>;
+  sendNow(id: MessageId, handOff: HandOff, check: () => void): Promise<boolean>;
 }
 
 /** Runs jobs in order, a fixed number at a time; a waiting one can be cancelled. */
@@ -188,7 +189,7 @@ export interface HistoryPage {
 export type PageReader = (before: number) => Promise<HistoryPage>;
 
 export interface ChatHistory {
-  id: string;
+  id: ChatId;
   messages: KeptMessage[];
   hasOlder?: boolean;
 }

@@ -1,4 +1,5 @@
 /** The state that all parts of the engine share, and the interfaces between those parts. */
+import type { ChatId, MessageId, UserId } from '#/base/ids';
 import type { Wait } from '#/base/wait';
 import type { UnopenedReports } from '#/crypto/unopenedReports';
 import type { ChatRow, Conversation, KeptMessage, MessageRow } from '#/model/records';
@@ -18,47 +19,47 @@ import type {
 import type { SendHolds } from './sending/sendHolds';
 
 export interface UnsentMessage {
-  chatId: string;
+  chatId: ChatId;
   text: string;
-  replyTo?: string;
+  replyTo?: MessageId;
   forwarded?: boolean;
   mediaId?: string;
 }
 
 /**
- * What the engine knows about the account's chats; maps are by chat id unless noted otherwise.
- * Everything except `paused` is reset when a run stops.
+ * What the engine knows about the account's chats. Everything except `paused` is reset when a run
+ * stops.
  */
 export interface EngineState {
   /** The newest record of every chat, as of the last pass. */
-  knownChats: Map<string, Conversation>;
+  knownChats: Map<ChatId, Conversation>;
   /** The saved list, which stands in until the first pass. */
-  restoredChats: Map<string, Conversation>;
+  restoredChats: Map<ChatId, Conversation>;
   readonly outdated: Outdated;
-  historyPages: Map<string, HistoryCache>;
+  historyPages: Map<ChatId, HistoryCache>;
   /** The highest sequence number that this device has pulled. */
-  fetchedSeq: Map<string, number>;
+  fetchedSeq: Map<ChatId, number>;
   /** The newest stored message. */
-  devicePreviews: Map<string, KeptMessage>;
+  devicePreviews: Map<ChatId, KeptMessage>;
   /** Messages removed on this device only. */
-  goneLists: Map<string, Set<string>>;
+  goneLists: Map<ChatId, Set<MessageId>>;
   /** The server's clear point that the store already follows. */
-  appliedClear: Map<string, number>;
+  appliedClear: Map<ChatId, number>;
   /** ISO time of the newest message that was cleared here. */
-  clearedActivity: Map<string, string>;
+  clearedActivity: Map<ChatId, string>;
   /** Groups that the user is no longer in. */
-  removedChats: Map<string, Conversation>;
+  removedChats: Map<ChatId, Conversation>;
   /** The user is leaving or deleting these right now. */
-  leaving: Set<string>;
+  leaving: Set<ChatId>;
   /** Encrypted chats whose switch to device storage was asked for. */
-  deviceSwitchAsked: Set<string>;
-  seenLastSeq: Map<string, number>;
+  deviceSwitchAsked: Set<ChatId>;
+  seenLastSeq: Map<ChatId, number>;
   /** Ids of hidden control messages, received or sent. */
-  handledControlIds: Set<string>;
+  handledControlIds: Set<MessageId>;
   /** How far locked rows were searched for reports. */
-  reportScanSeq: Map<string, number>;
-  /** By message id: deliveries that ended without success and without refusal. */
-  unsentRetry: Map<string, UnsentMessage>;
+  reportScanSeq: Map<ChatId, number>;
+  /** Deliveries that ended without success and without refusal. */
+  unsentRetry: Map<MessageId, UnsentMessage>;
   /** Some of them couldn't reach the server, and are resent as soon as a pass has reached it. */
   resendDue?: boolean;
   /** The resend loop is running. */
@@ -98,18 +99,22 @@ export interface Engine {
   captureAccountWork(): AccountWork | undefined;
 
   /** Erases the chat's last message from the saved list, if it was removed or cleared here. */
-  eraseSaved(chatId: string): Promise<void>;
+  eraseSaved(chatId: ChatId): Promise<void>;
   /** Runs a pass that reads the whole list. */
   kickPass(): void;
   /** Makes the next pass reload the chat, which replaces an optimistic change that failed. */
-  reloadChat(chatId: string): void;
+  reloadChat(chatId: ChatId): void;
   /** Counts a local change; call it once more when the server has answered. */
   countEdit(): void;
   /** Changes one row and counts it. Return the same row to change nothing. */
-  changeChat(chatId: string, change: (row: ChatRow) => ChatRow): void;
-  changeMessage(chatId: string, messageId: string, change: (row: MessageRow) => MessageRow): void;
+  changeChat(chatId: ChatId, change: (row: ChatRow) => ChatRow): void;
+  changeMessage(
+    chatId: ChatId,
+    messageId: MessageId,
+    change: (row: MessageRow) => MessageRow,
+  ): void;
   /** A stored message changed: puts it into caches, preview and row. */
-  showStored(chatId: string, message: KeptMessage): void;
+  showStored(chatId: ChatId, message: KeptMessage): void;
   notice(text: string): void;
 }
 
@@ -118,20 +123,20 @@ export type ReadMedia = () => Promise<MediaContent | undefined>;
 
 export interface TextSending {
   send(
-    chatId: string,
+    chatId: ChatId,
     text: string,
-    replyTo?: string,
+    replyTo?: MessageId,
     options?: SendOptions,
     /** Given by the schedule, which has put the message into the outbox already. */
     scheduledOwner?: SendOwner,
   ): Promise<void>;
   /** If this message is being delivered already, waits for that delivery instead. */
-  startDelivery(id: string, message: UnsentMessage, owner?: SendOwner): Promise<void>;
+  startDelivery(id: MessageId, message: UnsentMessage, owner?: SendOwner): Promise<void>;
   resendUnsent(): Promise<void>;
   /** Called after an outage: resends that couldn't reach the server don't count against the limit. */
   resetResendCounts(): void;
   /** The user removed this message, so it must not be sent any more. */
-  cancel(messageId: string): void;
+  cancel(messageId: MessageId): void;
   /** Called when the run stops. */
   reset(): void;
 }
@@ -140,21 +145,21 @@ export interface FileSending {
   sendFile: ChatOperations['sendFile'];
   cancelUpload: ChatOperations['cancelUpload'];
   /** Retries a failed file. Returns false if there is no file job for this message. */
-  retry(chatId: string, messageId: string): boolean;
+  retry(chatId: ChatId, messageId: MessageId): boolean;
   /** The message is being removed from this device: cancels its upload and releases its preview. */
-  discard(messageId: string): void;
-  releasePreview(messageId: string): void;
+  discard(messageId: MessageId): void;
+  releasePreview(messageId: MessageId): void;
   /** The chat is being cleared on this device: cancels the files that are not uploaded yet. */
-  releaseChat(chatId: string): void;
+  releaseChat(chatId: ChatId): void;
   /** The account changed or the engine ends. */
   cancelAll(): void;
 }
 
 export interface Typing {
-  typing(chatId: string): void;
-  stopTyping(chatId: string): void;
+  typing(chatId: ChatId): void;
+  stopTyping(chatId: ChatId): void;
   /** Another member types or has stopped. */
-  noteTyping(chatId: string, userId: string, on: boolean): void;
+  noteTyping(chatId: ChatId, userId: UserId, on: boolean): void;
   clear(): void;
 }
 

@@ -3,6 +3,7 @@
  * render. Records are immutable, and an unchanged row keeps its identity so that screens can skip
  * it.
  */
+import type { ChatId, DeviceId, MessageId, UserId } from '#/base/ids';
 import type { ReactControl } from '#/crypto/types';
 
 export type ConversationKind = 'direct' | 'group' | 'channel' | 'space';
@@ -13,10 +14,10 @@ export type MemberRole = 'owner' | 'admin' | 'member' | 'editor' | 'viewer';
 /** Both ends included. */
 export type SeqRange = [from: number, to: number];
 /** Emoji to the ids of the people who reacted with it. */
-export type Reactions = Record<string, string[]>;
+export type Reactions = Record<string, UserId[]>;
 
 export interface ConversationMember {
-  userId: string;
+  userId: UserId;
   name: string;
   /** Without a leading "@". */
   username?: string;
@@ -45,7 +46,7 @@ export interface Protection {
 }
 
 export interface Conversation {
-  id: string;
+  id: ChatId;
   kind: ConversationKind;
   title: string;
   about?: string;
@@ -54,7 +55,7 @@ export interface Conversation {
   last?: KeptMessage;
   lastSeq: number;
   unread: number;
-  pinnedId?: string;
+  pinnedId?: MessageId;
   e2ee?: boolean;
   muted?: boolean;
   pinned?: boolean;
@@ -92,15 +93,15 @@ export type ServerMessageKind = 'text' | 'image' | 'file' | 'system' | 'op';
 
 /** A message as the server sends it. */
 export interface ServerMessage {
-  id: string;
-  conversationId: string;
-  senderId: string;
+  id: MessageId;
+  conversationId: ChatId;
+  senderId: UserId;
   kind: ServerMessageKind;
   body: string;
   createdAt: string;
   seq: number;
   media?: MessageMedia;
-  replyTo?: string;
+  replyTo?: MessageId;
   forwarded?: boolean;
   edited?: boolean;
   deleted?: boolean;
@@ -108,7 +109,7 @@ export interface ServerMessage {
   /** The body is sealed for end-to-end encryption. */
   enc?: boolean;
   /** The device that sealed it. */
-  fromDevice?: string;
+  fromDevice?: DeviceId;
   silent?: boolean;
 }
 
@@ -125,7 +126,7 @@ export interface KeptMessage extends ServerMessage {
   /** The reaction that a control row carried. */
   reaction?: ReactControl;
   /** Recipients who reported that they could not open this own message. */
-  unopened?: string[];
+  unopened?: UserId[];
   /** Set on copies handed to screens, never stored: the server no longer has it. */
   onlyHere?: boolean;
   /** Set on copies: removed on this device only. */
@@ -135,7 +136,7 @@ export interface KeptMessage extends ServerMessage {
 /** A picture of a person, or with `chat` of a group, channel or space. */
 export interface PhotoRef {
   /** User id, or conversation id. */
-  user: string;
+  user: UserId | ChatId;
   id: string;
   chat?: boolean;
 }
@@ -181,9 +182,9 @@ export type MessageStatus = 'sending' | 'failed' | 'sent' | 'delivered' | 'read'
 
 /** A message as every screen sees it. */
 export interface MessageRow {
-  id: string;
+  id: MessageId;
   /** "me" or a user id. */
-  from: string;
+  from: UserId;
   kind: MessageKind;
   text: string;
   /** An operation of a space; lists leave it out. */
@@ -208,7 +209,7 @@ export interface MessageRow {
   status?: MessageStatus;
   unopened?: true;
   onlyHere?: true;
-  replyTo?: string;
+  replyTo?: MessageId;
   forwarded?: true;
   /** Missing until the server took it. */
   seq?: number;
@@ -229,14 +230,14 @@ export interface MessageRow {
 }
 
 export interface MemberRead {
-  id: string;
+  id: UserId;
   seq: number;
   unseen?: SeqRange[];
 }
 
 /** A chat as every screen sees it. */
 export interface ChatRow {
-  id: string;
+  id: ChatId;
   name: string;
   type: 'private' | 'group' | 'channel' | 'space';
   spaceType?: SpaceType;
@@ -255,7 +256,7 @@ export interface ChatRow {
   /** Milliseconds since the epoch. */
   activity: number;
   listTime: string;
-  pinnedMessageId?: string;
+  pinnedMessageId?: MessageId;
   e2ee?: boolean;
   muted?: boolean;
   pinned?: boolean;
@@ -279,7 +280,7 @@ export interface ChatRow {
   othersOnDevice?: boolean;
   storageOverride: StorageChoice | null;
   /** The other members. */
-  memberIds: string[];
+  memberIds: UserId[];
   selfName?: string;
   online?: true;
   lastSeenAt?: number;
@@ -287,8 +288,8 @@ export interface ChatRow {
   lastSeen?: string;
   members?: string;
   /** "me" stands for the signed-in user, here and in `owner`. */
-  admins?: string[];
-  owner?: string;
+  admins?: UserId[];
+  owner?: UserId;
   messages: MessageRow[];
   /** Known to the server; demo chats lack it. */
   live?: true;
@@ -296,7 +297,7 @@ export interface ChatRow {
   loadedSeq: number;
   /** The user left this group or was removed from it; the row stays. */
   removed?: boolean;
-  exitId?: string;
+  exitId?: MessageId;
   /** Who is typing, as text. */
   typing?: string;
   hasOlder?: boolean;

@@ -2,12 +2,13 @@
  * The server's records that are not about messages: people, calls, invites, spaces, history.
  * They travel through the clients unchanged; fields that this app does not know stay in them.
  */
+import type { ChatId, DeviceId, MessageId, UserId } from '#/base/ids';
 import type { SpaceRole, SpaceType } from '#/model/records';
 
 // --- Account and people ----------------------------------------------------------------------
 
 export interface AccountUser {
-  id: string;
+  id: UserId;
   /** Missing for a new account, which is then asked for one. */
   name?: string;
   username?: string;
@@ -43,7 +44,7 @@ export interface BotToken {
 }
 
 export interface FoundUser {
-  id: string;
+  id: UserId;
   name: string;
   username?: string;
 }
@@ -77,15 +78,15 @@ export interface Subscriber {
 }
 
 export interface ExitNotice {
-  id: string;
+  id: MessageId;
   body: string;
-  senderId?: string;
+  senderId?: UserId;
   createdAt?: string;
   seq?: number;
 }
 
 export interface GoneChat {
-  id: string;
+  id: ChatId;
   /** Identifies this loss of the chat: it is the same text in every response. */
   at: string;
   /** "removed" keeps the row; everything else makes the device forget the chat. */
@@ -97,9 +98,9 @@ export interface MessageChange {
   /** The change's own order number. */
   seq: number;
   kind: 'delete' | 'react' | 'edit';
-  messageId: string;
+  messageId: MessageId;
   messageSeq: number;
-  userId: string;
+  userId: UserId;
   emoji?: string;
   on?: boolean;
   body?: string;
@@ -118,7 +119,7 @@ export interface PollSummary {
 }
 
 export interface PollState {
-  messageId: string;
+  messageId: MessageId;
   /** Indexes of the options that the user chose. */
   mine: number[];
   /** Votes for each option. */
@@ -130,20 +131,20 @@ export interface PollState {
 }
 
 export interface ScheduledMessage {
-  id: string;
-  conversationId: string;
+  id: MessageId;
+  conversationId: ChatId;
   body: string;
-  replyTo?: string;
+  replyTo?: MessageId;
   sendAt: string;
   /** Why it was not sent. */
   failed?: string;
 }
 
 export interface SearchHit {
-  id: string;
-  conversationId: string;
+  id: MessageId;
+  conversationId: ChatId;
   seq: number;
-  senderId: string;
+  senderId: UserId;
   body: string;
   createdAt: string;
 }
@@ -170,7 +171,7 @@ export interface InvitePreview {
   members: number;
   channel: boolean;
   joined: boolean;
-  conversationId?: string;
+  conversationId?: ChatId;
 }
 
 export interface Integration {
@@ -189,7 +190,7 @@ export interface OutgoingHook {
 }
 
 export interface Bot {
-  id: string;
+  id: UserId;
   name: string;
 }
 
@@ -210,27 +211,27 @@ export interface HistoryTransfer {
 }
 
 export interface GroupHistoryCandidate {
-  userId: string;
+  userId: UserId;
   joinedAt: string;
   /** Device ids that can receive; none while the member can't yet. */
-  devices: string[];
+  devices: DeviceId[];
 }
 
 export interface GroupHistoryShareRequest {
-  to: string;
+  to: UserId;
   count: number;
   /** Base64 of the sealed lines. */
   payload: string;
-  keys: { deviceId: string; body: string }[];
+  keys: { deviceId: DeviceId; body: string }[];
 }
 
 export interface GroupHistoryShare {
   id: string;
-  conversationId: string;
-  fromUser: string;
+  conversationId: ChatId;
+  fromUser: UserId;
   count: number;
   /** These fields are only present when the item is fetched individually. */
-  fromDevice?: string;
+  fromDevice?: DeviceId;
   key?: string;
   payload?: string;
   createdAt?: string;
@@ -239,7 +240,7 @@ export interface GroupHistoryShare {
 // --- Spaces ----------------------------------------------------------------------------------
 
 export interface SpaceMember {
-  userId: string;
+  userId: UserId;
   name: string;
   username?: string;
   avatar?: string;
@@ -252,7 +253,7 @@ export interface SpaceMember {
 
 /** Somebody of a linked group whom the space removed. */
 export interface ExcludedMember {
-  userId: string;
+  userId: UserId;
   name: string;
   avatar?: string;
   groupRole?: SpaceRole;
@@ -266,7 +267,7 @@ export interface SpaceRoster {
 }
 
 export interface SpaceLink {
-  groupId: string;
+  groupId: ChatId;
   /** The group's name, may be empty. */
   title: string;
   memberRole: 'editor' | 'viewer';
@@ -274,7 +275,7 @@ export interface SpaceLink {
 }
 
 export interface GroupSpace {
-  id: string;
+  id: ChatId;
   title: string;
   spaceType: SpaceType;
   /** Missing when the user has no access. */
@@ -285,7 +286,7 @@ export interface GroupSpace {
 
 export interface GroupDashboardEntry {
   moduleId: string;
-  spaceId: string;
+  spaceId: ChatId;
   title: string;
 }
 
@@ -309,7 +310,7 @@ export type CallStatus = 'ringing' | 'accepted' | 'declined' | 'missed' | 'cance
 
 export interface CallParticipant {
   /** User id. */
-  id: string;
+  id: UserId;
   state: 'invited' | 'accepted' | 'declined' | 'missed' | 'busy' | 'left';
   /** The name in the media room. */
   identity: string;
@@ -325,11 +326,11 @@ export interface CallRecord {
   group: boolean;
   role: 'caller' | 'callee';
   mode: CallMode;
-  conversationId?: string;
+  conversationId?: ChatId;
   /** A direct connection, or the media room when absent. */
   transport?: 'p2p' | 'sfu';
   /** The other person in a one-to-one call. */
-  peerId?: string;
+  peerId?: UserId;
   /** The callee's device knows of the call. */
   delivered?: boolean;
   participants: CallParticipant[];
@@ -370,7 +371,7 @@ export interface CallRoomAccess {
 
 export interface CallLogEntry {
   callId: string;
-  conversationId?: string;
+  conversationId?: ChatId;
   group: boolean;
   peers: { id: string; name?: string }[];
   outcome: 'answered' | 'missed' | 'declined' | 'no_answer' | 'cancelled' | 'failed';

@@ -3,6 +3,7 @@
  * one account, the sign-in client, the calls client and push. Callers take the records from here too.
  */
 
+import type { ChatId, MessageId, UserId } from '#/base/ids';
 import type { Off } from '#/base/listeners';
 import type { DeviceBundle, PublishedKeys, SealedCopy } from '#/crypto/types';
 import type { ReportBody } from '#/model/marks/reports';
@@ -53,10 +54,10 @@ export type StreamEvent =
   | 'ready_history'
   | 'sync'
   | 'call_history'
-  | { type: 'conv'; conv: string }
-  | { type: 'typing'; conv: string; user: string; on: boolean }
+  | { type: 'conv'; conv: ChatId }
+  | { type: 'typing'; conv: ChatId; user: UserId; on: boolean }
   /** `at`: when last seen, in milliseconds since the epoch. */
-  | { type: 'presence'; user: string; on: boolean; at?: number };
+  | { type: 'presence'; user: UserId; on: boolean; at?: number };
 
 // --- The chat client, by family --------------------------------------------------------------
 
@@ -66,83 +67,83 @@ export interface ConversationsApi {
   /** As the last `list` said. */
   canCreateChannels(): boolean;
   /** Null when the chat is gone for this user. */
-  conversation(chat: string, signal?: AbortSignal): Promise<Conversation | null>;
+  conversation(chat: ChatId, signal?: AbortSignal): Promise<Conversation | null>;
   create(
     kind: 'direct' | 'group' | 'channel',
-    memberIds: string[],
+    memberIds: UserId[],
     title?: string,
   ): Promise<Conversation>;
-  subscribers(chat: string, offset?: number): Promise<{ subscribers: Subscriber[]; total: number }>;
-  addMembers(chat: string, userIds: string[]): Promise<void>;
+  subscribers(chat: ChatId, offset?: number): Promise<{ subscribers: Subscriber[]; total: number }>;
+  addMembers(chat: ChatId, userIds: UserId[]): Promise<void>;
   /** Without a user: leaves the chat. */
-  removeMember(chat: string, userId?: string): Promise<void>;
-  setRole(chat: string, userId: string, role: MemberRole): Promise<void>;
-  rename(chat: string, title: string, signal?: AbortSignal): Promise<void>;
-  setAbout(chat: string, about: string, signal?: AbortSignal): Promise<void>;
+  removeMember(chat: ChatId, userId?: UserId): Promise<void>;
+  setRole(chat: ChatId, userId: UserId, role: MemberRole): Promise<void>;
+  rename(chat: ChatId, title: string, signal?: AbortSignal): Promise<void>;
+  setAbout(chat: ChatId, about: string, signal?: AbortSignal): Promise<void>;
   /** The new picture's id. */
-  setChatAvatar(chat: string, bytes: Uint8Array, type: string): Promise<string>;
-  removeChatAvatar(chat: string): Promise<void>;
-  pinChat(chat: string, pinned: boolean): Promise<void>;
-  archiveChat(chat: string, archived: boolean): Promise<void>;
-  hideChat(chat: string): Promise<void>;
-  mute(chat: string, muted: boolean): Promise<void>;
-  clearAll(chat: string): Promise<void>;
-  deleteGroup(chat: string): Promise<void>;
+  setChatAvatar(chat: ChatId, bytes: Uint8Array, type: string): Promise<string>;
+  removeChatAvatar(chat: ChatId): Promise<void>;
+  pinChat(chat: ChatId, pinned: boolean): Promise<void>;
+  archiveChat(chat: ChatId, archived: boolean): Promise<void>;
+  hideChat(chat: ChatId): Promise<void>;
+  mute(chat: ChatId, muted: boolean): Promise<void>;
+  clearAll(chat: ChatId): Promise<void>;
+  deleteGroup(chat: ChatId): Promise<void>;
   /** The system message that tells how this user came to leave the group. */
-  exit(chat: string, signal?: AbortSignal): Promise<ExitNotice>;
+  exit(chat: ChatId, signal?: AbortSignal): Promise<ExitNotice>;
   /** Chats that this user lost. */
   gone(): Promise<GoneChat[]>;
-  setE2EE(chat: string): Promise<void>;
-  protectConversation(chat: string, on: boolean): Promise<void>;
+  setE2EE(chat: ChatId): Promise<void>;
+  protectConversation(chat: ChatId, on: boolean): Promise<void>;
   setSettings(
-    chat: string,
+    chat: ChatId,
     retention: number | null,
     storage: 'device' | 'server' | null,
   ): Promise<void>;
-  setHistoryShare(chat: string, on: boolean): Promise<void>;
-  typing(chat: string, on: boolean): Promise<void>;
-  read(chat: string, seq: number, signal?: AbortSignal): Promise<void>;
+  setHistoryShare(chat: ChatId, on: boolean): Promise<void>;
+  typing(chat: ChatId, on: boolean): Promise<void>;
+  read(chat: ChatId, seq: number, signal?: AbortSignal): Promise<void>;
   /** This device holds every message up to `seq`: the server may drop its copy. */
-  ack(chat: string, seq: number): Promise<void>;
-  changes(chat: string, signal?: AbortSignal): Promise<ChangeBatch>;
-  ackChanges(chat: string, upto: number): Promise<void>;
+  ack(chat: ChatId, seq: number): Promise<void>;
+  changes(chat: ChatId, signal?: AbortSignal): Promise<ChangeBatch>;
+  ackChanges(chat: ChatId, upto: number): Promise<void>;
   /** The empty id unpins. */
-  pin(chat: string, messageId: string): Promise<void>;
+  pin(chat: ChatId, messageId: MessageId): Promise<void>;
 }
 
 export interface MessagesApi {
   /** Ascending, without operations; `before` 0 asks for the newest page. */
   messages(
-    chat: string,
+    chat: ChatId,
     before?: number,
     limit?: number,
     signal?: AbortSignal,
   ): Promise<ServerMessage[]>;
   send(
-    chat: string,
-    id: string,
+    chat: ChatId,
+    id: MessageId,
     body: string,
-    replyTo?: string,
+    replyTo?: MessageId,
     mediaId?: string,
     forwarded?: boolean,
-    mentions?: string[],
+    mentions?: UserId[],
   ): Promise<ServerMessage>;
   sendSealed(
-    chat: string,
-    id: string,
+    chat: ChatId,
+    id: MessageId,
     ciphers: SealedCopy[],
-    replyTo?: string,
+    replyTo?: MessageId,
     mediaId?: string,
     silent?: boolean,
     forwarded?: boolean,
     poll?: PollSummary,
     signal?: AbortSignal,
   ): Promise<ServerMessage>;
-  edit(chat: string, messageId: string, body: string): Promise<void>;
-  deleteMessage(chat: string, messageId: string, seq?: number): Promise<void>;
+  edit(chat: ChatId, messageId: MessageId, body: string): Promise<void>;
+  deleteMessage(chat: ChatId, messageId: MessageId, seq?: number): Promise<void>;
   react(
-    chat: string,
-    messageId: string,
+    chat: ChatId,
+    messageId: MessageId,
     emoji: string,
     on: boolean,
     seq?: number,
@@ -150,34 +151,34 @@ export interface MessagesApi {
   ): Promise<void>;
   search(text: string, signal?: AbortSignal): Promise<SearchHit[]>;
 
-  scheduled(chat: string, signal?: AbortSignal): Promise<ScheduledMessage[]>;
+  scheduled(chat: ChatId, signal?: AbortSignal): Promise<ScheduledMessage[]>;
   schedule(
-    chat: string,
-    id: string,
+    chat: ChatId,
+    id: MessageId,
     body: string,
     sendAt: Date,
-    replyTo?: string,
-    mentions?: string[],
+    replyTo?: MessageId,
+    mentions?: UserId[],
   ): Promise<ScheduledMessage>;
-  reschedule(id: string, change: { body?: string; sendAt?: Date }): Promise<ScheduledMessage>;
-  cancelScheduled(id: string): Promise<void>;
-  sendScheduled(id: string): Promise<void>;
+  reschedule(id: MessageId, change: { body?: string; sendAt?: Date }): Promise<ScheduledMessage>;
+  cancelScheduled(id: MessageId): Promise<void>;
+  sendScheduled(id: MessageId): Promise<void>;
 
-  polls(chat: string, messageIds: string[], signal?: AbortSignal): Promise<PollState[]>;
-  votePoll(chat: string, messageId: string, choices: number[]): Promise<PollState>;
-  closePoll(chat: string, messageId: string): Promise<PollState>;
+  polls(chat: ChatId, messageIds: MessageId[], signal?: AbortSignal): Promise<PollState[]>;
+  votePoll(chat: ChatId, messageId: MessageId, choices: number[]): Promise<PollState>;
+  closePoll(chat: ChatId, messageId: MessageId): Promise<PollState>;
 }
 
 export interface InvitesApi {
   /** Of a chat, or without one the user's own. */
-  invites(chat?: string, signal?: AbortSignal): Promise<Invite[]>;
+  invites(chat?: ChatId, signal?: AbortSignal): Promise<Invite[]>;
   createInvite(
-    chat: string | undefined,
+    chat: ChatId | undefined,
     options: { expiresInHours: number; maxUses: number },
   ): Promise<{ token: string; invite: Invite }>;
   revokeInvite(id: string): Promise<void>;
   previewInvite(token: string): Promise<InvitePreview>;
-  acceptInvite(token: string): Promise<{ conversationId: string }>;
+  acceptInvite(token: string): Promise<{ conversationId: ChatId }>;
 }
 
 export interface HistoryApi {
@@ -193,8 +194,8 @@ export interface HistoryApi {
   historyPutPart(id: string, part: number, bytes: Uint8Array, signal?: AbortSignal): Promise<void>;
   historyPart(id: string, part: number, signal?: AbortSignal): Promise<Uint8Array>;
 
-  historyCandidates(chat: string): Promise<GroupHistoryCandidate[]>;
-  shareHistory(chat: string, share: GroupHistoryShareRequest): Promise<void>;
+  historyCandidates(chat: ChatId): Promise<GroupHistoryCandidate[]>;
+  shareHistory(chat: ChatId, share: GroupHistoryShareRequest): Promise<void>;
   historyShares(): Promise<GroupHistoryShare[]>;
   historyShare(id: string): Promise<GroupHistoryShare>;
   dropHistoryShare(id: string): Promise<void>;
@@ -205,27 +206,27 @@ export interface KeysApi {
   deleteKeys(): Promise<void>;
   /** One-time prekeys that the server still has of this device. */
   keyCount(): Promise<number>;
-  userKeys(userId: string, signal?: AbortSignal): Promise<DeviceBundle[]>;
+  userKeys(userId: UserId, signal?: AbortSignal): Promise<DeviceBundle[]>;
 }
 
 export interface IntegrationsApi {
-  integrations(chat: string, signal?: AbortSignal): Promise<Integration[]>;
+  integrations(chat: ChatId, signal?: AbortSignal): Promise<Integration[]>;
   /** `url` holds the secret and is shown once. */
-  createIntegration(chat: string, name: string): Promise<{ integration: Integration; url: string }>;
+  createIntegration(chat: ChatId, name: string): Promise<{ integration: Integration; url: string }>;
   revokeIntegration(id: string): Promise<void>;
-  outgoingHooks(chat: string, signal?: AbortSignal): Promise<OutgoingHook[]>;
+  outgoingHooks(chat: ChatId, signal?: AbortSignal): Promise<OutgoingHook[]>;
   createOutgoingHook(
-    chat: string,
+    chat: ChatId,
     name: string,
     url: string,
-    relayBotId?: string,
+    relayBotId?: UserId,
   ): Promise<OutgoingHook>;
   deleteOutgoingHook(id: string): Promise<void>;
   bots(signal?: AbortSignal): Promise<Bot[]>;
   createBot(name: string): Promise<Bot & { token: string }>;
-  botToken(bot: string): Promise<string>;
-  addBotToChat(bot: string, chat: string): Promise<void>;
-  deleteBot(bot: string): Promise<void>;
+  botToken(bot: UserId): Promise<string>;
+  addBotToChat(bot: UserId, chat: ChatId): Promise<void>;
+  deleteBot(bot: UserId): Promise<void>;
 }
 
 export interface PeopleApi {
@@ -235,9 +236,9 @@ export interface PeopleApi {
   getPrivacy(): Promise<PrivacyPolicy>;
   /** The whole record, fields that this app does not know included. */
   setPrivacy(policy: PrivacyPolicy): Promise<void>;
-  blocked(): Promise<{ id: string; name: string }[]>;
-  block(userId: string): Promise<void>;
-  unblock(userId: string): Promise<void>;
+  blocked(): Promise<{ id: UserId; name: string }[]>;
+  block(userId: UserId): Promise<void>;
+  unblock(userId: UserId): Promise<void>;
   report(report: ReportBody): Promise<void>;
   /** The account's data as JSON text. */
   exportData(): Promise<string>;
@@ -314,12 +315,12 @@ export interface ChatApi
   /** Ends all work of the account and forgets everything bound to it. */
   reset(): void;
 
-  sendSession(userId?: string): SendSession;
-  historySession(userId?: string): HistorySession;
-  spaceSession(userId?: string): SpaceSession;
-  keySession(userId?: string): KeySession;
+  sendSession(userId?: UserId): SendSession;
+  historySession(userId?: UserId): HistorySession;
+  spaceSession(userId?: UserId): SpaceSession;
+  keySession(userId?: UserId): KeySession;
   pollSession(): PollSession;
   scheduleSession(): ScheduleSession;
-  ledgerWebhook(space: string, userId?: string): LedgerWebhookApi;
-  spaceModules(space: string, userId?: string): SpaceModulesApi;
+  ledgerWebhook(space: ChatId, userId?: UserId): LedgerWebhookApi;
+  spaceModules(space: ChatId, userId?: UserId): SpaceModulesApi;
 }

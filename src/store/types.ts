@@ -2,6 +2,7 @@
  * What a device stores for one account on one server. `DatabaseStore` deals in raw rows;
  * `LocalStore`, which the rest of the app uses, decrypts them.
  */
+import type { ChatId, MessageId } from '#/base/ids';
 import type { DeviceRef, KeyValues } from '#/crypto/types';
 import type { Conversation, KeptMessage, ServerMessage } from '#/model/records';
 
@@ -24,7 +25,7 @@ export interface MediaContent {
 }
 
 export interface StoreHit {
-  chatId: string;
+  chatId: ChatId;
   msg: KeptMessage;
 }
 
@@ -39,13 +40,13 @@ export type MetaChanges = Readonly<Record<string, string | null>>;
 
 /** Rows by message id, else those created before a time, else all of the chat. */
 export interface RowSelector {
-  id?: string;
+  id?: MessageId;
   before?: string;
 }
 
 /** The stored form of a message that is encrypted with its chat's key. */
 export interface SealedRow {
-  id: string;
+  id: MessageId;
   seq: number;
   createdAt: string;
   /** Base64. */
@@ -55,7 +56,7 @@ export interface SealedRow {
 export type StoredRow = KeptMessage | SealedRow;
 
 export interface SealedHit {
-  chatId: string;
+  chatId: ChatId;
   row: SealedRow;
 }
 
@@ -63,46 +64,46 @@ interface StoreOperations {
   /** The key-value table that holds the key manager's records. */
   kv: KeyValues;
   /** 0 when nothing is stored. */
-  maxSeq(chatId: string): Promise<number>;
+  maxSeq(chatId: ChatId): Promise<number>;
   /** Removes the message and its media. */
-  removeById(chatId: string, messageId: string): Promise<void>;
+  removeById(chatId: ChatId, messageId: MessageId): Promise<void>;
   /** Resolves to the number of deleted messages. */
-  pruneBefore(chatId: string, time: string): Promise<number>;
+  pruneBefore(chatId: ChatId, time: string): Promise<number>;
   usage(): Promise<StoreUsage>;
-  putMedia(chatId: string, media: KeptMedia): Promise<void>;
+  putMedia(chatId: ChatId, media: KeptMedia): Promise<void>;
   getMedia(mediaId: string): Promise<MediaContent | null>;
   hasMedia(mediaId: string): Promise<boolean>;
   getMeta(key: string): Promise<string | null>;
   /** Null deletes the entry. */
   setMeta(key: string, value: string | null): Promise<void>;
   /** Every chat with messages or media. */
-  chatIds(): Promise<string[]>;
-  chatOfMedia(mediaId: string): Promise<string | null>;
-  mediaOf(chatId: string): Promise<MediaEntry[]>;
+  chatIds(): Promise<ChatId[]>;
+  chatOfMedia(mediaId: string): Promise<ChatId | null>;
+  mediaOf(chatId: ChatId): Promise<MediaEntry[]>;
   /** Deletes all messages and media of the chat; the metadata changes in the same transaction. */
-  clear(chatId: string, meta?: MetaChanges): Promise<void>;
+  clear(chatId: ChatId, meta?: MetaChanges): Promise<void>;
   /** Erases everything, including the keys, and rejects if anything remains. */
   wipe(): Promise<void>;
   /** Rows as they are stored, newest first, over all chats. */
   sealedRows(): Promise<SealedHit[]>;
   /** Overwrites content with random data of the same length; deleting it is the next step. */
-  scramble(chatId: string, selector: RowSelector, meta?: MetaChanges): Promise<void>;
+  scramble(chatId: ChatId, selector: RowSelector, meta?: MetaChanges): Promise<void>;
 }
 
 export interface DatabaseStore extends StoreOperations {
-  list(chatId: string, limit?: number, beforeSeq?: number): Promise<StoredRow[]>;
-  put(chatId: string, rows: readonly StoredRow[]): Promise<void>;
+  list(chatId: ChatId, limit?: number, beforeSeq?: number): Promise<StoredRow[]>;
+  put(chatId: ChatId, rows: readonly StoredRow[]): Promise<void>;
   /** Plain rows only. */
   search(query: string, limit: number): Promise<StoreHit[]>;
   /** Whether any message or media of the chat is not encrypted with its key. */
-  hasPlain(chatId: string): Promise<boolean>;
+  hasPlain(chatId: ChatId): Promise<boolean>;
 }
 
 export interface LocalStore extends StoreOperations {
   /** The newest messages below `beforeSeq`, up to `limit`, oldest first. */
-  list(chatId: string, limit?: number, beforeSeq?: number): Promise<KeptMessage[]>;
+  list(chatId: ChatId, limit?: number, beforeSeq?: number): Promise<KeptMessage[]>;
   /** Inserts or replaces by sequence number, all or nothing. */
-  put(chatId: string, rows: readonly KeptMessage[]): Promise<void>;
+  put(chatId: ChatId, rows: readonly KeptMessage[]): Promise<void>;
   /** Newest first. */
   search(query: string, limit: number): Promise<StoreHit[]>;
   /** Encrypts the rows that were stored before the user enabled per-chat keys. */
@@ -119,14 +120,14 @@ export interface EraseOptions {
 
 /** The per-chat keys (hex) of one account on one server, outside the database. */
 export interface ChatKeyring {
-  get(chatId: string): Promise<string | null>;
-  set(chatId: string, key: string): Promise<void>;
-  delete(chatId: string): Promise<void>;
+  get(chatId: ChatId): Promise<string | null>;
+  set(chatId: ChatId, key: string): Promise<void>;
+  delete(chatId: ChatId): Promise<void>;
 }
 
 /** A message that did not open, with the device that sealed it. */
 export interface LockedMessage {
-  id: string;
+  id: MessageId;
   device: DeviceRef;
 }
 
@@ -145,7 +146,7 @@ export interface E2eePinCache {
    */
   mayBeEncrypted(chat: Conversation): boolean;
   /** The chat has a sealed message with this sequence number, so its pin can't be higher. */
-  noteSealed(store: LocalStore | null, chatId: string, seq: number): Promise<void>;
+  noteSealed(store: LocalStore | null, chatId: ChatId, seq: number): Promise<void>;
   /** New messages of the server, as this device shows and stores them. */
   receive(
     store: LocalStore | null,

@@ -1,4 +1,5 @@
 /** The calls client as the app sees it. */
+import type { ChatId, UserId } from '#/base/ids';
 import type {
   ActiveCall,
   CallLogEntry,
@@ -14,35 +15,35 @@ import type { Bound } from '#/net/types';
 /** `user` is the local user's id and is not sent; the server identifies the caller by the token. */
 export interface CallsApi {
   start(
-    user: string,
-    calleeIds: string[],
+    user: UserId,
+    calleeIds: UserId[],
     mode: CallMode,
-    options?: { p2p?: boolean; conversationId?: string },
+    options?: { p2p?: boolean; conversationId?: ChatId },
   ): Promise<CallRecord>;
-  active(user: string, signal?: AbortSignal): Promise<ActiveCall>;
-  get(user: string, call: string, signal?: AbortSignal): Promise<CallRecord>;
-  accept(user: string, call: string, options?: { p2p?: boolean }): Promise<CallRecord>;
-  decline(user: string, call: string): Promise<CallRecord>;
-  invite(user: string, call: string, userId: string): Promise<CallRecord>;
-  end(user: string, call: string, all?: boolean, connectFailed?: boolean): Promise<CallRecord>;
-  ice(user: string, call: string, signal?: AbortSignal): Promise<IceSettings>;
-  signal(user: string, call: string, kind: string, data?: unknown): Promise<void>;
-  signals(user: string, call: string, after: number, signal?: AbortSignal): Promise<SignalBatch>;
-  ping(user: string, call: string, report?: PingReport): Promise<void>;
-  fallback(user: string, call: string): Promise<CallRecord>;
+  active(user: UserId, signal?: AbortSignal): Promise<ActiveCall>;
+  get(user: UserId, call: string, signal?: AbortSignal): Promise<CallRecord>;
+  accept(user: UserId, call: string, options?: { p2p?: boolean }): Promise<CallRecord>;
+  decline(user: UserId, call: string): Promise<CallRecord>;
+  invite(user: UserId, call: string, userId: UserId): Promise<CallRecord>;
+  end(user: UserId, call: string, all?: boolean, connectFailed?: boolean): Promise<CallRecord>;
+  ice(user: UserId, call: string, signal?: AbortSignal): Promise<IceSettings>;
+  signal(user: UserId, call: string, kind: string, data?: unknown): Promise<void>;
+  signals(user: UserId, call: string, after: number, signal?: AbortSignal): Promise<SignalBatch>;
+  ping(user: UserId, call: string, report?: PingReport): Promise<void>;
+  fallback(user: UserId, call: string): Promise<CallRecord>;
   token(
-    user: string,
+    user: UserId,
     call: string,
     signal?: AbortSignal,
     options?: { resume?: boolean },
   ): Promise<CallRoomAccess>;
   /** Returns the same array when the log is unchanged. */
-  history(user: string, signal?: AbortSignal): Promise<CallLogEntry[]>;
-  forget(user: string, call: string): Promise<void>;
-  clearHistory(user: string): Promise<void>;
+  history(user: UserId, signal?: AbortSignal): Promise<CallLogEntry[]>;
+  forget(user: UserId, call: string): Promise<void>;
+  clearHistory(user: UserId): Promise<void>;
 
-  historySession(userId: string): CallHistorySession;
-  tokenSession(user: string, call: string): CallTokenSession;
+  historySession(userId: UserId): CallHistorySession;
+  tokenSession(user: UserId, call: string): CallTokenSession;
   /** `lifetime` aborts when the peer-to-peer connection that uses this session ends. */
   p2pSession(lifetime: AbortSignal): P2PCallSession;
   reset(): void;
@@ -60,10 +61,10 @@ export interface CallTokenSession extends Bound {
 export interface P2PCallSession {
   /** Fires when the account changes: the connection then ends itself. */
   readonly accountSignal: AbortSignal;
-  ice(user: string, call: string): Promise<IceSettings>;
-  get(user: string, call: string): Promise<CallRecord>;
-  signal(user: string, call: string, kind: string, data?: unknown): Promise<void>;
-  signals(user: string, call: string, after: number): Promise<SignalBatch>;
-  ping(user: string, call: string, report?: PingReport): Promise<void>;
-  fallback(user: string, call: string): Promise<CallRecord>;
+  ice(user: UserId, call: string): Promise<IceSettings>;
+  get(user: UserId, call: string): Promise<CallRecord>;
+  signal(user: UserId, call: string, kind: string, data?: unknown): Promise<void>;
+  signals(user: UserId, call: string, after: number): Promise<SignalBatch>;
+  ping(user: UserId, call: string, report?: PingReport): Promise<void>;
+  fallback(user: UserId, call: string): Promise<CallRecord>;
 }

@@ -2,6 +2,7 @@
  * Records of the modules of a space and of the cash-book webhook, as the server keeps them.
  * An absent optional member reads as empty; members unknown to this app travel back unchanged.
  */
+import type { ChatId, UserId } from '#/base/ids';
 
 // --- Fields and entries ----------------------------------------------------------------------
 
@@ -19,7 +20,7 @@ export type ModuleAnswers = Record<string, string>;
 
 export interface ModuleEntry {
   id: string;
-  authorId: string;
+  authorId: UserId;
   createdAt: string;
   status: 'submitted' | 'pending' | 'approved' | 'rejected';
   /** Only in modules with fields; entries of other modules have a `body`. */
@@ -144,9 +145,9 @@ export interface SpaceModule {
   fields?: ModuleField[];
   /** Newest first. */
   entries: ModuleEntry[];
-  grants?: { userId: string; role: ModuleRole }[];
+  grants?: { userId: UserId; role: ModuleRole }[];
   groupView?: {
-    groupId?: string;
+    groupId?: ChatId;
     shortcutVisible?: boolean;
     groups: { id: string; title: string }[];
   };

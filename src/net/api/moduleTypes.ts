@@ -1,4 +1,5 @@
 /** What can be done with the modules of a space and the webhook of a cash book. */
+import type { ChatId, UserId } from '#/base/ids';
 import type {
   DashboardLayout,
   LedgerWebhookConfig,
@@ -35,10 +36,10 @@ export interface SpaceModulesApi {
   state(module: string, state: ModuleState): Promise<void>;
   upgrade(module: string, catalogId: string): Promise<void>;
   dashboardLayout(module: string, layout: DashboardLayout): Promise<void>;
-  grant(module: string, userId: string, role: ModuleRole): Promise<void>;
+  grant(module: string, userId: UserId, role: ModuleRole): Promise<void>;
   /** An empty id removes the view. */
-  setGroupView(module: string, groupId: string): Promise<void>;
-  setGroupShortcut(module: string, groupId: string, visible: boolean): Promise<void>;
+  setGroupView(module: string, groupId: ChatId): Promise<void>;
+  setGroupShortcut(module: string, groupId: ChatId, visible: boolean): Promise<void>;
   previewWebhookMapping(
     module: string,
     mapping: WebhookMapping,

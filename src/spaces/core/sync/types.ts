@@ -1,4 +1,5 @@
 /** What a space's controller takes and what it publishes. */
+import type { ChatId, MessageId, UserId } from '#/base/ids';
 import type { Off } from '#/base/listeners';
 import type { Meta } from '#/engine/device/storedList';
 import type { Outbox } from '#/engine/queues.types';
@@ -13,7 +14,7 @@ export const OUTDATED = 'outdated';
 /** An operation of the user that has no effect yet, or will never have one. */
 export interface PendingOp {
   /** The message id, by which the server recognises a repeat. */
-  id: string;
+  id: MessageId;
   body: string;
   /** A failed operation is sent again; a rejected one stays until it is dismissed. */
   status: 'sending' | 'failed' | 'rejected';
@@ -39,9 +40,9 @@ export interface SpaceView<S extends SpaceState = SpaceState> {
 }
 
 export interface SpaceOptions<T extends SpaceType = SpaceType> {
-  chatId: string;
+  chatId: ChatId;
   type: T;
-  meId: string;
+  meId: UserId;
   transport: Pick<ChatApi, 'spaceSession'> | SpaceSession;
   /** Without it nothing unsent outlives the controller. */
   outbox?: Outbox;
@@ -71,10 +72,10 @@ export interface SpaceController<S extends SpaceState = SpaceState> {
    * An accepted operation has left `pending` and is returned with status "sending", unless it is
    * known already that it came too late.
    */
-  send(op: SpaceOp, id?: string): Promise<PendingOp>;
+  send(op: SpaceOp, id?: MessageId): Promise<PendingOp>;
   flush(): Promise<void>;
   /** Forgets a rejected operation. */
-  dismiss(id: string): void;
+  dismiss(id: MessageId): void;
   /** Starts anew and keeps what was read; returns the function that stops this run. */
   start(): Off;
   dispose(): void;
