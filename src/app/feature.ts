@@ -3,6 +3,7 @@
  * `features/list.ts` names them in order. The shell itself knows no feature by name.
  */
 import type { ComponentType, ReactNode } from 'react';
+import type { ChatId } from '#/base/ids';
 import type { Off } from '#/base/listeners';
 import type { InboxScreenProps } from '#/inbox/types';
 import type { ReportTarget } from '#/model/marks/reports';
@@ -32,9 +33,9 @@ export type InboxInputs = Inputs<InboxScreenProps, 'create'>;
 /** Where a profile can lead. The profile sheet has closed by the time one of these is called. */
 export interface ProfileInputs {
   /** `chatId` is the direct chat with the person, and is listed. */
-  onCall?(chatId: string, mode: 'voice' | 'video'): void;
+  onCall?(chatId: ChatId, mode: 'voice' | 'video'): void;
   onReport?(target: ReportTarget): void;
-  onSpaces?(groupId: string): void;
+  onSpaces?(groupId: ChatId): void;
 }
 
 /** Members that begin with `use` are React hooks, called on every render of their screen. */

@@ -1,4 +1,5 @@
 /** What the shell hands to backups, history transfers and group history sharing. */
+import type { ChatId, UserId } from '#/base/ids';
 import type { E2EE } from '#/crypto/types';
 import type { LiveChats } from '#/engine/liveChats.types';
 import type { ChatApi } from '#/net/types';
@@ -8,13 +9,13 @@ import type { LocalStore } from '#/store/types';
 export type RestoreContext = LiveChats['restoreContext'];
 
 export interface BackupAccess {
-  userId: string;
+  userId: UserId;
   store: LocalStore;
   /** The engine is live, so `context` knows the user's conversations. */
   ready: boolean;
   context: RestoreContext;
   /** Makes the engine read these conversations from the store again. */
-  reload(chatIds: string[]): void;
+  reload(chatIds: ChatId[]): void;
 }
 
 /** Exists only while the engine is live. */
@@ -22,7 +23,7 @@ export interface GroupHistoryAccess {
   api: ChatApi;
   e2ee: E2EE;
   store: LocalStore;
-  meId: string;
+  meId: UserId;
   myName: string;
   context: RestoreContext;
 }

@@ -2,6 +2,7 @@
  * The kinds of failure that a request can end in, and predicates that tell them apart. Callers use
  * the predicates; only `isTimeout` looks at an error's message.
  */
+import type { DeviceId, UserId } from '#/base/ids';
 
 /** A request that reached the server and was refused. */
 export class ApiError extends Error {
@@ -11,9 +12,9 @@ export class ApiError extends Error {
   /** The renewal of the sign-in got no answer, so this request was never sent. */
   isUnsent?: boolean;
   /** With the code "devices_changed": every device that must get a copy. */
-  devices?: { userId: string; deviceId: string }[];
+  devices?: { userId: UserId; deviceId: DeviceId }[];
   /** With the code "members_without_keys": the members who have no device yet. */
-  userIds?: string[];
+  userIds?: UserId[];
 
   constructor(
     readonly status: number,

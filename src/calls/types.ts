@@ -1,4 +1,5 @@
 /** The records that the parts of a call share. */
+import type { ChatId, UserId } from '#/base/ids';
 import type { Off } from '#/base/listeners';
 import type { Store } from '#/base/store';
 import type { MediaParticipant } from '#/platform/calls/mediaRoom.types';
@@ -6,18 +7,19 @@ import type { MediaParticipant } from '#/platform/calls/mediaRoom.types';
 export type CallLayout = 'voice' | 'video' | 'group';
 
 /** Starts an outgoing call. Without the video flag, every mode but "voice" is a video call. */
-export type StartCall = (chatId: string, mode: CallLayout, video?: boolean) => void;
+export type StartCall = (chatId: ChatId, mode: CallLayout, video?: boolean) => void;
 
 /** The call that the app shows: one that the user places, or one found on the server. */
 export interface CallRequest {
+  /** For a person without a chat in the list, the person's id. */
   chatId: string;
   mode: CallLayout;
   video?: boolean;
   dir: 'in' | 'out';
   /** When an outgoing call was requested. Tells a redial from the call before it. */
   nonce?: number;
-  calleeIds?: string[];
-  conversationId?: string;
+  calleeIds?: UserId[];
+  conversationId?: ChatId;
   /** Set on calls found on the server. */
   callId?: string;
   /** The user was in this call before the app restarted. */

@@ -2,6 +2,7 @@
  * The view state of an open conversation. Each region subscribes only to the part that it renders,
  * so that typing never renders the message list again.
  */
+import type { MessageId } from '#/base/ids';
 import { createStore, type Store } from '#/base/store';
 import type { MessageRow } from '#/model/records';
 import type { ChatSheet } from './sheets/chatSheet';
@@ -25,7 +26,7 @@ export interface ChatState {
   /** The sheet, menu or viewer that is open. There is at most one. */
   sheet?: ChatSheet;
   /** Defined while the search bar is open. `isLooking`: older messages may still have a hit. */
-  search?: { query: string; hitId?: string; isLooking?: boolean };
+  search?: { query: string; hitId?: MessageId; isLooking?: boolean };
   /** Selected message ids in the order they were picked; undefined outside selection mode. */
   picked?: readonly string[];
   /** The list is scrolled away from the newest message. */
@@ -35,7 +36,7 @@ export interface ChatState {
   /** Older messages are being loaded for a jump or a search. */
   isSeeking: boolean;
   /** The message that is highlighted after a jump. */
-  flashedId?: string;
+  flashedId?: MessageId;
 }
 
 export type ChatStore = Store<ChatState>;

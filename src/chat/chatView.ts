@@ -5,6 +5,7 @@
  */
 
 import { Keyboard } from 'react-native';
+import type { MessageId } from '#/base/ids';
 import { sleep } from '#/base/retry';
 import { patch } from '#/base/store';
 import { drafts } from '#/model/chats/drafts';
@@ -40,7 +41,7 @@ export interface ChatView {
   /** Closes the open sheet if it is of this kind. */
   closeSheet(kind: SheetKind): void;
   /** Loads older pages until the message is there, then jumps to it. */
-  reveal(messageId: string): Promise<void>;
+  reveal(messageId: MessageId): Promise<void>;
   /** Handles the back button. True when it closed something inside the conversation. */
   stepBack(): boolean;
   /** Calls `next`, after a question if an edit or a recording would be lost. */
@@ -62,7 +63,7 @@ export function createChatView(first: ChatScreenProps): ChatView {
   const seekOlder = createOlderSeek(state, props);
   const voice = createVoiceMessage(props, position);
 
-  async function reveal(messageId: string) {
+  async function reveal(messageId: MessageId) {
     const isWanted = position.beginJump();
     const isLoaded = (now: ChatRow) => now.messages.some(({ id }) => id === messageId);
     if (!(await seekOlder(isWanted, isLoaded))) return;

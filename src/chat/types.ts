@@ -1,6 +1,7 @@
 /** The props of the conversation screen and of its rows. */
 
 import type { ReactNode } from 'react';
+import type { ChatId, MessageId, UserId } from '#/base/ids';
 import type { ChatSettingsHandlers } from '#/chatSettings/types';
 import type { ScheduleApi } from '#/engine/liveChats.types';
 import type { AttachKind } from '#/media/attach/types';
@@ -17,9 +18,9 @@ import type { ChatApi, PollState } from '#/net/types';
  */
 export interface ChatCommands {
   /** False when it was refused, and the text must stay. */
-  onSend(body: string, replyTo?: string): boolean;
+  onSend(body: string, replyTo?: MessageId): boolean;
   /** Sends an over-long text as a file. Resolves to false when it was refused. */
-  onSendText(text: string, fileName: string, replyTo?: string): Promise<boolean>;
+  onSendText(text: string, fileName: string, replyTo?: MessageId): Promise<boolean>;
   /** Sends a recorded voice message, and owns its file from then on. False when it was refused. */
   onVoice(clip: VoiceClip): boolean;
   onAttach(kind: AttachKind): void;
@@ -27,20 +28,20 @@ export interface ChatCommands {
   onStopTyping(): void;
 
   /** Toggles the user's reaction. */
-  onReact(messageId: string, emoji: string): void;
+  onReact(messageId: MessageId, emoji: string): void;
   /** `onFailed` is called when the edit was not saved, but never before `onEdit` has returned. */
-  onEdit(messageId: string, text: string, onFailed: () => void): void;
+  onEdit(messageId: MessageId, text: string, onFailed: () => void): void;
   /** Deletes the copy on this device. */
-  onDeleteHere(messageId: string): void;
-  onDeleteForEveryone(messageId: string): void;
+  onDeleteHere(messageId: MessageId): void;
+  onDeleteForEveryone(messageId: MessageId): void;
   /** Pins the message, or unpins it if it is the pinned one. */
-  onPin(messageId: string): void;
+  onPin(messageId: MessageId): void;
   /** Drops an own message that was not sent. */
-  onDiscard(messageId: string): void;
+  onDiscard(messageId: MessageId): void;
   onRetry(message: MessageRow): void;
   onCancelUpload(message: MessageRow): void;
   /** Fails with "text_only" when the target accepts no files, or "refused" after its own notice. */
-  onForward(message: MessageRow, chatId: string): Promise<void>;
+  onForward(message: MessageRow, chatId: ChatId): Promise<void>;
   onStar(message: MessageRow): void;
   onMakeTask(text: string, isFromEncrypted: boolean): void;
   onReport(target: ReportTarget): void;
@@ -73,7 +74,7 @@ export interface ChatScreenProps extends ChatCommands {
   /** The unread count that the chat had when the user opened it. */
   unreadAtOpen?: number;
   /** A message to load and to jump to; `onJumped` is called when that has ended. */
-  jumpToId?: string;
+  jumpToId?: MessageId;
   onJumped(): void;
   /** Opens the settings sheet; `onSettingsOpened` lets the caller reset it. */
   showSettingsOnOpen?: boolean | 'members';
@@ -90,7 +91,7 @@ export interface ChatScreenProps extends ChatCommands {
   notice?: { text: string; onDismiss(): void };
   banner?: ReactNode;
 
-  isStarred(chatId: string, messageId: string): boolean;
+  isStarred(chatId: ChatId, messageId: MessageId): boolean;
   /** The chats that a message can be forwarded to. */
   forwardTo: readonly ChatRow[];
   pollApi: ChatApi;
@@ -120,8 +121,8 @@ export interface MessageCallbacks {
   /** A row grew by this many pixels while the user is reading it. */
   grow(pixels: number): void;
   quote(replied: MessageRow): void;
-  revealReply(messageId: string): void;
-  profile(userId: string): void;
+  revealReply(messageId: MessageId): void;
+  profile(userId: UserId): void;
   /** Selects or deselects the message in selection mode. */
   togglePicked(message: MessageRow): void;
 }
@@ -132,7 +133,7 @@ export interface RowSummary {
   name: string;
   selfName?: string;
   /** Groups only, else empty. */
-  memberIds: string[];
+  memberIds: UserId[];
   /** Content protection is in force. */
   locked: boolean;
   canProfile: boolean;

@@ -1,5 +1,6 @@
 /** What the settings sheet can do for one chat. A missing operation hides its control. */
 import type { ReactNode } from 'react';
+import type { UserId } from '#/base/ids';
 import type { ChangedKey, SafetyCheck } from '#/crypto/types';
 import type { ChatPhoto } from '#/engine/liveChats.types';
 import type { Person } from '#/model/people/person';
@@ -10,7 +11,7 @@ export interface MemberHandlers {
   /** The people who are offered for adding. */
   candidates: readonly Person[];
   lookup?: PeoplePickerProps['lookup'];
-  add(userId: string): Promise<void>;
+  add(userId: UserId): Promise<void>;
 }
 
 export interface EncryptionHandlers {
@@ -19,7 +20,7 @@ export interface EncryptionHandlers {
   enable(): Promise<void>;
   accept(changed: ChangedKey[]): Promise<void>;
   /** Without a user id, checks the other person of a direct chat. */
-  safety(userId?: string): Promise<SafetyCheck>;
+  safety(userId?: UserId): Promise<SafetyCheck>;
 }
 
 /** Operations that return a promise reject on failure. The others ask and report by themselves. */
@@ -35,7 +36,7 @@ export interface ChatSettingsHandlers {
   onStorage(choice: StorageChoice | null): Promise<void>;
   onRetention(seconds: number | null): Promise<void>;
   /** For groups and channels. Without a role, the person is removed. */
-  onChangeMember(userId: string, role?: MemberRole): Promise<void>;
+  onChangeMember(userId: UserId, role?: MemberRole): Promise<void>;
   onProtect?(on: boolean): Promise<void>;
   e2ee?: EncryptionHandlers;
   /** The last part of a group's privacy block. */
@@ -49,7 +50,7 @@ export interface ChatSettingsHandlers {
   onBlock?(blocked: boolean): Promise<void>;
 
   onZoom?(): void;
-  onOpenPerson?(userId: string): void;
+  onOpenPerson?(userId: UserId): void;
   onGallery?(): void;
   onInvite?(): void;
   onIntegrations?(): void;

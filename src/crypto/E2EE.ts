@@ -3,6 +3,7 @@
  * keys belong to whom. All its state is in the local store, and its operations run one at a time.
  */
 import { abortError } from '#/base/errors';
+import type { UserId } from '#/base/ids';
 import { createScreenTurns, type GiveWay } from '#/base/screenTurns';
 import { fromHex, publicKeyFromB64 } from './bytes';
 import {
@@ -79,7 +80,7 @@ export class E2EE implements KeyManager {
 
   seal(
     text: string,
-    userIds: string[],
+    userIds: UserId[],
     devices?: DeviceRef[],
     { fresh = [] }: SealOptions = {},
   ): Promise<SealedCopy[]> {
@@ -135,12 +136,12 @@ export class E2EE implements KeyManager {
     return text;
   }
 
-  async knownDevices(userIds: string[]): Promise<DeviceRef[]> {
+  async knownDevices(userIds: UserId[]): Promise<DeviceRef[]> {
     const known = await knownDevices(this.o.kv, userIds);
     return known.filter((device) => !sameDevice(device, this.o));
   }
 
-  async safety(userId: string, signal?: AbortSignal, check?: Check): Promise<SafetyCheck> {
+  async safety(userId: UserId, signal?: AbortSignal, check?: Check): Promise<SafetyCheck> {
     const active = () => {
       this.checkActive();
       check?.();

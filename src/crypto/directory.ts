@@ -2,13 +2,14 @@
  * Adapts the key requests of one account to the key manager, decoding the server's records to
  * bytes.
  */
+import type { UserId } from '#/base/ids';
 import { fromB64, publicKeyFromB64 } from './bytes';
 import type { DeviceBundle, KeyCalls, KeyDirectory } from './types';
 import type { PeerBundle } from './x3dh';
 
 export function apiDirectory(
-  api: { keySession(userId: string): KeyCalls },
-  userId: string,
+  api: { keySession(userId: UserId): KeyCalls },
+  userId: UserId,
 ): KeyDirectory {
   const calls = api.keySession(userId);
   return {

@@ -3,6 +3,7 @@
  * the identity key it trusts, and failures in a row. A key is trusted on first sight; only the
  * user's acceptance replaces it.
  */
+import type { DeviceId, UserId } from '#/base/ids';
 import { toHex } from './bytes';
 import { E2EEError } from './E2EEError';
 import { Session, type SessionRecord } from './Session';
@@ -11,7 +12,7 @@ import type { Check, DeviceRef, KeyValues } from './types';
 const MAX_PREVIOUS_SESSIONS = 4;
 
 interface TrustRecord {
-  userId: string;
+  userId: UserId;
   /** Hex. */
   ik: string;
 }
@@ -21,7 +22,7 @@ const sessionKey = (device: DeviceRef) => `e2ee:session:${nameOf(device)}`;
 const previousKey = (device: DeviceRef) => `e2ee:previous:${nameOf(device)}`;
 const trustKey = (device: DeviceRef) => `e2ee:trust:${nameOf(device)}`;
 const failKey = (device: DeviceRef) => `e2ee:fails:${nameOf(device)}`;
-const peersKey = (userId: string) => `e2ee:peers:${userId}`;
+const peersKey = (userId: UserId) => `e2ee:peers:${userId}`;
 
 export const sameDevice = (a: DeviceRef, b: DeviceRef) =>
   a.userId === b.userId && a.deviceId === b.deviceId;
@@ -114,7 +115,7 @@ export async function trust(keys: KeyValues, device: DeviceRef, identityDH: Uint
   }
 }
 
-async function deviceIds(keys: KeyValues, userId: string): Promise<string[]> {
+async function deviceIds(keys: KeyValues, userId: UserId): Promise<DeviceId[]> {
   return JSON.parse((await keys.get(peersKey(userId))) ?? '[]');
 }
 
@@ -124,7 +125,7 @@ export async function remember(keys: KeyValues, { userId, deviceId }: DeviceRef)
   await keys.set(peersKey(userId), JSON.stringify([...known, deviceId]));
 }
 
-export async function knownDevices(keys: KeyValues, userIds: string[]): Promise<DeviceRef[]> {
+export async function knownDevices(keys: KeyValues, userIds: UserId[]): Promise<DeviceRef[]> {
   const lists = await Promise.all(
     userIds.map(async (userId) =>
       (await deviceIds(keys, userId)).map((deviceId) => ({ userId, deviceId })),

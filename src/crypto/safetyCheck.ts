@@ -2,6 +2,7 @@
  * Compares the keys that the directory lists for two accounts with those this device trusts.
  * It never writes; `acceptKeys` of the key manager is the user's answer to a change.
  */
+import type { UserId } from '#/base/ids';
 import { equal, publicKeyFromB64 } from './bytes';
 import { sameDevice } from './peers';
 import { accountSafetyNumber, type SafetyAccount } from './safetyNumber';
@@ -12,8 +13,8 @@ interface SafetyContext {
   identity: { dh: Uint8Array; sig: Uint8Array };
   /** Throws once the check is no longer wanted. */
   active: Check;
-  bundles(userId: string): Promise<DeviceBundle[]>;
-  trustedKey(device: DeviceRef): Promise<{ userId: string; identityDH: Uint8Array } | null>;
+  bundles(userId: UserId): Promise<DeviceBundle[]>;
+  trustedKey(device: DeviceRef): Promise<{ userId: UserId; identityDH: Uint8Array } | null>;
 }
 
 const keysOf = (bundle: DeviceBundle) => ({
@@ -21,12 +22,12 @@ const keysOf = (bundle: DeviceBundle) => ({
   identitySig: publicKeyFromB64(bundle.identitySig),
 });
 
-const accountOf = (userId: string, bundles: DeviceBundle[]): SafetyAccount => ({
+const accountOf = (userId: UserId, bundles: DeviceBundle[]): SafetyAccount => ({
   userId,
   devices: bundles.map(keysOf),
 });
 
-export async function checkSafety(context: SafetyContext, userId: string): Promise<SafetyCheck> {
+export async function checkSafety(context: SafetyContext, userId: UserId): Promise<SafetyCheck> {
   const { own, identity, active, trustedKey } = context;
   const bundlesOf = async (id: string) => {
     const bundles = await context.bundles(id);

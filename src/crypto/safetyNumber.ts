@@ -2,11 +2,12 @@
  * The number that two people compare to rule out a man in the middle. It has 30 digits per account,
  * derived from the user id and the identity keys of all devices, and is the same on both sides.
  */
+import type { UserId } from '#/base/ids';
 import { concatBytes, toHex, utf8 } from './bytes';
 import { sha256 } from './primitives';
 
 export interface SafetyAccount {
-  userId: string;
+  userId: UserId;
   devices: { identityDH: Uint8Array; identitySig: Uint8Array }[];
 }
 

@@ -2,6 +2,7 @@
  * Encrypts a text for a list of devices, starting sessions where needed. Sessions are stored before
  * any ciphertext is returned, because reusing a message key would expose both texts.
  */
+import type { UserId } from '#/base/ids';
 import { utf8 } from './bytes';
 import { toBundle } from './directory';
 import { E2EEError } from './E2EEError';
@@ -30,7 +31,7 @@ interface SealRequest {
 
 /** Asks the directory once for each user. */
 function bundleSource(directory: SealRequest['directory']) {
-  const lists = new Map<string, DeviceBundle[]>();
+  const lists = new Map<UserId, DeviceBundle[]>();
   return async (device: DeviceRef) => {
     const list = lists.get(device.userId) ?? (await directory.bundles(device.userId));
     lists.set(device.userId, list);

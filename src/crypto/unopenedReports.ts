@@ -2,6 +2,7 @@
  * Messages that did not open and wait to be reported to their senders. A device is covered by at
  * most one report in ten minutes, also when that report failed: each starts new sessions.
  */
+import type { ChatId, MessageId, UserId } from '#/base/ids';
 import { REPORT_MAX_IDS } from './controls';
 import { E2EEError } from './E2EEError';
 import type { DeviceRef, UnopenedBatch } from './types';
@@ -18,7 +19,7 @@ const lostDevice = (error: unknown): DeviceRef | undefined =>
     : undefined;
 
 /** Whether the sender should be told about this decryption failure. */
-export function reportable(error: unknown, ownUserId: string): boolean {
+export function reportable(error: unknown, ownUserId: UserId): boolean {
   const device = lostDevice(error);
   return device !== undefined && device.userId !== ownUserId;
 }
@@ -27,7 +28,7 @@ export function reportable(error: unknown, ownUserId: string): boolean {
  * Whether another device of this user has to renew its session. It does so when it gets a report,
  * which marks no message, because nobody reports to himself.
  */
-export const needsRenewal = (error: unknown, ownUserId: string): boolean =>
+export const needsRenewal = (error: unknown, ownUserId: UserId): boolean =>
   lostDevice(error)?.userId === ownUserId;
 
 /** The reason that is stored with an undecryptable message. */
@@ -37,7 +38,7 @@ const deviceKey = ({ userId, deviceId }: DeviceRef) => `${userId}/${deviceId}`;
 
 export class UnopenedReports {
   /** Message id to sending device, by chat, in the order noted. */
-  private readonly pending = new Map<string, Map<string, DeviceRef>>();
+  private readonly pending = new Map<ChatId, Map<MessageId, DeviceRef>>();
   /** When each device was last covered. */
   private readonly last = new Map<string, number>();
 
@@ -46,23 +47,23 @@ export class UnopenedReports {
     private readonly gap = REPORT_GAP,
   ) {}
 
-  note(chatId: string, messageId: string, device: DeviceRef) {
-    const waiting = this.pending.get(chatId) ?? new Map<string, DeviceRef>();
+  note(chatId: ChatId, messageId: MessageId, device: DeviceRef) {
+    const waiting = this.pending.get(chatId) ?? new Map<MessageId, DeviceRef>();
     this.pending.set(chatId, waiting.set(messageId, device));
   }
 
-  has(chatId: string): boolean {
+  has(chatId: ChatId): boolean {
     return this.pending.has(chatId);
   }
 
-  drop(chatId: string, ids: Iterable<string>) {
+  drop(chatId: ChatId, ids: Iterable<MessageId>) {
     const waiting = this.pending.get(chatId);
     if (!waiting) return;
     for (const id of ids) waiting.delete(id);
     if (waiting.size === 0) this.pending.delete(chatId);
   }
 
-  take(chatId: string): UnopenedBatch | null {
+  take(chatId: ChatId): UnopenedBatch | null {
     const now = this.now();
     const fresh = new Map<string, DeviceRef>();
     const from: UnopenedBatch['from'] = [];
@@ -81,7 +82,7 @@ export class UnopenedReports {
   }
 
   /** Puts a batch back whose report was not sent. */
-  restore(chatId: string, batch: UnopenedBatch) {
+  restore(chatId: ChatId, batch: UnopenedBatch) {
     for (const [id, device] of batch.from) this.note(chatId, id, device);
   }
 

@@ -1,4 +1,5 @@
 /** Creates the engine's shared state, and holds the updates that touch several of its tables. */
+import type { ChatId } from '#/base/ids';
 import type { KeptMessage } from '#/model/records';
 import { createOutdated } from './outdated';
 import type { EngineState } from './types';
@@ -25,14 +26,14 @@ export const createEngineState = (paused = false): EngineState => ({
 });
 
 /** Sets the chat's newest stored message, and makes the next pass reload the chat if it is open. */
-export function setDevicePreview(state: EngineState, chatId: string, message?: KeptMessage): void {
+export function setDevicePreview(state: EngineState, chatId: ChatId, message?: KeptMessage): void {
   if (message) state.devicePreviews.set(chatId, message);
   else state.devicePreviews.delete(chatId);
   state.outdated.historyChanged(chatId);
 }
 
 /** Forgets what is cached about the chat's history, so that the next pass reads it from scratch. */
-export function dropHistoryState(state: EngineState, chatId: string): void {
+export function dropHistoryState(state: EngineState, chatId: ChatId): void {
   state.outdated.historyChanged(chatId);
   state.historyPages.delete(chatId);
   state.fetchedSeq.delete(chatId);

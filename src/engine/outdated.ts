@@ -2,13 +2,14 @@
  * What is out of date in the engine: the next pass reads or shows it again. Whoever changes something
  * calls the function that says what has happened. Every run starts anew.
  */
+import type { ChatId } from '#/base/ids';
 import type { Conversation } from '#/model/records';
 
 export interface Outdated {
   /** A row was changed on this device, so a pass that began earlier would undo the change. */
   rowEdited(): void;
   /** What is stored of this chat has changed, or the user reads it from the start. */
-  historyChanged(chatId: string): void;
+  historyChanged(chatId: ChatId): void;
   /** Something changed that the rows show, but that the chat list may not contain. */
   rowsChanged(): void;
   /** Any chat may have changed on the server. */
@@ -32,8 +33,8 @@ export interface Outdated {
 
   isHistoryDue(chat: Conversation): boolean;
   /** The history is up to date with some revision, or is being read. */
-  hasHistory(chatId: string): boolean;
-  historyBegun(chatId: string): void;
+  hasHistory(chatId: ChatId): boolean;
+  historyBegun(chatId: ChatId): void;
   /** Without effect if the history has changed since `historyBegun`. */
   historyRead(chat: Conversation): void;
 }
@@ -44,7 +45,7 @@ const READING = -1;
 export function createOutdated(): Outdated {
   const due = new Set<string>(['list', 'missing']);
   /** By chat, the `rev` at which its history was read. */
-  const revs = new Map<string, number>();
+  const revs = new Map<ChatId, number>();
   let edits = 0;
   let hasSkipped = false;
   return {

@@ -2,6 +2,7 @@
  * Pure updates of chat rows and their messages. Each returns the same object if nothing changed,
  * because screens and the sync pass compare by identity.
  */
+import type { ChatId, MessageId } from '#/base/ids';
 import { dayLabel, hhmm, todayLabel } from '#/model/messages/dayLabels';
 import type { ChatRow, MessageRow } from '#/model/records';
 
@@ -13,7 +14,7 @@ function replaced<T>(list: T[], at: number, change: (element: T) => T): T[] {
   return element === old ? list : list.with(at, element);
 }
 
-export const withRow = (rows: ChatRow[], chatId: string, change: (row: ChatRow) => ChatRow) =>
+export const withRow = (rows: ChatRow[], chatId: ChatId, change: (row: ChatRow) => ChatRow) =>
   replaced(
     rows,
     rows.findIndex((row) => row.id === chatId),
@@ -24,7 +25,11 @@ export function withMessages(row: ChatRow, messages: MessageRow[]): ChatRow {
   return messages === row.messages ? row : { ...row, messages };
 }
 
-export function withMessage(row: ChatRow, id: string, change: (message: MessageRow) => MessageRow) {
+export function withMessage(
+  row: ChatRow,
+  id: MessageId,
+  change: (message: MessageRow) => MessageRow,
+) {
   const at = row.messages.findIndex((message) => message.id === id);
   return withMessages(row, replaced(row.messages, at, change));
 }

@@ -1,17 +1,18 @@
 /** Shows a stored message that has changed: in the history cache, the preview and the chat's row. */
+import type { ChatId, UserId } from '#/base/ids';
 import type { KeptMessage } from '#/model/records';
 import { withReplaced } from './history/historyPaging';
 import type { Engine } from './types';
 
 /** Rows call the signed-in user "me". */
-function rowReactions(reactions: Record<string, string[]>, meId?: string) {
-  const asShown = (id: string) => (id === meId ? 'me' : id);
+function rowReactions(reactions: Record<string, UserId[]>, meId?: UserId) {
+  const asShown = (id: UserId) => (id === meId ? 'me' : id);
   return Object.fromEntries(
     Object.entries(reactions).map(([emoji, users]) => [emoji, users.map(asShown)]),
   );
 }
 
-export function showStored(engine: Engine, chatId: string, message: KeptMessage): void {
+export function showStored(engine: Engine, chatId: ChatId, message: KeptMessage): void {
   const { state, input } = engine;
   const cache = state.historyPages.get(chatId);
   if (cache) state.historyPages.set(chatId, withReplaced(cache, new Map([[message.id, message]])));

@@ -2,6 +2,7 @@
 
 import { type ReactElement, useCallback } from 'react';
 import { FlatList, type ListRenderItem } from 'react-native';
+import type { ChatId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import { drafts, useDraftsVersion } from '#/model/chats/drafts';
 import type { ChatRow } from '#/model/records';
@@ -16,7 +17,7 @@ export interface ChatListProps
   extends Pick<ConversationRowProps, 'onOpen' | 'onMenu' | 'actionsOf'> {
   /** In the order to show. */
   chats: readonly ChatRow[];
-  openId?: string;
+  openId?: ChatId;
   /** Below the last row. */
   footer?: ReactElement;
 }

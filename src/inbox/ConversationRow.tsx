@@ -5,6 +5,7 @@
 
 import { memo, useMemo } from 'react';
 import { StyleSheet, View } from 'react-native';
+import type { ChatId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import type { ChatRow, MessageStatus } from '#/model/records';
 import { AppText } from '#/ui/controls/AppText';
@@ -28,9 +29,9 @@ export interface ConversationRowProps {
   height: number;
   /** The chat is open beside the list. */
   isOpen: boolean;
-  onOpen(chatId: string): void;
+  onOpen(chatId: ChatId): void;
   /** Asks for the row's menu. */
-  onMenu?(chatId: string): void;
+  onMenu?(chatId: ChatId): void;
   /** The menu's actions, which screen readers offer directly. */
   actionsOf?(chat: ChatRow): readonly SheetAction[];
 }

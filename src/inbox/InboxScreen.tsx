@@ -5,6 +5,7 @@
 
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { Keyboard, StyleSheet, View } from 'react-native';
+import type { ChatId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
 import { IconButton } from '#/ui/controls/IconButton';
@@ -90,7 +91,7 @@ function CreateButton({ create, sync, spacesOnly, onMenu }: InboxScreenProps & {
 interface ResultsProps extends InboxScreenProps {
   filter: Filter;
   search: string;
-  onMenu(chatId: string): void;
+  onMenu(chatId: ChatId): void;
   onReset(): void;
 }
 
@@ -111,7 +112,7 @@ function Results(props: ResultsProps) {
 
 /** At most one menu is open, and none while another tab or a chat covers the list. */
 function useMenus() {
-  const [open, setOpen] = useState<{ rowId?: string }>();
+  const [open, setOpen] = useState<{ rowId?: ChatId }>();
   const isShown = usePaneShown();
   useEffect(() => {
     if (!isShown) setOpen(undefined);
@@ -119,7 +120,7 @@ function useMenus() {
   return {
     rowId: open?.rowId,
     isCreateOpen: open !== undefined && open.rowId === undefined,
-    openRow: (rowId: string) => setOpen({ rowId }),
+    openRow: (rowId: ChatId) => setOpen({ rowId }),
     openCreate: () => setOpen({}),
     close: () => setOpen(undefined),
   };
@@ -132,9 +133,9 @@ function useRowCallbacks(props: ResultsProps) {
   const hasMenu = props.rowActions !== undefined;
   return useMemo(
     () => ({
-      onOpen: (chatId: string) => latest.current.onOpen(chatId),
+      onOpen: (chatId: ChatId) => latest.current.onOpen(chatId),
       ...(hasMenu && {
-        onMenu: (chatId: string) => latest.current.onMenu(chatId),
+        onMenu: (chatId: ChatId) => latest.current.onMenu(chatId),
         actionsOf: (chat: ChatRow) => latest.current.rowActions?.(chat) ?? [],
       }),
     }),

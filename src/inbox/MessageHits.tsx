@@ -1,5 +1,6 @@
 /** The messages that a search has found, listed below the chats. */
 import { View } from 'react-native';
+import type { ChatId, MessageId } from '#/base/ids';
 import { isolate } from '#/i18n/isolate';
 import { useT } from '#/i18n/t';
 import { dayLabel, hhmm } from '#/model/messages/dayLabels';
@@ -26,7 +27,7 @@ export function hitsIn(chats: readonly ChatRow[], hits: readonly SearchHit[]): F
 
 export interface MessageHitsProps {
   found: readonly FoundMessage[];
-  onOpen(chatId: string, messageId: string): void;
+  onOpen(chatId: ChatId, messageId: MessageId): void;
 }
 
 export function MessageHits({ found, onOpen }: MessageHitsProps) {

@@ -1,4 +1,5 @@
 /** Which chats the list shows and in which order, and what it says when it shows none. */
+import type { ChatId } from '#/base/ids';
 import { nameHas } from '#/model/people/nameHas';
 import type { ChatRow } from '#/model/records';
 import type { SyncState } from '#/ui/feedback/OfflineNotice';
@@ -74,7 +75,7 @@ export function listedChats(
   chats: readonly ChatRow[],
   filter: Filter,
   typed: string,
-  openId?: string,
+  openId?: ChatId,
 ): readonly ChatRow[] {
   const { lists } = FILTERS.find(({ id }) => id === filter)!;
   const wantsArchived = filter === 'archived';

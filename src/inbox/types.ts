@@ -1,4 +1,5 @@
 /** The inputs of the chat list. A missing optional input switches its feature off. */
+import type { ChatId, MessageId, UserId } from '#/base/ids';
 import type { MessageSource } from '#/model/marks/resolveStars';
 import type { Star } from '#/model/marks/stars';
 import type { SearchHit } from '#/model/messages/findMessages';
@@ -16,8 +17,8 @@ export interface StarredListProps {
   chats: readonly ChatRow[];
   /** For messages that are not loaded in their chat. */
   local: MessageSource;
-  meId: string;
-  onOpen(chatId: string, messageId: string): void;
+  meId: UserId;
+  onOpen(chatId: ChatId, messageId: MessageId): void;
   onRemove(stars: readonly Star[]): void;
 }
 
@@ -27,9 +28,9 @@ export interface InboxScreenProps {
   /** This list is the spaces tab. */
   spacesOnly?: boolean;
   /** The chat that is open beside the list. */
-  openId?: string;
+  openId?: ChatId;
   /** With a message id the chat opens at that message. */
-  onOpen(chatId: string, messageId?: string): void;
+  onOpen(chatId: ChatId, messageId?: MessageId): void;
   /** The menu of a row. */
   rowActions?(chat: ChatRow): SheetAction[];
   create?: CreateActions & { onNewChat(): void };

@@ -135,7 +135,6 @@ export interface KeptMessage extends ServerMessage {
 
 /** A picture of a person, or with `chat` of a group, channel or space. */
 export interface PhotoRef {
-  /** User id, or conversation id. */
   user: UserId | ChatId;
   id: string;
   chat?: boolean;

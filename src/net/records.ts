@@ -309,7 +309,6 @@ export type CallMode = 'voice' | 'video';
 export type CallStatus = 'ringing' | 'accepted' | 'declined' | 'missed' | 'cancelled' | 'ended';
 
 export interface CallParticipant {
-  /** User id. */
   id: UserId;
   state: 'invited' | 'accepted' | 'declined' | 'missed' | 'busy' | 'left';
   /** The name in the media room. */

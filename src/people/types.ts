@@ -1,4 +1,5 @@
 /** What the screens about people are given. A missing optional input switches its feature off. */
+import type { ChatId, UserId } from '#/base/ids';
 import type { ChatRow } from '#/model/records';
 import type { FoundUser } from '#/net/records';
 import type { SyncState } from '#/ui/feedback/OfflineNotice';
@@ -17,12 +18,12 @@ export type LookupUser = (value: string) => Promise<FoundUser>;
 export interface ContactsScreenProps extends CreateActions {
   /** Groups among them are left out. */
   chats: readonly ChatRow[];
-  onOpen(chatId: string): void;
+  onOpen(chatId: ChatId): void;
   /** Present while the server can be asked. */
   live?: {
     lookup: LookupUser;
     /** Gives the id of the chat, once it is listed. */
-    createDirect(userId: string): Promise<string>;
+    createDirect(userId: UserId): Promise<ChatId>;
   };
   sync?: SyncState;
   onRetry(): void;
@@ -31,5 +32,5 @@ export interface ContactsScreenProps extends CreateActions {
   /** Present while the server can be asked, on a device with an address book. */
   discovery?: ContactDiscovery;
   /** `seed` describes a matched contact, whom the app may not know otherwise. */
-  onProfile?(userId: string, seed?: Omit<FoundUser, 'id'>): void;
+  onProfile?(userId: UserId, seed?: Omit<FoundUser, 'id'>): void;
 }

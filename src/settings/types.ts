@@ -1,5 +1,6 @@
 /** What the shell gives the settings screen, and what the screen gives its pages. */
 import type { ReactNode } from 'react';
+import type { UserId } from '#/base/ids';
 import type { AccountUser } from '#/net/types';
 import type { StoreUsage } from '#/store/types';
 import type { Reveal } from '#/ui/frame/reveal';
@@ -26,7 +27,7 @@ export interface SettingsScreenProps {
   onDeleteAccount(password: string): Promise<void>;
   /** Only in the demo. */
   onExitDemo?(): void;
-  onUnblock(userId: string): Promise<void>;
+  onUnblock(userId: UserId): Promise<void>;
   /** These three need a local store. */
   onSealHistory?(): Promise<void>;
   usage?(): Promise<StoreUsage>;

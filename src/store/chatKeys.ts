@@ -2,6 +2,7 @@
  * Gets or creates a chat's key. The chat is added to a list in the store before its key is created,
  * so that a wipe can find every key.
  */
+import type { ChatId } from '#/base/ids';
 import { parseList } from '#/base/json';
 import { createSerial } from '#/base/serial';
 import { fromHex, toHex } from '#/crypto/bytes';
@@ -18,14 +19,14 @@ export function createChatKeys(
 ) {
   const keyedChats = async () => parseList(await store.getMeta(KEYED)) as string[];
 
-  const addToList = (chatId: string) =>
+  const addToList = (chatId: ChatId) =>
     inListTurn(async () => {
       const listed = await keyedChats();
       if (listed.includes(chatId)) return;
       await store.setMeta(KEYED, JSON.stringify([...listed, chatId]));
     });
 
-  async function readKey(chatId: string): Promise<Uint8Array | null> {
+  async function readKey(chatId: ChatId): Promise<Uint8Array | null> {
     const stored = await keyring.get(chatId);
     return stored ? fromHex(stored) : null;
   }
@@ -33,7 +34,7 @@ export function createChatKeys(
   return {
     keyedChats,
     readKey,
-    async writeKey(chatId: string): Promise<Uint8Array> {
+    async writeKey(chatId: ChatId): Promise<Uint8Array> {
       const present = await readKey(chatId);
       if (present) return present;
       await addToList(chatId);

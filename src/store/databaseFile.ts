@@ -4,6 +4,7 @@
  * the file has opened with it.
  */
 
+import type { UserId } from '#/base/ids';
 import { createSerial } from '#/base/serial';
 import { scopedName, secureNamePart } from '#/base/serverList';
 import { toHex } from '#/crypto/bytes';
@@ -145,7 +146,7 @@ const NO_FILE: DatabaseFile = {
 
 const files = new Map<string, DatabaseFile>();
 
-export function databaseFile(userId: string, scope: string): DatabaseFile {
+export function databaseFile(userId: UserId, scope: string): DatabaseFile {
   if (userId.includes('/')) return NO_FILE;
   const fileName = `${scopedName(`qm-local-${userId}`, scope)}.db`;
   const keyName = scopedName(`qm-dbkey-${secureNamePart(userId)}`, scope);

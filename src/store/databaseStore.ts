@@ -2,6 +2,7 @@
  * Raw storage of messages, media and metadata in the encrypted database. Writes run one at a time,
  * and related writes share a transaction.
  */
+import type { ChatId, UserId } from '#/base/ids';
 import type { KeyChanges, KeyValues } from '#/crypto/types';
 import type { Bind, SqlStep } from '#/platform/sql.types';
 import { type DatabaseFile, databaseFile, IS_PLAIN_MEDIA } from './databaseFile';
@@ -19,14 +20,14 @@ const setEntry = (name: string, value: string | null): SqlStep =>
 const setMetaEntries = (meta: MetaChanges = {}): SqlStep[] =>
   Object.entries(meta).map(([key, value]) => setEntry(META + key, value));
 
-const putRow = (chatId: string, row: StoredRow): SqlStep => ({
+const putRow = (chatId: ChatId, row: StoredRow): SqlStep => ({
   sql: `INSERT OR REPLACE INTO messages (chat_id, seq, id, created_at, json)
     VALUES (?, ?, ?, ?, ?)`,
   values: [chatId, row.seq, row.id, Date.parse(row.createdAt), JSON.stringify(row)],
 });
 
 /** The conditions that choose a chat's rows, for messages and for their media. */
-function selected(chatId: string, { id, before }: RowSelector) {
+function selected(chatId: ChatId, { id, before }: RowSelector) {
   const chosen = (condition: string, ...values: Bind[]) => ({
     where: `chat_id = ?${condition}`,
     values: [chatId, ...values],
@@ -41,7 +42,7 @@ function selected(chatId: string, { id, before }: RowSelector) {
 }
 
 /** Media are deleted first, because the query that selects them needs the message rows. */
-function deleteSteps(chatId: string, selector: RowSelector): SqlStep[] {
+function deleteSteps(chatId: ChatId, selector: RowSelector): SqlStep[] {
   const { messages, media } = selected(chatId, selector);
   return [
     { sql: `DELETE FROM media WHERE ${media.where}`, values: media.values },
@@ -49,7 +50,7 @@ function deleteSteps(chatId: string, selector: RowSelector): SqlStep[] {
   ];
 }
 
-function scrambleSteps(chatId: string, selector: RowSelector): SqlStep[] {
+function scrambleSteps(chatId: ChatId, selector: RowSelector): SqlStep[] {
   const { messages, media } = selected(chatId, selector);
   // Bytes, not characters: a shorter text would leave the end of the old one in the page.
   const length = 'length(CAST(json AS BLOB))';
@@ -91,7 +92,7 @@ function newKeyValues({ db, write }: DatabaseFile): KeyValues {
   };
 }
 
-export function databaseStore(userId: string, scope: string): DatabaseStore {
+export function databaseStore(userId: UserId, scope: string): DatabaseStore {
   const file = databaseFile(userId, scope);
   const kv = keyValues(file);
   const all = async <T>(sql: string, ...values: Bind[]) => (await file.db()).all<T>(sql, values);

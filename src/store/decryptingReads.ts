@@ -1,4 +1,5 @@
 /** Reads and searches rows and media, decrypting those that are stored under their chat's key. */
+import type { ChatId } from '#/base/ids';
 import type { KeptMessage } from '#/model/records';
 import { isSealedBytes, openMedia, openMsg } from './chatSeal';
 import { isHit } from './databaseSearch';
@@ -15,10 +16,10 @@ const newestFirst = (a: StoreHit, b: StoreHit) =>
 
 export function decryptingReads(
   store: DatabaseStore,
-  readKey: (chatId: string) => Promise<Uint8Array | null>,
+  readKey: (chatId: ChatId) => Promise<Uint8Array | null>,
 ): Pick<LocalStore, 'list' | 'getMedia' | 'search'> {
   /** Rows that do not open are left out. */
-  async function openRows(chatId: string, rows: StoredRow[]): Promise<KeptMessage[]> {
+  async function openRows(chatId: ChatId, rows: StoredRow[]): Promise<KeptMessage[]> {
     if (!rows.some(isSealedRow)) return rows as KeptMessage[];
     const key = await readKey(chatId);
     return rows
@@ -30,7 +31,7 @@ export function decryptingReads(
    * Reads further rows to replace undecryptable ones, because callers take a short page as the
    * last.
    */
-  async function openPage(chatId: string, limit?: number, beforeSeq?: number) {
+  async function openPage(chatId: ChatId, limit?: number, beforeSeq?: number) {
     let page = await store.list(chatId, limit, beforeSeq);
     let opened = await openRows(chatId, page);
     if (limit === undefined) return opened;

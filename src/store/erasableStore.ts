@@ -2,6 +2,7 @@
  * Wraps the database store with the user's erase options: each chat can be encrypted with its own
  * key, which is destroyed with it, and content can be overwritten before it is deleted.
  */
+import type { ChatId } from '#/base/ids';
 import { createKeyedSerial } from '#/base/serial';
 import type { KeptMessage } from '#/model/records';
 import { createChatKeys } from './chatKeys';
@@ -22,7 +23,7 @@ import { withRows } from './withRows';
 const inChat = createKeyedSerial();
 
 /** Locks all these chats in a fixed order, so that two callers can't deadlock. */
-const inChats = (chatIds: string[], work: () => Promise<void>): Promise<void> =>
+const inChats = (chatIds: ChatId[], work: () => Promise<void>): Promise<void> =>
   chatIds.toSorted().reduceRight((inner, id) => () => inChat(id, inner), work)();
 
 export function erasableStore(
@@ -32,19 +33,19 @@ export function erasableStore(
 ): LocalStore {
   const { keyedChats, readKey, writeKey } = createChatKeys(store, keyring);
 
-  async function putMediaSealed(chatId: string, key: Uint8Array, media: KeptMedia) {
+  async function putMediaSealed(chatId: ChatId, key: Uint8Array, media: KeptMedia) {
     const bytes = sealMedia(key, chatId, media.mediaId, media.bytes);
     await store.putMedia(chatId, { ...media, bytes });
   }
 
   /** Deletes after overwriting, where the user chose so. */
-  const erasing = <T>(chatId: string, selector: RowSelector, remove: () => Promise<T>) =>
+  const erasing = <T>(chatId: ChatId, selector: RowSelector, remove: () => Promise<T>) =>
     inChat(chatId, async () => {
       if ((await loadOptions()).overwrite) await store.scramble(chatId, selector);
       return remove();
     });
 
-  async function sealChat(chatId: string) {
+  async function sealChat(chatId: ChatId) {
     // This runs at every start, when reading a whole history would delay the first screen.
     if (!(await store.hasPlain(chatId))) return;
     const rows = await store.list(chatId);

@@ -2,14 +2,15 @@
  * Prevents encryption downgrades. Once this device has seen a conversation encrypted, it stays
  * encrypted whatever the server reports, and later plain messages are shown as locked.
  */
+import type { ChatId } from '#/base/ids';
 import type { Conversation, KeptMessage, ServerMessage } from '#/model/records';
 import type { E2eePinCache, LocalStore, PinnedConversation } from './types';
 
-const pinKey = (chatId: string) => `e2ee-pin:${chatId}`;
+const pinKey = (chatId: ChatId) => `e2ee-pin:${chatId}`;
 
 export async function readPin(
   store: Pick<LocalStore, 'getMeta'>,
-  chatId: string,
+  chatId: ChatId,
 ): Promise<number | undefined> {
   const text = await store.getMeta(pinKey(chatId));
   if (!text || !/^\d+$/.test(text)) return undefined;
@@ -20,7 +21,7 @@ export async function readPin(
  * Resolves to whether the pin was saved. Until then it applies in memory, and the next check
  * retries.
  */
-const writePin = (store: LocalStore, chatId: string, pin: number): Promise<boolean> =>
+const writePin = (store: LocalStore, chatId: ChatId, pin: number): Promise<boolean> =>
   store.setMeta(pinKey(chatId), String(pin)).then(
     () => true,
     () => false,
@@ -70,12 +71,12 @@ const withPin = (chat: Conversation, pin: number): PinnedConversation => ({
 });
 
 interface Known {
-  pins: Map<string, number>;
+  pins: Map<ChatId, number>;
   /** Pins that the store may lack, or hold with another value. */
-  unconfirmed: Set<string>;
-  unpinned: Set<string>;
+  unconfirmed: Set<ChatId>;
+  unpinned: Set<ChatId>;
   /** Chats whose pin could not be read. */
-  unread: Set<string>;
+  unread: Set<ChatId>;
   results: WeakMap<Conversation[], PinnedConversation[]>;
 }
 
@@ -92,7 +93,7 @@ const nothingKnown = (): Known => ({
  * messages as if they had been sealed. So no pin stays above a sealed message. Returns true if the
  * pin was lowered.
  */
-function lowerPin({ pins, unconfirmed }: Known, chatId: string, sealedSeq: number): boolean {
+function lowerPin({ pins, unconfirmed }: Known, chatId: ChatId, sealedSeq: number): boolean {
   if (!(sealedSeq < (pins.get(chatId) ?? 0))) return false;
   pins.set(chatId, sealedSeq);
   unconfirmed.add(chatId);
@@ -107,7 +108,7 @@ interface Application {
   hasFailed: boolean;
 }
 
-async function readOrFail(application: Application, chatId: string) {
+async function readOrFail(application: Application, chatId: ChatId) {
   const { known, store } = application;
   try {
     const stored = store ? await readPin(store, chatId) : undefined;
@@ -157,7 +158,7 @@ export function createPins(): E2eePinCache {
     return result;
   }
 
-  async function noteSealed(store: LocalStore | null, chatId: string, seq: number) {
+  async function noteSealed(store: LocalStore | null, chatId: ChatId, seq: number) {
     const known = current;
     if (!lowerPin(known, chatId, seq)) return;
     known.results = new WeakMap();

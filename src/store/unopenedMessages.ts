@@ -3,6 +3,7 @@
  * and sent ones that their receivers have reported.
  */
 
+import type { ChatId, MessageId, UserId } from '#/base/ids';
 import { parseJson } from '#/base/json';
 import type { Check } from '#/crypto/types';
 import type { UnopenedReports } from '#/crypto/unopenedReports';
@@ -12,12 +13,12 @@ import { withRows } from './withRows';
 
 const REPORTED_MAX = 500;
 const PAUSES = 'e2ee-rep-at';
-const reportedKey = (chatId: string) => `e2ee-rep:${chatId}`;
+const reportedKey = (chatId: ChatId) => `e2ee-rep:${chatId}`;
 
 type Rows = Pick<LocalStore, 'list' | 'put'>;
 type Meta = Pick<LocalStore, 'getMeta' | 'setMeta'>;
 
-export const reportableRow = (row: KeptMessage, ownUserId: string): boolean =>
+export const reportableRow = (row: KeptMessage, ownUserId: UserId): boolean =>
   !!row.enc &&
   !row.secure &&
   !!row.sealed &&
@@ -27,10 +28,10 @@ export const reportableRow = (row: KeptMessage, ownUserId: string): boolean =>
   (row.sealedErr === 'undecryptable' || row.sealedErr === 'no_session');
 
 /** Already reported, oldest first. */
-export const reportedIds = async (store: Meta, chatId: string): Promise<Set<string>> =>
+export const reportedIds = async (store: Meta, chatId: ChatId): Promise<Set<MessageId>> =>
   new Set(JSON.parse((await store.getMeta(reportedKey(chatId))) ?? '[]'));
 
-export async function rememberReported(store: Meta, chatId: string, ids: string[]) {
+export async function rememberReported(store: Meta, chatId: ChatId, ids: MessageId[]) {
   if (ids.length === 0) return;
   const reported = await reportedIds(store, chatId);
   for (const id of ids) reported.delete(id);
@@ -41,8 +42,8 @@ export async function rememberReported(store: Meta, chatId: string, ids: string[
 /** Stored messages to report; with a span, those above `since` and up to `upTo`. */
 export async function lockedToReport(
   store: Rows & Meta,
-  chatId: string,
-  ownUserId: string,
+  chatId: ChatId,
+  ownUserId: UserId,
   span?: { since: number; upTo: number },
 ): Promise<LockedMessage[]> {
   if (span && span.upTo <= span.since) return [];
@@ -65,10 +66,10 @@ export async function lockedToReport(
 /** Marks sent messages as undecryptable for this receiver, and returns the changed rows. */
 export async function markUnopened(
   store: Rows,
-  chatId: string,
-  ownUserId: string,
-  reporterId: string,
-  ids: string[],
+  chatId: ChatId,
+  ownUserId: UserId,
+  reporterId: UserId,
+  ids: MessageId[],
   check: Check = () => {},
 ): Promise<KeptMessage[]> {
   check();

@@ -5,6 +5,7 @@
 
 import type { Feature } from '#/app/feature';
 import type { Session } from '#/app/shell/session';
+import type { UserId } from '#/base/ids';
 import { type Off, offAll } from '#/base/listeners';
 import { afterChanges, createStore, type Store } from '#/base/store';
 import { apiDirectory } from '#/crypto/directory';
@@ -29,7 +30,7 @@ import { createNavigation, type Navigation } from './navigation';
 
 export interface Account {
   /** Both are missing in the demo. */
-  userId?: string;
+  userId?: UserId;
   local?: LocalStore;
   /** Undefined until the device id has been read, and for a moment after a wipe. */
   e2ee: Store<KeyManager | undefined>;
@@ -129,7 +130,7 @@ export function startAccount(options: AccountOptions): Account {
   return account;
 }
 
-const makeKeyManager = (userId: string, device: string, { kv }: LocalStore) =>
+const makeKeyManager = (userId: UserId, device: string, { kv }: LocalStore) =>
   new E2EE({ userId, deviceId: device, kv, directory: apiDirectory(chatApi, userId) });
 
 /** Applies the user's erase options to rows that were stored before they were chosen. */

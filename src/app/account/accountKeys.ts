@@ -2,14 +2,15 @@
  * Makes the account's key manager as soon as the device id can be read. Everything except
  * encrypted chats works without it.
  */
+import type { DeviceId } from '#/base/ids';
 import { createStore } from '#/base/store';
 import type { E2EE } from '#/crypto/types';
 
 export interface AccountKeysOptions {
   /** Aborted when the account ends. */
   signal: AbortSignal;
-  deviceId(): Promise<string>;
-  make(deviceId: string): E2EE;
+  deviceId(): Promise<DeviceId>;
+  make(deviceId: DeviceId): E2EE;
 }
 
 const RETRY_MS = 5000;

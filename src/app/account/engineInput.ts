@@ -1,5 +1,6 @@
 /** Builds the engine's input from the account, and connects the engine's callbacks. */
 
+import type { UserId } from '#/base/ids';
 import type { Store } from '#/base/store';
 import { noteE2eeError } from '#/crypto/notices';
 import type { E2EE, E2eeNotices } from '#/crypto/types';
@@ -16,7 +17,7 @@ import type { AccountEvents } from './events';
 import type { Navigation } from './navigation';
 
 interface Sources {
-  userId?: string;
+  userId?: UserId;
   local?: LocalStore;
   e2ee: Store<E2EE | undefined>;
   chats: Store<ChatRow[]>;

@@ -1,4 +1,5 @@
 /** What happens in an account that features may react to. Each event has `subscribe`. */
+import type { ChatId, MessageId } from '#/base/ids';
 import { createListeners } from '#/base/listeners';
 import type { IncomingMessage, WaitingMessage } from '#/engine/liveChats.types';
 
@@ -14,8 +15,8 @@ export const createAccountEvents = () => ({
   /** The messages that are scheduled on this device changed. */
   deviceSchedule: createListeners<[WaitingMessage[]]>(),
   /** A chat's messages are gone from this device: it was cleared, deleted or lost. */
-  chatEmptied: createListeners<[chatId: string]>(),
-  messageRemoved: createListeners<[chatId: string, messageId: string]>(),
+  chatEmptied: createListeners<[chatId: ChatId]>(),
+  messageRemoved: createListeners<[chatId: ChatId, messageId: MessageId]>(),
   /** A tapped notification opened a chat. */
   chatTapped: createListeners(),
   /** All history on this device was deleted, or as much of it as could be. */

@@ -1,4 +1,5 @@
 /** Which chats each tab shows. */
+import type { ChatId } from '#/base/ids';
 import { isOffList } from '#/model/chats/chatRules';
 import type { ChatRow } from '#/model/records';
 
@@ -9,7 +10,7 @@ export const listTabOf = (row: ChatRow | undefined, hasSpacesTab: boolean) =>
   hasSpacesTab && row && isSpace(row) ? 'spaces' : 'chats';
 
 /** The open chat stays listed even if it would otherwise be hidden. */
-export const inboxChats = (rows: readonly ChatRow[], openId?: string) =>
+export const inboxChats = (rows: readonly ChatRow[], openId?: ChatId) =>
   rows.filter((row) => row.id === openId || !isOffList(row));
 
 export const contactChats = (rows: readonly ChatRow[]) =>

@@ -3,6 +3,7 @@
  * from outside navigate through these operations. Only the tab survives a change of language.
  */
 
+import type { ChatId, MessageId } from '#/base/ids';
 import { createStore, patch, type Store } from '#/base/store';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import { withRow } from '#/engine/rows';
@@ -17,11 +18,11 @@ import { listTabOf } from './listedChats';
 
 export interface NavigationState {
   tab: TabId;
-  openId?: string;
+  openId?: ChatId;
   /** Of the open chat, at the moment it was opened. */
   unreadAtOpen?: number;
   /** The open chat scrolls there. */
-  jumpToId?: string;
+  jumpToId?: MessageId;
   /** The contacts tab opens with its search field focused. */
   focusFind?: boolean;
   /** The last one is shown. */
@@ -30,7 +31,7 @@ export interface NavigationState {
   /** The open chat shows its settings, or their members page, as soon as it appears. */
   settingsOnOpen?: true | 'members';
   /** The open chat that vanished from the list, until the user has read about it. */
-  goneId?: string;
+  goneId?: ChatId;
 }
 
 export interface NavigationOptions {
@@ -58,10 +59,10 @@ export function forgetLastTab(): void {
 export function createNavigation({ chats, operations, isSignedIn, isLocked }: NavigationOptions) {
   const state = createStore<NavigationState>({ tab: lastTab, profiles: [] });
   /** Chats that the user is leaving. No notice is shown when they vanish. */
-  const leaving = new Set<string>();
+  const leaving = new Set<ChatId>();
   let wasLive = false;
 
-  const rowOf = (chatId?: string) => chats.get().find(({ id }) => id === chatId);
+  const rowOf = (chatId?: ChatId) => chats.get().find(({ id }) => id === chatId);
 
   function watch() {
     const { openId, goneId } = state.get();
@@ -74,7 +75,7 @@ export function createNavigation({ chats, operations, isSignedIn, isLocked }: Na
   chats.subscribe(watch);
   state.subscribe(watch);
 
-  function markRead(chatId: string) {
+  function markRead(chatId: ChatId) {
     const row = rowOf(chatId);
     if (!row || isLocked()) return;
     if (row.unread) chats.change((rows) => withRow(rows, chatId, (old) => ({ ...old, unread: 0 })));
@@ -82,7 +83,7 @@ export function createNavigation({ chats, operations, isSignedIn, isLocked }: Na
   }
 
   const close = () => patch(state, NO_CHAT);
-  function closeIfOpen(chatId: string) {
+  function closeIfOpen(chatId: ChatId) {
     if (state.get().openId === chatId) close();
   }
 
@@ -92,14 +93,14 @@ export function createNavigation({ chats, operations, isSignedIn, isLocked }: Na
     else next();
   }
 
-  function open(chatId: string, messageId?: string, settingsOnOpen?: true | 'members') {
+  function open(chatId: ChatId, messageId?: MessageId, settingsOnOpen?: true | 'members') {
     const isOpen = state.get().openId === chatId;
     const go = () => show(chatId, messageId, settingsOnOpen);
     if (isOpen) go();
     else leaveChat(go);
   }
 
-  function show(chatId: string, messageId?: string, settingsOnOpen?: true | 'members') {
+  function show(chatId: ChatId, messageId?: MessageId, settingsOnOpen?: true | 'members') {
     const row = rowOf(chatId);
     // A chat that was just created may not be listed yet.
     if (!row && !isSignedIn()) return;
@@ -129,14 +130,14 @@ export function createNavigation({ chats, operations, isSignedIn, isLocked }: Na
     rememberTab() {
       lastTab = state.get().tab;
     },
-    open: (chatId: string, messageId?: string) => open(chatId, messageId),
-    openSettings: (chatId: string, page: true | 'members' = true) => open(chatId, undefined, page),
+    open: (chatId: ChatId, messageId?: MessageId) => open(chatId, messageId),
+    openSettings: (chatId: ChatId, page: true | 'members' = true) => open(chatId, undefined, page),
     settingsOpened: () => patch(state, { settingsOnOpen: undefined }),
     close,
     closeIfOpen,
     markRead,
     /** Runs `work`, which removes the chat from the list, without a notice that it vanished. */
-    async leave(chatId: string, work: () => Promise<unknown>) {
+    async leave(chatId: ChatId, work: () => Promise<unknown>) {
       leaving.add(chatId);
       try {
         await work();

@@ -1,4 +1,5 @@
 /** Waits until the engine has listed a chat or loaded a message. */
+import type { ChatId } from '#/base/ids';
 import { deliveryRetryDelay, sleep } from '#/base/retry';
 import type { Store } from '#/base/store';
 import type { ChatOperations } from '#/engine/liveChats.types';
@@ -9,7 +10,7 @@ const HISTORY = { polls: 100, everyMs: 80 };
 const PAGES = { messages: 100, pauseMs: 60, retries: 3 };
 
 /** Resolves to the id of a new chat once it is listed, or after a few seconds. */
-export async function whenListed(chats: Store<ChatRow[]>, chatId: string): Promise<string> {
+export async function whenListed(chats: Store<ChatRow[]>, chatId: ChatId): Promise<ChatId> {
   const isListed = () => chats.get().some(({ id }) => id === chatId);
   for (let polls = 0; polls < LISTED.polls && !isListed(); polls += 1) {
     await sleep(LISTED.everyMs);
@@ -24,7 +25,7 @@ export async function whenListed(chats: Store<ChatRow[]>, chatId: string): Promi
 export async function loadUntil(
   chats: Store<ChatRow[]>,
   loadOlder: ChatOperations['loadOlder'],
-  chatId: string,
+  chatId: ChatId,
   isEnough: (chat: ChatRow) => boolean,
 ): Promise<boolean> {
   const row = () => chats.get().find(({ id }) => id === chatId);

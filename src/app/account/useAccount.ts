@@ -1,5 +1,6 @@
 /** How screens and features reach the running account, and keep state of their own in it. */
 import { createContext, useContext, useEffect, useSyncExternalStore } from 'react';
+import type { ChatId } from '#/base/ids';
 import { type Store, useStorePart } from '#/base/store';
 import type { LiveChats } from '#/engine/liveChats.types';
 import type { Account } from './account';
@@ -40,7 +41,7 @@ export function accountState<State>(make: (account: Account) => State): AccountS
 }
 
 /** Empties the store of a sheet about one chat as soon as the user is no longer in that chat. */
-export function useCloseWithChat<V>(store: Store<V | undefined>, chatId: string | undefined): void {
+export function useCloseWithChat<V>(store: Store<V | undefined>, chatId: ChatId | undefined): void {
   const hasLeft = useStorePart(
     useAccount().chats,
     (rows) => !!chatId && !rows.some(({ id, removed }) => id === chatId && !removed),

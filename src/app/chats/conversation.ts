@@ -6,6 +6,7 @@
 import type { Account } from '#/app/account/account';
 import { loadUntil } from '#/app/account/reveal';
 import { ApiError } from '#/base/errors';
+import type { ChatId, MessageId } from '#/base/ids';
 import { readOnlyReason } from '#/chat/abilities';
 import { alertRefused } from '#/chat/refusingCommands';
 import type { ChatCommands, ChatScreenProps } from '#/chat/types';
@@ -32,14 +33,14 @@ function alertNotPinned(error: unknown) {
 }
 
 /** One for each open chat. Its commands read the chat's latest row. */
-export function createConversation(account: Account, chatId: string) {
+export function createConversation(account: Account, chatId: ChatId) {
   const { chats, engine, notices, events } = account;
   const live = engine.snapshot();
   const row = () => chats.get().find(({ id }) => id === chatId);
-  const message = (id: string) => row()?.messages.find((one) => one.id === id);
+  const message = (id: MessageId) => row()?.messages.find((one) => one.id === id);
   const removal = createChatRemoval(account);
 
-  async function removeHere(id: string) {
+  async function removeHere(id: MessageId) {
     try {
       await live.removeLocal(chatId, id);
       events.messageRemoved.notify(chatId, id);

@@ -1,5 +1,6 @@
 /** Messages and reactions of the demo, which live in the chat list alone. */
 
+import type { ChatId, MessageId } from '#/base/ids';
 import type { Store } from '#/base/store';
 import { withMessage, withRow } from '#/engine/rows';
 import { hhmm, todayLabel } from '#/model/messages/dayLabels';
@@ -7,7 +8,7 @@ import type { ChatRow, MessageRow } from '#/model/records';
 
 export function sendInDemo(
   chats: Store<ChatRow[]>,
-  chatId: string,
+  chatId: ChatId,
   text: string,
   more: Pick<MessageRow, 'replyTo' | 'forwarded'> = {},
 ): void {
@@ -34,8 +35,8 @@ export function sendInDemo(
 
 export function reactInDemo(
   chats: Store<ChatRow[]>,
-  chatId: string,
-  messageId: string,
+  chatId: ChatId,
+  messageId: MessageId,
   emoji: string,
 ): void {
   const toggle = (message: MessageRow): MessageRow => {

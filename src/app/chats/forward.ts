@@ -1,5 +1,6 @@
 /** Sends a copy of a message to another chat. Its file is uploaded again, so the copy outlives the original. */
 
+import type { ChatId } from '#/base/ids';
 import type { Store } from '#/base/store';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import { t } from '#/i18n/t';
@@ -22,7 +23,7 @@ export interface ForwardOptions {
 export async function forwardMessage(
   { chats, operations, media }: ForwardOptions,
   message: MessageRow,
-  chatId: string,
+  chatId: ChatId,
 ): Promise<void> {
   const plan = forwardPlan(message);
   if (!plan) return;

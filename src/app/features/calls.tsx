@@ -5,6 +5,7 @@ import { contactChats } from '#/app/account/listedChats';
 import { useAccount, useLiveChats, useSyncState } from '#/app/account/useAccount';
 import { accountCallLog, accountCalls, type ShownCall } from '#/app/calls/accountCalls';
 import type { Feature } from '#/app/feature';
+import type { ChatId } from '#/base/ids';
 import { createStore, useStore, useStorePart } from '#/base/store';
 import { type CurrentCall, callKey } from '#/calls/current/currentCall';
 import { createMessageSound } from '#/calls/current/messageSound';
@@ -119,7 +120,7 @@ function startAccount(account: Account): void {
   if (!userId) return;
   // The chat would stay hidden behind the call, and already count as read.
   account.onEnd(events.chatTapped.subscribe(() => minimizeRunning(account)));
-  const isAudible = (chatId: string) =>
+  const isAudible = (chatId: ChatId) =>
     appLife.state() === 'active' && !inCall.get() && navigation.state.get().openId !== chatId;
   account.onEnd(
     events.incoming.subscribe(createMessageSound({ userId, isAudible, play: playMessageSound })),

@@ -2,6 +2,7 @@
 import type { Account } from '#/app/account/account';
 import { accountState, useCloseWithChat } from '#/app/account/useAccount';
 import type { Feature } from '#/app/feature';
+import type { ChatId } from '#/base/ids';
 import { createStore, useStore } from '#/base/store';
 import { type ClearTarget, clearTarget } from '#/chatSettings/clear/clearTarget';
 import { t } from '#/i18n/t';
@@ -15,13 +16,13 @@ const ClearChatSheet = lazySheet(
 );
 
 const request = accountState(() =>
-  createStore<{ chatId: string; target: ClearTarget } | undefined>(undefined),
+  createStore<{ chatId: ChatId; target: ClearTarget } | undefined>(undefined),
 );
 
 /** The step that opens the sheet, if the chat can be cleared at all. */
 export function openClear(account: Account, chat: ChatRow): (() => void) | undefined {
   const { clearLocal, clearAll } = account.engine.snapshot();
-  const clearWith = (clear: typeof clearAll, doneKey: string) => async (chatId: string) => {
+  const clearWith = (clear: typeof clearAll, doneKey: string) => async (chatId: ChatId) => {
     await clear(chatId);
     // A stopped engine resolves without having cleared anything.
     if (account.signal.aborted) return;

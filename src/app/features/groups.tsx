@@ -4,6 +4,7 @@ import { whenListed } from '#/app/account/reveal';
 import { accountState, useAccount, useLiveChats } from '#/app/account/useAccount';
 import type { Feature } from '#/app/feature';
 import { accountPeople, usePickablePeople } from '#/app/people/accountPeople';
+import type { ChatId } from '#/base/ids';
 import { createStore, useStore } from '#/base/store';
 import type { NewGroupSheetProps } from '#/people/create/NewGroupSheet';
 import { lazySheet } from '#/ui/frame/lazySheet';
@@ -38,7 +39,7 @@ function CreateSheets() {
   const sheet = openSheet.use();
   const shown = useStore(sheet);
   const people = usePickablePeople(shown === 'group');
-  const open = async (chatId: string) => navigation.open(await whenListed(chats, chatId));
+  const open = async (chatId: ChatId) => navigation.open(await whenListed(chats, chatId));
   // A creation that ends late must not close the other sheet.
   const close = (name: typeof shown) => sheet.change((now) => (now === name ? undefined : now));
   return (

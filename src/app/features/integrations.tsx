@@ -2,6 +2,7 @@
 import type { Account } from '#/app/account/account';
 import { accountState, useAccount } from '#/app/account/useAccount';
 import type { Feature } from '#/app/feature';
+import type { ChatId } from '#/base/ids';
 import { createStore, useStore, useStorePart } from '#/base/store';
 import { lazySheet } from '#/ui/frame/lazySheet';
 
@@ -31,7 +32,7 @@ function Integrations() {
   );
 }
 
-export const openIntegrations = (account: Account, chatId: string): void =>
+export const openIntegrations = (account: Account, chatId: ChatId): void =>
   shownChatId.of(account).set(chatId);
 
 export const integrations: Feature = { Overlay: Integrations };

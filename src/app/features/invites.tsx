@@ -4,6 +4,7 @@ import type { Account } from '#/app/account/account';
 import { whenListed } from '#/app/account/reveal';
 import { accountState, useAccount, useCloseWithChat, useLiveChats } from '#/app/account/useAccount';
 import type { Feature } from '#/app/feature';
+import type { ChatId } from '#/base/ids';
 import { SWITCHED_SERVER } from '#/base/serverList';
 import { createStore, useStore } from '#/base/store';
 import type { ChatRow } from '#/model/records';
@@ -19,7 +20,7 @@ const InviteSheet = lazySheet(
 const JoinSheet = lazySheet(async () => (await import('#/people/invites/JoinSheet')).JoinSheet);
 
 const request = accountState(() =>
-  createStore<{ conversationId?: string; channel: boolean } | undefined>(undefined),
+  createStore<{ conversationId?: ChatId; channel: boolean } | undefined>(undefined),
 );
 
 /** Without a chat, the link invites people to write to the user. */

@@ -3,6 +3,7 @@ import { useEffect } from 'react';
 import type { Account } from '#/app/account/account';
 import { accountState, useAccount, useLiveChats, useSyncState } from '#/app/account/useAccount';
 import type { Feature } from '#/app/feature';
+import type { ChatId } from '#/base/ids';
 import { SWITCHED_SERVER } from '#/base/serverList';
 import { createStore, useStore, useStorePart } from '#/base/store';
 import type { ChatScreenProps } from '#/chat/types';
@@ -33,16 +34,16 @@ const MediaPreview = lazySheet<MediaPreviewProps>(
 );
 
 const openReview = accountState(() =>
-  createStore<{ chatId: string; assets: PickedAsset[] } | undefined>(undefined),
+  createStore<{ chatId: ChatId; assets: PickedAsset[] } | undefined>(undefined),
 );
 const heldCapture = accountState(() => createStore<PendingCapture | undefined>(undefined));
 
 /** In bytes. The chat can become encrypted while the camera or the review is open. */
-const maxBytesIn = (rows: readonly ChatRow[], chatId?: string) =>
+const maxBytesIn = (rows: readonly ChatRow[], chatId?: ChatId) =>
   largestFile(rows.some(({ id, e2ee }) => id === chatId && e2ee));
 
 /** One chat of the account, for `attach` and the other senders in `media/attach`. */
-function attachTarget(account: Account, chatId: string): Required<AttachTarget> {
+function attachTarget(account: Account, chatId: ChatId): Required<AttachTarget> {
   const operations = account.engine.snapshot;
   return {
     chatId,

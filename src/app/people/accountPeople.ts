@@ -2,6 +2,7 @@
 import { useMemo } from 'react';
 import { whenListed } from '#/app/account/reveal';
 import { accountState, useAccount } from '#/app/account/useAccount';
+import type { ChatId, UserId } from '#/base/ids';
 import { useStorePart } from '#/base/store';
 import { ensureDirect } from '#/model/chats/directChats';
 import type { Person } from '#/model/people/person';
@@ -16,7 +17,7 @@ export const accountPeople = accountState((account) => {
   const { userId, local, chats, engine, events, signal, onEnd } = account;
   const { lookup, createDirect } = engine.snapshot();
   const { rememberKnown, knownFor } = createKnownContacts(local);
-  const pendingChats = new Map<string, Promise<string>>();
+  const pendingChats = new Map<UserId, Promise<ChatId>>();
   const discovery = createContactDiscovery({
     store: local,
     book: addressBook,
@@ -36,9 +37,9 @@ export const accountPeople = accountState((account) => {
       return user;
     },
     /** Asks the server for the direct chat, and resolves to its id once it is listed. */
-    createDirect: async (userId: string) => whenListed(chats, await createDirect(userId)),
+    createDirect: async (userId: UserId) => whenListed(chats, await createDirect(userId)),
     /** The same, without a request when the chat is listed already or is being created. */
-    directChatWith: async (userId: string) =>
+    directChatWith: async (userId: UserId) =>
       whenListed(chats, await ensureDirect(userId, chats.get(), createDirect, pendingChats)),
   };
 });

@@ -1,6 +1,7 @@
 /** What the profile sheet's controls do. Those that lead elsewhere close all profiles first. */
 import type { Account } from '#/app/account/account';
 import type { ProfileInputs } from '#/app/feature';
+import type { ChatId, UserId } from '#/base/ids';
 import { t } from '#/i18n/t';
 import type { ProfileHandlers } from '#/people/profile/types';
 import { toast } from '#/ui/overlays/toast';
@@ -23,14 +24,14 @@ export function profileHandlers(account: Account, inputs: ProfileInputs): Profil
     };
 
   /** Undefined if the user has closed the profile before the chat was there. */
-  async function chatForProfile(userId: string): Promise<string | undefined> {
+  async function chatForProfile(userId: UserId): Promise<ChatId | undefined> {
     const shown = () => navigation.state.get().profiles.at(-1);
     const profile = shown();
     const chatId = await directChatWith(userId);
     return shown() === profile ? chatId : undefined;
   }
 
-  async function call(userId: string, mode: 'voice' | 'video') {
+  async function call(userId: UserId, mode: 'voice' | 'video') {
     const chatId = await chatForProfile(userId);
     if (!chatId) return;
     if (!chats.get().some(({ id }) => id === chatId)) throw new Error('chat_not_ready');
@@ -53,8 +54,8 @@ export function profileHandlers(account: Account, inputs: ProfileInputs): Profil
     onMute: setMuted,
     onBlock: (userId, chatId, block) => setBlocked(chatId ?? '', userId, block),
     onReport: onReport && afterClosing(onReport),
-    onSettings: afterClosing((chatId: string) => navigation.openSettings(chatId)),
-    onMembers: afterClosing((chatId: string) => navigation.openSettings(chatId, 'members')),
+    onSettings: afterClosing((chatId: ChatId) => navigation.openSettings(chatId)),
+    onMembers: afterClosing((chatId: ChatId) => navigation.openSettings(chatId, 'members')),
     onSpaces: onSpaces && afterClosing(onSpaces),
   };
 }

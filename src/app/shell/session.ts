@@ -3,6 +3,7 @@
  * When the user changes, the sign-in client first reports the end of the old session and then the
  * new user. The old account's data is dropped by the time the second event has been handled.
  */
+import type { UserId } from '#/base/ids';
 import type { Off } from '#/base/listeners';
 import { sleep } from '#/base/retry';
 import { createStore, patch } from '#/base/store';
@@ -19,7 +20,7 @@ export interface OwnProfile {
 
 export interface SessionState {
   phase: 'loading' | 'auth' | 'ready';
-  userId?: string;
+  userId?: UserId;
   /** The account's phone number, else its e-mail address. */
   contact?: string;
   profile: OwnProfile;
@@ -74,7 +75,7 @@ export function createSession(options: SessionOptions) {
     signInRun: 0,
   });
   /** Unlike `userId`, it is kept from the session's end until the new user is reported. */
-  let knownUserId: string | undefined;
+  let knownUserId: UserId | undefined;
   const leaveSteps = new Set(options.leaveServer);
   let leaving: Promise<void> | undefined;
 

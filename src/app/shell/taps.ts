@@ -3,6 +3,7 @@
  * be listed yet: it opens once it is, and is forgotten if the server's list comes without it.
  */
 import type { Account } from '#/app/account/account';
+import type { ChatId } from '#/base/ids';
 import { type Off, offAll } from '#/base/listeners';
 import { createStore, patch, type Store } from '#/base/store';
 import { isWaiting, NO_WAIT, waitFor } from '#/base/wait';
@@ -12,7 +13,7 @@ import { onChatsChange } from './onChatsChange';
 interface TapState {
   /** It is known whether a tap started the app. */
   isChecked: boolean;
-  waitingId?: string;
+  waitingId?: ChatId;
 }
 
 export interface TapOptions {
@@ -33,7 +34,7 @@ export function createTaps({ account, onPushTap }: TapOptions) {
 
   const isLive = () => !!account.get()?.engine.snapshot().live;
 
-  function openIfListed(chatId: string): boolean {
+  function openIfListed(chatId: ChatId): boolean {
     const running = account.get();
     if (!running?.chats.get().some(({ id }) => id === chatId)) return false;
     forget();

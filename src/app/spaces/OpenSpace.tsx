@@ -3,7 +3,7 @@ import { useCallback, useEffect, useMemo } from 'react';
 import type { Account } from '#/app/account/account';
 import { useAccount, useLiveChats } from '#/app/account/useAccount';
 import { accountPeople, usePickablePeople } from '#/app/people/accountPeople';
-import { newMessageId } from '#/base/ids';
+import { type ChatId, newMessageId } from '#/base/ids';
 import { useStore } from '#/base/store';
 import type { ChatRow } from '#/model/records';
 import { accountEnded } from '#/net/http/requestScope';
@@ -15,7 +15,7 @@ import { leftUnsent, spaceOutbox, spaceRosters } from './spaceState';
  * The engine's `send` never rejects; it leaves a failed row in the chat. The user doesn't see that
  * chat and will press Send again, so the row is removed and the failure is reported here.
  */
-async function shareText({ engine, chats, signal }: Account, chatId: string, text: string) {
+async function shareText({ engine, chats, signal }: Account, chatId: ChatId, text: string) {
   const { send, removeLocal } = engine.snapshot();
   const id = newMessageId();
   await send(chatId, text, undefined, { id });
@@ -45,7 +45,7 @@ export function OpenSpace({ chat }: { chat: ChatRow }) {
       lookup={live ? lookupKnown : undefined}
       chats={chats}
       onShareText={useCallback(
-        (id: string, text: string) => shareText(account, id, text),
+        (id: ChatId, text: string) => shareText(account, id, text),
         [account],
       )}
       actions={useMemo(() => spaceActionsOf(account, chat.id), [account, chat.id])}

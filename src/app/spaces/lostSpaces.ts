@@ -1,6 +1,7 @@
 /** Removes what the device keeps of a space that somebody else deleted or took the user out of. */
 import type { Account } from '#/app/account/account';
 import { ApiError } from '#/base/errors';
+import type { ChatId } from '#/base/ids';
 import { type Off, offAll } from '#/base/listeners';
 import { chatApi } from '#/net/clients';
 import { isLiveSpace } from '#/spaces/core/members/roles';
@@ -11,7 +12,7 @@ export function dropLostSpaces(account: Account): Off {
   let listed = new Set<string>();
 
   /** This deletes unsent changes too, so it waits until the server reports the space as gone. */
-  async function confirmLoss(chatId: string) {
+  async function confirmLoss(chatId: ChatId) {
     try {
       await chatApi.spaceLinks(chatId);
     } catch (error) {

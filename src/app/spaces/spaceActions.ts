@@ -1,6 +1,7 @@
 /** The engine's requests bound to one space, and the menu of its row in the list. */
 import type { Account } from '#/app/account/account';
 import { alertFailed } from '#/app/chats/failures';
+import type { ChatId } from '#/base/ids';
 import { t } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
 import { exitAction } from '#/spaces/shell/confirmations';
@@ -8,10 +9,10 @@ import type { SpaceActions } from '#/spaces/shell/types';
 import type { SheetAction } from '#/ui/overlays/MessageSheet';
 import { dropSpace } from './spaceState';
 
-export function spaceActionsOf(account: Account, id: string): SpaceActions {
+export function spaceActionsOf(account: Account, id: ChatId): SpaceActions {
   const { engine, navigation } = account;
   const live = engine.snapshot();
-  const exit = (request: (id: string) => Promise<unknown>) => async () => {
+  const exit = (request: (id: ChatId) => Promise<unknown>) => async () => {
     await navigation.leave(id, () => request(id));
     dropSpace(account, id);
   };

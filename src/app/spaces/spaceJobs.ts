@@ -1,6 +1,7 @@
 /** Work on a space whose screen is not open. Loaded on first use. */
 import type { Account } from '#/app/account/account';
 import { ApiError } from '#/base/errors';
+import type { ChatId } from '#/base/ids';
 import { storedText, t } from '#/i18n/t';
 import type { ChatRow, SpaceType } from '#/model/records';
 import { chatApi } from '#/net/clients';
@@ -14,7 +15,7 @@ import { leftUnsent, spaceOutbox } from './spaceState';
 
 const optionsFor = (
   account: Account,
-  chatId: string,
+  chatId: ChatId,
   type: SpaceType,
   signal = account.signal,
 ): SpaceOptions => ({

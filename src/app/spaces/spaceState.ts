@@ -1,6 +1,7 @@
 /** What the spaces of one account share. */
 import type { Account } from '#/app/account/account';
 import { accountState } from '#/app/account/useAccount';
+import type { ChatId } from '#/base/ids';
 import { createListeners } from '#/base/listeners';
 import { createSpaceOutbox, forgetSpace } from '#/spaces/core/sync/spaceStorage';
 import { taskReminders } from '#/spaces/notes/reminders/taskReminders';
@@ -14,7 +15,7 @@ export const leftUnsent = accountState(() => createListeners());
 export const spaceRosters = accountState((): SpaceRosterCache => new Map());
 
 /** Removes everything that this device has of a space that the user left, deleted or lost. */
-export function dropSpace(account: Account, chatId: string): void {
+export function dropSpace(account: Account, chatId: ChatId): void {
   const outbox = spaceOutbox.of(account);
   if (!account.local || !outbox) return;
   spaceRosters.of(account).delete(chatId);

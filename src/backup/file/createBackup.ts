@@ -4,6 +4,7 @@
  */
 import { type Cancellation, checkCancelled } from '#/backup/BackupError';
 import { timeOf } from '#/backup/outsideData';
+import type { ChatId, UserId } from '#/base/ids';
 import { sleep } from '#/base/retry';
 import { u32be } from '#/crypto/bytes';
 import type { KeptMessage } from '#/model/records';
@@ -22,8 +23,8 @@ export const NOTHING_WRITTEN: BackupTally = { chats: 0, messages: 0, attachments
 export type BackupSource = Pick<LocalStore, 'maxSeq' | 'list' | 'getMedia'>;
 
 export interface BackupOptions {
-  userId: string;
-  chatIds: readonly string[];
+  userId: UserId;
+  chatIds: readonly ChatId[];
   code: string;
   write: ByteSink;
   /** ISO 8601; the current time by default. */
@@ -56,7 +57,7 @@ export async function createBackup(
     check();
   }
 
-  async function writeAttachment(chatId: string, { media, seq }: KeptMessage) {
+  async function writeAttachment(chatId: ChatId, { media, seq }: KeptMessage) {
     const content = media && (await store.getMedia(media.id));
     check();
     if (!content) return;
@@ -67,7 +68,7 @@ export async function createBackup(
     tally.attachments++;
   }
 
-  async function writeChat(chatId: string) {
+  async function writeChat(chatId: ChatId) {
     const chats = tally.chats + 1;
     let below = (await store.maxSeq(chatId)) + 1;
     while (below > 1) {

@@ -4,6 +4,7 @@
  */
 import { BackupError, type Cancellation, checkCancelled } from '#/backup/BackupError';
 import type { RestoreContext } from '#/backup/types';
+import type { ChatId, UserId } from '#/base/ids';
 import { sleep } from '#/base/retry';
 import { readU32 } from '#/crypto/bytes';
 import type { KeptMessage } from '#/model/records';
@@ -20,7 +21,7 @@ export interface RestoreProgress {
 
 export interface RestoreResult extends RestoreProgress {
   /** The conversations that received something. */
-  chatIds: string[];
+  chatIds: ChatId[];
   /** Messages that the store already had. */
   existing: number;
   /** Messages of conversations that are no longer in the user's list. */
@@ -38,7 +39,7 @@ export interface RestoreResult extends RestoreProgress {
 export type RestoreTarget = Pick<LocalStore, 'list' | 'put' | 'putMedia' | 'hasMedia'>;
 
 export interface RestoreOptions {
-  userId: string;
+  userId: UserId;
   code: string;
   read: ByteSource;
   context: RestoreContext;
@@ -52,7 +53,7 @@ interface Restore {
   counts: Omit<RestoreResult, 'chatIds' | 'complete' | 'createdAt'>;
   touched: Set<string>;
   /** The stored rows of the latest batch by sequence number. Only they may get attachments. */
-  batch?: { chatId: string; rows: Map<number, KeptMessage> };
+  batch?: { chatId: ChatId; rows: Map<number, KeptMessage> };
 }
 
 export async function restoreBackup(
@@ -62,7 +63,7 @@ export async function restoreBackup(
   const nextRecord = await startReading(options.code, options.read);
   const first = await nextRecord();
   if (first?.type !== RECORD.account) throw new BackupError('wrong_code');
-  const { userId, createdAt } = fromJson<{ userId: string; createdAt: string }>(first.body);
+  const { userId, createdAt } = fromJson<{ userId: UserId; createdAt: string }>(first.body);
   if (userId !== options.userId) throw new BackupError('other_account');
 
   const counts = { restored: 0, existing: 0, notMember: 0, dropped: 0, waiting: 0, attachments: 0 };
@@ -81,7 +82,7 @@ export async function restoreBackup(
   }
 }
 
-function currentChat({ options }: Restore, chatId: string) {
+function currentChat({ options }: Restore, chatId: ChatId) {
   const { chats, serverNow } = options.context();
   return { chat: chats.find(({ id }) => id === chatId), serverNow };
 }
@@ -90,7 +91,7 @@ const report = ({ options, counts: { restored, attachments } }: Restore) =>
   options.onProgress?.({ restored, attachments });
 
 async function restoreBatch(restore: Restore, body: Uint8Array) {
-  const { chatId, msgs } = fromJson<{ chatId: string; msgs: unknown[] }>(body);
+  const { chatId, msgs } = fromJson<{ chatId: ChatId; msgs: unknown[] }>(body);
   const { counts } = restore;
   restore.batch = undefined;
   const { chat, serverNow } = currentChat(restore, chatId);
@@ -111,7 +112,7 @@ async function restoreBatch(restore: Restore, body: Uint8Array) {
   report(restore);
 }
 
-async function putMissing(restore: Restore, chatId: string, candidates: KeptMessage[]) {
+async function putMissing(restore: Restore, chatId: ChatId, candidates: KeptMessage[]) {
   const { store, counts } = restore;
   const lowest = candidates.reduce((seq, row) => Math.min(seq, row.seq), Infinity);
   const highest = candidates.reduce((seq, row) => Math.max(seq, row.seq), 0);
@@ -137,7 +138,7 @@ async function putMissing(restore: Restore, chatId: string, candidates: KeptMess
 }
 
 interface AboutAttachment {
-  chatId: string;
+  chatId: ChatId;
   mediaId: string;
   seq: number;
   mime: unknown;

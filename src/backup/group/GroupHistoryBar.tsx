@@ -3,6 +3,7 @@
 import { useState } from 'react';
 import { StyleSheet } from 'react-native';
 import type { GroupHistoryAccess } from '#/backup/types';
+import type { UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
 import { AppText } from '#/ui/controls/AppText';
@@ -25,7 +26,7 @@ export function GroupHistoryBar({ chat, access }: { chat: ChatRow; access: Group
   const [openFrom, setOpenFrom] = useState<string>();
   if (waiting.length === 0 && blocks.length === 0 && !error) return null;
 
-  const nameOf = (userId: string) => memberName(access, userId);
+  const nameOf = (userId: UserId) => memberName(access, userId);
   const open = blocks.find(({ from }) => from === openFrom);
   return (
     <>

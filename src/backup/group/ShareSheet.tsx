@@ -4,6 +4,7 @@ import { useState } from 'react';
 import { Paragraph } from '#/backup/parts/Paragraph';
 import { CloseButton } from '#/backup/parts/sheetButtons';
 import type { GroupHistoryAccess } from '#/backup/types';
+import type { ChatId, UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import { PEOPLE } from '#/model/people/people';
 import type { GroupHistoryCandidate } from '#/net/types';
@@ -25,17 +26,17 @@ import { shareGroupHistory } from './shareGroupHistory';
 
 interface Props {
   access: GroupHistoryAccess;
-  chatId: string;
+  chatId: ChatId;
   onClose(): void;
 }
 
-function useShareGroupHistory(access: GroupHistoryAccess, chatId: string) {
+function useShareGroupHistory(access: GroupHistoryAccess, chatId: ChatId) {
   const { run, busy, error } = useAction();
   const [sent, setSent] = useState<number>();
   function share(to: GroupHistoryCandidate, count: number) {
     const { chat, serverNow } = currentGroup(access, chatId);
     if (!chat) return;
-    const nameOf = (userId: string) => memberName(access, userId);
+    const nameOf = (userId: UserId) => memberName(access, userId);
     const options = { ...access, chat, to, count, nameOf, serverNow: serverNow ?? Date.now() };
     void run(() => shareGroupHistory(options), {
       onDone: setSent,

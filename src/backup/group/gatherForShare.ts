@@ -1,5 +1,6 @@
 /** Collects the last messages that this device can read from before a member joined. */
 import { timeOf } from '#/backup/outsideData';
+import type { UserId } from '#/base/ids';
 import { CONTROL_MARKER } from '#/crypto/controls';
 import { decodeFilePayload, FILE_MARKER } from '#/crypto/filePayload';
 import { goneHere } from '#/engine/device/goneHere';
@@ -20,7 +21,7 @@ export interface GatherOptions {
   before: string;
   count: number;
   serverNow: number;
-  nameOf(userId: string): string;
+  nameOf(userId: UserId): string;
 }
 
 /** The text and file name of a message. The key of an encrypted file never becomes part of them. */

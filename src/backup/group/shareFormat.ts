@@ -4,6 +4,7 @@
  */
 
 import { isSeq, isText, timeOf } from '#/backup/outsideData';
+import type { ChatId, UserId } from '#/base/ids';
 import { isRecord } from '#/base/json';
 import type { HistoryLine } from '#/engine/history/sharedHistory';
 
@@ -15,9 +16,9 @@ export const MAX_LENGTH = { text: 8000, file: 200, name: 100, senderId: 200 };
 export interface HistoryKeyEnvelope {
   v: 1;
   key: string;
-  chat: string;
-  from: string;
-  to: string;
+  chat: ChatId;
+  from: UserId;
+  to: UserId;
 }
 
 /** Checks a line that another member's device wrote. */

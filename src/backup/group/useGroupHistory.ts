@@ -1,6 +1,7 @@
 /** The recipient's side of one group: shares that wait on the server, and blocks on this device. */
 import { useEffect, useMemo } from 'react';
 import type { GroupHistoryAccess } from '#/backup/types';
+import type { ChatId, UserId } from '#/base/ids';
 import { createStore, patch, useStore } from '#/base/store';
 import { msLeft, NO_WAIT, waitFor } from '#/base/wait';
 import {
@@ -18,7 +19,7 @@ import { dropShare, takeGroupHistory } from './takeGroupHistory';
 
 const REFRESH_GAP_MS = 10_000;
 
-export function createGroupHistory(access: GroupHistoryAccess, chatId: string) {
+export function createGroupHistory(access: GroupHistoryAccess, chatId: ChatId) {
   const state = createStore({
     waiting: [] as GroupHistoryShare[],
     blocks: [] as SharedHistoryBlock[],
@@ -83,6 +84,6 @@ export function useGroupHistory(access: GroupHistoryAccess, { id, rev }: ChatRow
     error,
     take: (share: GroupHistoryShare) => act(() => take(share), share.id),
     decline: (share: GroupHistoryShare) => act(() => dropShare(access, share.id)),
-    remove: (from: string) => act(() => removeGroupHistory(access.store, id, from)),
+    remove: (from: UserId) => act(() => removeGroupHistory(access.store, id, from)),
   };
 }

@@ -1,12 +1,12 @@
 /** Small steps on the transfer requests that both the sending and the receiving side use. */
-import { randomHex } from '#/base/ids';
+import { randomHex, type UserId } from '#/base/ids';
 import { t } from '#/i18n/t';
 import type { ChatApi, HistorySession, HistoryTransfer } from '#/net/types';
 
 /** The chat client, or its history calls that are already bound to an account. */
 export type HistoryClient = Pick<ChatApi, 'historySession'> | HistorySession;
 
-export const historyCalls = (client: HistoryClient, userId: string): HistorySession =>
+export const historyCalls = (client: HistoryClient, userId: UserId): HistorySession =>
   'historySession' in client ? client.historySession(userId) : client;
 
 export const newHistoryRequestId = () => randomHex(16);

@@ -2,6 +2,7 @@
  * The one call that an account shows at a time. It becomes current when the user places it, or
  * when the poll finds it on the server.
  */
+import type { ChatId, UserId } from '#/base/ids';
 import { type Off, offAll } from '#/base/listeners';
 import { createStore, type Store, whileKey } from '#/base/store';
 import {
@@ -39,7 +40,7 @@ export interface CurrentCall {
 export interface CurrentCallOptions {
   api: Pick<CallsApi, 'active'>;
   /** Missing in the demo, where nobody calls. */
-  userId?: string;
+  userId?: UserId;
   chats: Store<ChatRow[]>;
   signal: AbortSignal;
   isStreaming(): boolean;
@@ -52,7 +53,7 @@ export const callKey = ({ chatId, mode, dir, callId, nonce }: CallRequest): stri
   [chatId, mode, dir, callId ?? 'new', nonce ?? 0].join('-');
 
 /** Stands in for the chat of a call that has none in the list. */
-function placeholderChat(record: CallRecord, peerIds: string[]): CallChat {
+function placeholderChat(record: CallRecord, peerIds: UserId[]): CallChat {
   const id = record.group ? `grp-${record.id.slice(0, 8)}` : (record.peerId ?? peerIds[0] ?? '');
   const person = PEOPLE.get(id);
   return {
@@ -75,7 +76,7 @@ export function createCurrentCall(options: CurrentCallOptions) {
   const change = (part: Partial<CurrentCall>) =>
     state.change((call) => call && { ...call, ...part });
 
-  async function startCall(chatId: string, mode: CallLayout, video?: boolean): Promise<void> {
+  async function startCall(chatId: ChatId, mode: CallLayout, video?: boolean): Promise<void> {
     if (isAskingPermissions) return;
     const before = state.get();
     isAskingPermissions = true;
@@ -95,7 +96,7 @@ export function createCurrentCall(options: CurrentCallOptions) {
     state.set({ request, chat, isMinimized: false });
   }
 
-  function onAnswer(meId: string, record: CallRecord | undefined): void {
+  function onAnswer(meId: UserId, record: CallRecord | undefined): void {
     // Rejoining opens the microphone without a question, so the user must have unlocked the app.
     const canRejoin = !options.isLocked() && record?.id === openCallId;
     if (!options.isLocked()) openCallId = undefined;
@@ -122,7 +123,7 @@ export function createCurrentCall(options: CurrentCallOptions) {
     state.set({ request, chat, isMinimized: false });
   }
 
-  function pollFor(meId: string): Off {
+  function pollFor(meId: UserId): Off {
     poll = startIncomingPoll({
       read: (run) => api.active(meId, run),
       isForeground: () => appLife.state() === 'active',

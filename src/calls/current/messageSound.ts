@@ -1,4 +1,5 @@
 /** Decides whether a new message makes a sound while the app is open. */
+import type { ChatId, UserId } from '#/base/ids';
 import { isWaiting, NO_WAIT, waitFor } from '#/base/wait';
 import type { IncomingMessage } from '#/engine/liveChats.types';
 import { mentionable, namesPerson } from '#/model/text/mentions';
@@ -6,9 +7,9 @@ import { mentionable, namesPerson } from '#/model/text/mentions';
 const MIN_GAP_MS = 1500;
 
 export interface MessageSoundOptions {
-  userId: string;
+  userId: UserId;
   /** The app is in front, no call is current and another chat is open, or none. */
-  isAudible(chatId: string): boolean;
+  isAudible(chatId: ChatId): boolean;
   play(): void;
 }
 

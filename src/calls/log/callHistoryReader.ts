@@ -2,6 +2,7 @@
  * Reads the call log while it is started. Its pacing and its count of failures outlive a run, so
  * leaving and reopening the tab doesn't hammer a failing server.
  */
+import type { UserId } from '#/base/ids';
 import { type Off, offAll } from '#/base/listeners';
 import {
   createReadPolicies,
@@ -23,7 +24,7 @@ const policyOf = createReadPolicies();
 
 export interface CallHistoryOptions {
   api: Pick<CallsApi, 'historySession'>;
-  userId: string;
+  userId: UserId;
   isVisible(): boolean;
   onData(rows: CallLogEntry[]): void;
   onFailure(isFailing: boolean): void;

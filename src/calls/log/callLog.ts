@@ -1,4 +1,5 @@
 /** The call log that the calls tab shows: from the cache at first, then from the server. */
+import type { UserId } from '#/base/ids';
 import type { Off } from '#/base/listeners';
 import { createStore, patch } from '#/base/store';
 import type { CallLogEntry } from '#/net/records';
@@ -16,7 +17,7 @@ export interface ShownCallLog {
 
 export interface CallLogOptions {
   api: CallsApi;
-  userId: string;
+  userId: UserId;
   cache: CallLogCache;
   isVisible(): boolean;
 }

@@ -1,4 +1,5 @@
 /** What kind of call a request or a record is, what to do about it, and which chat it belongs to. */
+import type { ChatId, UserId } from '#/base/ids';
 import type { CallLayout, CallRequest } from '#/calls/types';
 import type { ChatRow } from '#/model/records';
 import type { CallRecord } from '#/net/records';
@@ -13,10 +14,10 @@ export const grownCall = (requested: CallLayout, record?: CallRecord): boolean =
 export const layoutMode = (requested: CallLayout, record?: CallRecord): CallLayout =>
   grownCall(requested, record) ? 'group' : requested;
 
-export const ownState = (record: CallRecord | undefined, meId: string | undefined) =>
+export const ownState = (record: CallRecord | undefined, meId: UserId | undefined) =>
   record?.participants?.find(({ id }) => id === meId)?.state;
 
-export function incomingCallAction(record: CallRecord, meId: string, canRejoin: boolean) {
+export function incomingCallAction(record: CallRecord, meId: UserId, canRejoin: boolean) {
   if (record.role === 'callee' && record.status === 'ringing') return 'ring';
   if (record.status !== 'accepted') return undefined;
   const own = ownState(record, meId);
@@ -25,9 +26,9 @@ export function incomingCallAction(record: CallRecord, meId: string, canRejoin: 
 }
 
 export interface CallKey {
-  conversationId?: string;
+  conversationId?: ChatId;
   group: boolean;
-  peerIds: readonly string[];
+  peerIds: readonly UserId[];
 }
 
 export function findCallChat(chats: readonly ChatRow[], key: CallKey): ChatRow | undefined {

@@ -1,5 +1,6 @@
 /** The rows of the calls tab and of the new-call picker. */
 
+import type { ChatId } from '#/base/ids';
 import { daysAgo } from '#/base/time';
 import type { CallLayout } from '#/calls/types';
 import { formatClock, formatDay } from '#/i18n/formats';
@@ -15,7 +16,7 @@ export interface CallLogRow {
   id: string;
   name: string;
   hue: number;
-  chatId?: string;
+  chatId?: ChatId;
   group: boolean;
   mode: CallMode;
   dir: 'in' | 'out' | 'missed';

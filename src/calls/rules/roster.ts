@@ -1,5 +1,6 @@
 /** Who is in a group call, who is being rung, and why somebody can't be added. */
 import { ApiError } from '#/base/errors';
+import type { UserId } from '#/base/ids';
 import { t } from '#/i18n/t';
 import type { CallParticipant, CallRecord } from '#/net/records';
 import { ownState } from './callKinds';
@@ -26,20 +27,20 @@ function entryOf({ id, state }: CallParticipant): RosterEntry[] {
   return UNANSWERED.has(state) ? [{ id, group: 'notJoined', state }] : [];
 }
 
-export function callRoster(record: CallRecord | undefined, meId?: string): RosterEntry[] {
+export function callRoster(record: CallRecord | undefined, meId?: UserId): RosterEntry[] {
   const rank = ({ id, group }: RosterEntry) => (id === meId ? -1 : ROSTER_GROUPS.indexOf(group));
   return (record?.participants ?? [])
     .flatMap(entryOf)
     .sort((one, other) => rank(one) - rank(other));
 }
 
-export const canAddPerson = (record: CallRecord | undefined, meId?: string): boolean =>
+export const canAddPerson = (record: CallRecord | undefined, meId?: UserId): boolean =>
   record?.status === 'accepted' && ownState(record, meId) === 'accepted';
 
 export const knownIds = (record?: CallRecord): string[] =>
   (record?.participants ?? []).map(({ id }) => id);
 
-export function ringingIds(record: CallRecord | undefined, meId?: string): string[] {
+export function ringingIds(record: CallRecord | undefined, meId?: UserId): string[] {
   if (record?.status !== 'accepted') return [];
   return knownIds(record).filter((id) => id !== meId && ownState(record, id) === 'invited');
 }

@@ -1,6 +1,7 @@
 /** Who is in the call, who is being rung and who hasn't joined, and whom the user can add. */
 import { useState } from 'react';
 import { SectionList, StyleSheet, View } from 'react-native';
+import type { UserId } from '#/base/ids';
 import { inviteError, ROSTER_GROUPS, type RosterEntry, unansweredNote } from '#/calls/rules/roster';
 import { t } from '#/i18n/t';
 import { nameHas } from '#/model/people/nameHas';
@@ -22,7 +23,7 @@ export type RosterMember = Person & RosterEntry & { me: boolean };
 export interface ParticipantsSheetProps {
   members: readonly RosterMember[];
   candidates: readonly Person[];
-  onRing(userId: string): Promise<unknown>;
+  onRing(userId: UserId): Promise<unknown>;
   onClose(): void;
 }
 

@@ -1,4 +1,5 @@
 /** Which pictures and people the call screen shows, worked out from the running call's view. */
+import type { UserId } from '#/base/ids';
 import { groupTitle, ringingIds } from '#/calls/rules/roster';
 import type { CallView } from '#/calls/running/callView';
 import { t } from '#/i18n/t';
@@ -13,7 +14,7 @@ export type Face = Omit<Person, 'id'>;
 export interface Cast {
   chat: Face;
   me: Face;
-  meId?: string;
+  meId?: UserId;
 }
 
 export interface GridTile extends Person {
@@ -50,7 +51,7 @@ export function stageOf(view: CallView, wantsSwap: boolean) {
 
 export type Stage = ReturnType<typeof stageOf>;
 
-export function faceOf(userId: string | undefined, { chat }: Cast): Face {
+export function faceOf(userId: UserId | undefined, { chat }: Cast): Face {
   const {
     name = t('shared.call.participant'),
     hue = chat.hue,

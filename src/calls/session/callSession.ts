@@ -3,6 +3,7 @@
  * inviting and ending. A request that fails for good ends the call with its text.
  */
 import type { ApiError } from '#/base/errors';
+import type { UserId } from '#/base/ids';
 import type { Off } from '#/base/listeners';
 import { whileKey } from '#/base/store';
 import { repeatHangUps, sendHangUp } from '#/calls/current/hangUps';
@@ -19,7 +20,7 @@ export interface SessionOptions {
   call: CallRequest;
   api: CallsApi;
   devUser: string;
-  meId?: string;
+  meId?: UserId;
 }
 
 export function createCallSession({ call, api, devUser, meId }: SessionOptions) {
@@ -121,7 +122,7 @@ export function createCallSession({ call, api, devUser, meId }: SessionOptions) 
     },
     endFailed: () =>
       act((callId) => sendHangUp(callId, () => api.end(devUser, callId, false, true))),
-    async invite(userId: string): Promise<CallRecord> {
+    async invite(userId: UserId): Promise<CallRecord> {
       const { mode, callId } = state.get();
       if (mode !== 'server' || !callId) throw new Error('no call');
       const record = await api.invite(devUser, callId, userId);

@@ -1,4 +1,5 @@
 /** What this device knows of one call: its newest record, and how far its own requests got. */
+import type { UserId } from '#/base/ids';
 import { createStore, patch } from '#/base/store';
 import { ownState } from '#/calls/rules/callKinds';
 import type { CallRequest } from '#/calls/types';
@@ -29,7 +30,7 @@ function firstState({ callId, resume, dir }: CallRequest): SessionState {
   return { ...common, mode: dir === 'out' ? 'pending' : 'demo' };
 }
 
-export function createSessionState(call: CallRequest, meId?: string) {
+export function createSessionState(call: CallRequest, meId?: UserId) {
   const state = createStore(firstState(call));
   let newest: { id: string; version: number } | undefined;
   const update = (part: Partial<SessionState>) => patch(state, part);

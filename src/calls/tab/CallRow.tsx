@@ -1,5 +1,6 @@
 /** One call of the log: it opens the chat, calls back, and is removed by a long press. */
 import { StyleSheet } from 'react-native';
+import type { ChatId } from '#/base/ids';
 import type { CallLogRow } from '#/calls/rules/callLogRows';
 import type { StartCall } from '#/calls/types';
 import { useT } from '#/i18n/t';
@@ -16,7 +17,7 @@ export interface CallRowProps {
   row: CallLogRow;
   chat?: ChatRow;
   onCall: StartCall;
-  onOpen(chatId: string): void;
+  onOpen(chatId: ChatId): void;
   onForget?(callId: string): void;
 }
 

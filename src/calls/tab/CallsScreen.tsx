@@ -1,6 +1,7 @@
 /** The calls tab: the call log in the server's order, and the way to a new call. */
 import { useMemo, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
+import type { ChatId } from '#/base/ids';
 import { callLogRows, demoLogRows } from '#/calls/rules/callLogRows';
 import type { StartCall } from '#/calls/types';
 import { formatDateTime } from '#/i18n/formats';
@@ -31,7 +32,7 @@ export interface CallsScreenProps {
   sync?: SyncState;
   onReconnect?(): void;
   onCall: StartCall;
-  onOpen(chatId: string): void;
+  onOpen(chatId: ChatId): void;
   onForget?(callId: string): void;
   onClear?(): void;
 }

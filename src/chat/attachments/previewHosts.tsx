@@ -1,5 +1,6 @@
 /** Connects the file preview to the conversation: for an attachment, and for a block of a text. */
 import { useEffect, useMemo } from 'react';
+import type { MessageId } from '#/base/ids';
 import { abilitiesIn } from '#/chat/abilities';
 import { useChatProps, useChatView } from '#/chat/chatContext';
 import type { SheetHostProps } from '#/chat/sheets/chatSheet';
@@ -17,7 +18,7 @@ import { afterSheet } from '#/ui/overlays/MessageSheet';
 import { openElsewhere, saveMedia, shareMedia } from './fileActions';
 
 /** The message while its preview is open, unless it has been deleted or is no longer loaded. */
-function usePreviewed({ sheet, visible }: { sheet: { messageId: string }; visible: boolean }) {
+function usePreviewed({ sheet, visible }: { sheet: { messageId: MessageId }; visible: boolean }) {
   const { chat } = useChatProps();
   return visible ? chat.messages.find((m) => m.id === sheet.messageId && !m.deleted) : undefined;
 }

@@ -1,6 +1,7 @@
 /** The reactions to a message, each with its count. They overlap the bubble's lower edge. */
 
 import { StyleSheet, View } from 'react-native';
+import type { UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import type { Reactions } from '#/model/records';
 import { AppText } from '#/ui/controls/AppText';
@@ -12,7 +13,7 @@ import { radius, space } from '#/ui/theme/tokens';
 /** How far the row overlaps the bubble. */
 const REACTION_OVERLAP = 12;
 
-type Reaction = [emoji: string, users: string[]];
+type Reaction = [emoji: string, users: UserId[]];
 
 export const shownReactions = (reactions: Reactions | undefined): Reaction[] =>
   reactions ? Object.entries(reactions).filter(([, users]) => users.length > 0) : [];

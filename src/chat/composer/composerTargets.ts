@@ -2,6 +2,7 @@
  * The message that the composer replies to or edits. An edit replaces the field's text, and the
  * draft comes back when it ends.
  */
+import type { MessageId } from '#/base/ids';
 import { patch } from '#/base/store';
 import type { ChatStore } from '#/chat/chatState';
 import { SHEET_CLOSED_MS } from '#/chat/sheets/chatSheet';
@@ -48,7 +49,7 @@ export function createComposerTargets(
   }
 
   /** Gives back the text of an edit that failed, unless the user is writing something else. */
-  function reopenEdit(messageId: string, text: string, draft: string) {
+  function reopenEdit(messageId: MessageId, text: string, draft: string) {
     const now = state.get();
     const message = props().chat.messages.find(({ id }) => id === messageId);
     const isWriting = now.editing || (now.text.trim() && now.text !== draft);

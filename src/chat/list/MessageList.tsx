@@ -12,6 +12,7 @@ import {
   StyleSheet,
   View,
 } from 'react-native';
+import type { ChatId, MessageId } from '#/base/ids';
 import { useChatState, useChatView } from '#/chat/chatContext';
 import { useBubblePolls } from '#/chat/polls/useBubblePolls';
 import type { RowSummary } from '#/chat/types';
@@ -46,7 +47,7 @@ export interface MessageListProps {
   summary: RowSummary;
   can: RowAbilities;
   pollApi: ChatApi;
-  isStarred(chatId: string, messageId: string): boolean;
+  isStarred(chatId: ChatId, messageId: MessageId): boolean;
 }
 
 const rowKey = ({ m }: BubbleRow) => m.id;

@@ -3,6 +3,7 @@
  * outside the view state, so scrolling causes a render only when `isAway` flips.
  */
 
+import type { MessageId } from '#/base/ids';
 import { createNamedTimers } from '#/base/namedTimers';
 import { patch } from '#/base/store';
 import type { ChatStore } from '#/chat/chatState';
@@ -31,10 +32,10 @@ type Motion =
   | 'free';
 
 interface Target {
-  messageId: string;
+  messageId: MessageId;
   viewPosition: number;
   /** The rows whose heights decide where the message is. */
-  rowIds: ReadonlySet<string>;
+  rowIds: ReadonlySet<MessageId>;
 }
 
 export const FIRST_ROWS = 14;
@@ -63,7 +64,7 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
   /** Counts the user's moves, so that a delayed jump can tell that a newer one replaced it. */
   let moveCount = 0;
 
-  const indexOf = (messageId: string) => rows.findIndex((row) => row.m.id === messageId);
+  const indexOf = (messageId: MessageId) => rows.findIndex((row) => row.m.id === messageId);
   const isAway = () => metrics.offset > AWAY_FROM;
 
   function updateAway() {
@@ -86,7 +87,7 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
   }
 
   /** The list can only estimate where a row is until the rows before it have been measured. */
-  function land(messageId: string, viewPosition: number, isFar: boolean) {
+  function land(messageId: MessageId, viewPosition: number, isFar: boolean) {
     const before = rows.slice(0, indexOf(messageId) + 1);
     target = { messageId, viewPosition, rowIds: new Set(before.map((row) => row.m.id)) };
     timers.stop('motion', 'measured', 'farJump');
@@ -102,7 +103,7 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
 
   const scrollAgainSoon = () => timers.start('measured', MEASURED_MS, scrollToTarget);
 
-  function jumpTo(messageId: string) {
+  function jumpTo(messageId: MessageId) {
     become('free');
     if (indexOf(messageId) < 0) return;
     moveCount += 1;
@@ -155,7 +156,7 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
     /** Whether the automatic jump to the unread divider is still armed. */
     followsDivider: () => motion === 'atDivider',
     /** Called whenever the divider changes. With `once`, later changes don't move the list. */
-    followDivider(messageId?: string, { once = false } = {}) {
+    followDivider(messageId?: MessageId, { once = false } = {}) {
       timers.stop('divider');
       if (!messageId || motion !== 'atDivider') return;
       timers.start('divider', DIVIDER_DELAY_MS, () => {
@@ -170,7 +171,7 @@ export function createListPosition(state: ChatStore, isAutoJumpDue = false) {
       scrollAgainSoon();
     },
     /** A row's real height has replaced its estimate. */
-    measured(messageId: string) {
+    measured(messageId: MessageId) {
       const isLanding = motion === 'landing' || motion === 'atDivider';
       if (isLanding && state.get().isFarJump && target?.rowIds.has(messageId)) scrollAgainSoon();
     },

@@ -1,4 +1,5 @@
 /** Works out the place of each row from the heights of the rows, which a move doesn't change. */
+import type { MessageId } from '#/base/ids';
 import type { BubbleRow } from '#/model/messages/messageRows';
 
 /** A constant, because a running average would move the whole list with every measurement. */
@@ -22,8 +23,8 @@ export function createRowHeights() {
   }
 
   return {
-    has: (messageId: string) => heights.has(messageId),
-    set(messageId: string, height: number) {
+    has: (messageId: MessageId) => heights.has(messageId),
+    set(messageId: MessageId, height: number) {
       if (heights.get(messageId) !== height) cached = undefined;
       heights.set(messageId, height);
     },

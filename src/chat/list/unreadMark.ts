@@ -2,16 +2,17 @@
  * Where the unread divider of an opened conversation goes and which number it shows. The mark is
  * fixed when the chat opens; messages that arrive later never count as unread.
  */
+import type { ChatId, MessageId } from '#/base/ids';
 import type { ChatRow, MessageRow } from '#/model/records';
 
 export interface UnreadMark {
-  id: string;
+  id: ChatId;
   /** The chat's own unread count, or 0 when the mark was made from the read position. */
   count: number;
   /** The last message that was read. Undefined when messages have no sequence numbers. */
   readSeq?: number;
   /** In place of `readSeq`: the first unread message. */
-  firstId?: string;
+  firstId?: MessageId;
   /** The newest message at opening. */
   upTo?: number;
   /** The count before the chat was opened, which may count messages that are not loaded. */
@@ -20,7 +21,7 @@ export interface UnreadMark {
 
 export interface UnreadDivider {
   /** The message below the divider; without one there is no divider. */
-  id?: string;
+  id?: MessageId;
   count: number;
 }
 

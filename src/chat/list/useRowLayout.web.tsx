@@ -5,12 +5,13 @@
  */
 import { useState } from 'react';
 import { type CellRendererProps, type LayoutChangeEvent, View, type ViewProps } from 'react-native';
+import type { MessageId } from '#/base/ids';
 import type { BubbleRow } from '#/model/messages/messageRows';
 import { createRowHeights } from './rowHeights';
 
-function createRowLayout(onMeasured: (messageId: string) => void) {
+function createRowLayout(onMeasured: (messageId: MessageId) => void) {
   const heights = createRowHeights();
-  function measure(messageId: string, { nativeEvent: { layout } }: LayoutChangeEvent) {
+  function measure(messageId: MessageId, { nativeEvent: { layout } }: LayoutChangeEvent) {
     // A row has no height while its screen is hidden.
     if (layout.height === 0) return;
     if (!heights.has(messageId)) onMeasured(messageId);
@@ -27,5 +28,5 @@ function createRowLayout(onMeasured: (messageId: string) => void) {
 }
 
 /** `onMeasured` is called when a row's height replaces its estimate. */
-export const useRowLayout = (onMeasured: (messageId: string) => void) =>
+export const useRowLayout = (onMeasured: (messageId: MessageId) => void) =>
   useState(() => createRowLayout(onMeasured))[0];

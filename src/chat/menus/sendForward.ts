@@ -4,6 +4,7 @@
  */
 
 import { isAbortError } from '#/base/errors';
+import type { MessageId } from '#/base/ids';
 import type { ChatScreenProps } from '#/chat/types';
 import { t } from '#/i18n/t';
 import { isProtected } from '#/model/chats/protection';
@@ -14,7 +15,7 @@ import { toast } from '#/ui/overlays/toast';
 
 export async function sendForward(
   { chat, onForward }: Pick<ChatScreenProps, 'chat' | 'onForward'>,
-  messageIds: readonly string[],
+  messageIds: readonly MessageId[],
   target: ChatRow,
 ): Promise<string[]> {
   const fail = (key: string) => Alert.alert(t('mob.rowMenu.failedTitle'), t(key));

@@ -1,6 +1,7 @@
 /** The messages of this chat that wait to be sent. Each can be edited, deleted or sent at once. */
 
 import { useState } from 'react';
+import type { MessageId } from '#/base/ids';
 import { useChatProps } from '#/chat/chatContext';
 import type { SheetHostProps } from '#/chat/sheets/chatSheet';
 import type { ScheduleApi } from '#/engine/liveChats.types';
@@ -31,7 +32,7 @@ function useScheduledList(api: ScheduleApi, chat: ChatRow) {
   /** The message whose delete button has been pressed once. */
   const [armedId, setArmedId] = useState<string>();
 
-  function edit(id?: string) {
+  function edit(id?: MessageId) {
     setArmedId(undefined);
     setEditingId(id);
   }
@@ -48,9 +49,10 @@ function useScheduledList(api: ScheduleApi, chat: ChatRow) {
     editingId,
     armedId,
     edit,
-    remove: (id: string) => (id === armedId ? run(() => api.cancelScheduled(id)) : setArmedId(id)),
-    sendNow: (id: string) => run(() => api.sendScheduled(id)),
-    save: (id: string, change: ScheduledChange) =>
+    remove: (id: MessageId) =>
+      id === armedId ? run(() => api.cancelScheduled(id)) : setArmedId(id),
+    sendNow: (id: MessageId) => run(() => api.sendScheduled(id)),
+    save: (id: MessageId, change: ScheduledChange) =>
       change.body === undefined && !change.sendAt ? edit() : run(() => api.reschedule(id, change)),
   };
 }

@@ -2,14 +2,14 @@
  * Hands a text to the engine for sending later. A repeated attempt with the same content reuses its
  * message id, so an answer that was lost can't lead to two scheduled messages.
  */
-import { newMessageId } from '#/base/ids';
+import { type MessageId, newMessageId } from '#/base/ids';
 import type { ChatScreenProps } from '#/chat/types';
 import { splitPreview } from '#/model/bodies/linkPreview';
 import { chatMentionables, mentionedIds } from '#/model/text/mentions';
 
 export function createTextScheduler(props: () => ChatScreenProps) {
-  let attempt: { content: string; id: string } | undefined;
-  return async (body: string, when: Date, replyTo?: string): Promise<void> => {
+  let attempt: { content: string; id: MessageId } | undefined;
+  return async (body: string, when: Date, replyTo?: MessageId): Promise<void> => {
     const { chat, scheduleApi } = props();
     if (!body) throw new Error('There is nothing to schedule.');
     const content = [replyTo, when.getTime(), body].join('\n');

@@ -4,6 +4,7 @@
  * stays right when messages arrive or are deleted.
  */
 
+import type { MessageId } from '#/base/ids';
 import { sleep } from '#/base/retry';
 import { patch } from '#/base/store';
 import type { ChatStore } from '#/chat/chatState';
@@ -27,7 +28,7 @@ export function searchMatches(messages: readonly MessageRow[], query: string): s
 }
 
 /** Falls back to the newest match when the hit no longer matches. */
-export function hitIndex(matches: readonly string[], hitId?: string): number {
+export function hitIndex(matches: readonly MessageId[], hitId?: MessageId): number {
   const index = hitId ? matches.indexOf(hitId) : -1;
   return index < 0 ? matches.length - 1 : index;
 }
@@ -47,10 +48,10 @@ export type ChatSearch = ReturnType<typeof createChatSearch>;
 export function createChatSearch(
   state: ChatStore,
   messages: () => readonly MessageRow[],
-  jumpTo: (messageId: string) => void,
+  jumpTo: (messageId: MessageId) => void,
   seekOlder: OlderSeek,
 ) {
-  function show(query: string, hitId?: string) {
+  function show(query: string, hitId?: MessageId) {
     patch(state, { search: { query, hitId, isLooking: false } });
     if (hitId) jumpTo(hitId);
   }

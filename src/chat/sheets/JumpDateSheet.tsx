@@ -1,5 +1,6 @@
 /** Lists the days of the loaded messages and jumps to the first message of the chosen one. */
 import { FlatList, useWindowDimensions } from 'react-native';
+import type { MessageId } from '#/base/ids';
 import { useChatProps, useChatView } from '#/chat/chatContext';
 import { useT } from '#/i18n/t';
 import { daysOf } from '#/model/messages/messageLists';
@@ -14,7 +15,7 @@ export function JumpDateSheet({ visible, onClose }: SheetHostProps<'jumpDate'>) 
   const { position } = useChatView();
   const { messages } = useChatProps().chat;
   const { height } = useWindowDimensions();
-  function pick(messageId: string) {
+  function pick(messageId: MessageId) {
     onClose();
     const isWanted = position.beginJump();
     setTimeout(() => isWanted() && position.jumpTo(messageId), SHEET_CLOSED_MS);

@@ -2,15 +2,16 @@
  * The sheets, menus and viewers of a conversation, each with what it is opened for.
  * To add one, add a member here and its host to the table in `ChatSheets.tsx`.
  */
+import type { MessageId } from '#/base/ids';
 import type { MessageRow } from '#/model/records';
 
 export type ChatSheet =
   /** `href` is the link that was long-pressed in the bubble. */
   | { kind: 'messageMenu'; message: MessageRow; href?: string }
   | { kind: 'chatMenu' }
-  | { kind: 'forward'; messageIds: readonly string[] }
+  | { kind: 'forward'; messageIds: readonly MessageId[] }
   | { kind: 'messageInfo'; seq: number }
-  | { kind: 'selectText'; messageId: string }
+  | { kind: 'selectText'; messageId: MessageId }
   | { kind: 'jumpDate' }
   | { kind: 'sticker' }
   | { kind: 'poll' }
@@ -18,9 +19,9 @@ export type ChatSheet =
   | { kind: 'scheduled' }
   | { kind: 'attach' }
   | { kind: 'gallery' }
-  | { kind: 'viewer'; messageId: string }
-  | { kind: 'filePreview'; messageId: string }
-  | { kind: 'blockPreview'; messageId: string; block: number }
+  | { kind: 'viewer'; messageId: MessageId }
+  | { kind: 'filePreview'; messageId: MessageId }
+  | { kind: 'blockPreview'; messageId: MessageId; block: number }
   | { kind: 'settings'; atMembers?: boolean };
 
 /** Time for a sheet to close before the focus moves or the list jumps. */

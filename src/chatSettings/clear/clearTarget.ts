@@ -1,4 +1,5 @@
 /** Decides whether a chat can be cleared on this device, for everyone, or not at all. */
+import type { ChatId } from '#/base/ids';
 import type { ChatRow } from '#/model/records';
 
 export type ClearScope = 'device' | 'everyone';
@@ -12,7 +13,7 @@ export interface ClearTarget {
 
 export function clearTarget(
   { id, name, live, deviceOnly, type, admins }: ChatRow,
-  clear: Record<ClearScope, (chatId: string) => Promise<void>>,
+  clear: Record<ClearScope, (chatId: ChatId) => Promise<void>>,
 ): ClearTarget | undefined {
   if (!live) return undefined;
   const scopes: ClearScope[] = [];

@@ -1,5 +1,6 @@
 /** The addresses through which outside systems post into a group. */
 import { useState } from 'react';
+import type { ChatId } from '#/base/ids';
 import { formatDateTime } from '#/i18n/formats';
 import { t, useT } from '#/i18n/t';
 import { chatApi } from '#/net/clients';
@@ -22,7 +23,7 @@ const SECRET_TEXTS = {
   example: 'shared.hook.example',
 };
 
-export function useIncomingHooks(conversationId: string) {
+export function useIncomingHooks(conversationId: ChatId) {
   const list = useLoad((signal) => chatApi.integrations(conversationId, signal), [conversationId]);
   const making = useAction();
   const [name, setName] = useState('');

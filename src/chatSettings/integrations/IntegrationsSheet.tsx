@@ -3,6 +3,7 @@
  * only once, so the sheet asks before it closes over one.
  */
 import { useRef } from 'react';
+import type { ChatId, UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import { Muted } from '#/ui/controls/texts';
 import { confirmAsk } from '#/ui/overlays/dialogs';
@@ -12,9 +13,9 @@ import { MyBots, useBots } from './MyBots';
 import { OutgoingHooks } from './OutgoingHooks';
 
 export interface IntegrationsSheetProps {
-  conversationId: string;
+  conversationId: ChatId;
   canManage: boolean;
-  onAddBot(botId: string): Promise<void>;
+  onAddBot(botId: UserId): Promise<void>;
   onClose(): void;
 }
 

@@ -1,6 +1,7 @@
 /** The user's bot accounts, which sign in with a token and can be put into this group. */
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import type { UserId } from '#/base/ids';
 import { t, useT } from '#/i18n/t';
 import { chatApi } from '#/net/clients';
 import type { Bot } from '#/net/types';
@@ -25,7 +26,7 @@ const SECRET_TEXTS = {
   example: 'shared.bot.login',
 };
 
-export function useBots(isNeeded: boolean, onAddBot: (botId: string) => Promise<void>) {
+export function useBots(isNeeded: boolean, onAddBot: (botId: UserId) => Promise<void>) {
   const list = useLoad(isNeeded ? (signal) => chatApi.bots(signal) : undefined, []);
   const action = useAction();
   const [name, setName] = useState('');

@@ -1,5 +1,6 @@
 /** The addresses to which one of the user's bots relays a group's new messages. */
 import { useState } from 'react';
+import type { ChatId, UserId } from '#/base/ids';
 import { formatDateTime } from '#/i18n/formats';
 import { useT } from '#/i18n/t';
 import { chatApi } from '#/net/clients';
@@ -25,7 +26,7 @@ export function OutgoingHooks({
   conversationId,
   bots,
 }: {
-  conversationId: string;
+  conversationId: ChatId;
   bots: Load<Bot[]>;
 }) {
   const t = useT();
@@ -33,7 +34,7 @@ export function OutgoingHooks({
   const action = useAction();
   const run = (task: () => Promise<unknown>) =>
     action.run(task, { onDone: list.reload, errorText: outErrorText });
-  const create = (name: string, url: string, botId: string) =>
+  const create = (name: string, url: string, botId: UserId) =>
     run(() => chatApi.createOutgoingHook(conversationId, name, url, botId));
 
   async function remove({ id, name }: OutgoingHook) {
@@ -72,7 +73,7 @@ interface HookFormProps {
   bots: Bot[];
   busy: boolean;
   /** Resolves to whether the hook was made. */
-  onCreate(name: string, url: string, botId: string): Promise<boolean>;
+  onCreate(name: string, url: string, botId: UserId): Promise<boolean>;
 }
 
 function HookForm({ bots, busy, onCreate }: HookFormProps) {

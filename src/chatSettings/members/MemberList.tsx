@@ -1,5 +1,6 @@
 /** The members page of a group, and the page that adds a member. */
 import { FlatList, StyleSheet, View } from 'react-native';
+import type { UserId } from '#/base/ids';
 import type { SettingsView } from '#/chatSettings/sheet/settingsState';
 import type { MemberHandlers } from '#/chatSettings/types';
 import { t, useT } from '#/i18n/t';
@@ -71,7 +72,7 @@ function OwnMark() {
   );
 }
 
-function OtherMember({ view, id }: Props & { id: string }) {
+function OtherMember({ view, id }: Props & { id: UserId }) {
   const t = useT();
   const { chat, settings, busy, run, closeThen } = view;
   const { onOpenPerson, onChangeMember } = settings;

@@ -1,4 +1,5 @@
 /** Who has which role in a group or channel, and what the user may do about it. */
+import type { UserId } from '#/base/ids';
 import { t } from '#/i18n/t';
 import type { ChatRow, MemberRole } from '#/model/records';
 import { confirmAsk } from '#/ui/overlays/dialogs';
@@ -6,13 +7,13 @@ import { confirmAsk } from '#/ui/overlays/dialogs';
 type Staff = Pick<ChatRow, 'owner' | 'admins'>;
 
 /** The user's own id is "me". */
-export const roleOf = ({ owner, admins }: Staff, id: string): MemberRole =>
+export const roleOf = ({ owner, admins }: Staff, id: UserId): MemberRole =>
   id === owner ? 'owner' : admins?.includes(id) ? 'admin' : 'member';
 
 export type MemberAction = 'makeAdmin' | 'revokeAdmin' | 'makeOwner' | 'removeMember';
 
 /** What the user may do to a member of a group. The server checks it again. */
-export function memberActions(chat: Staff, id: string): MemberAction[] {
+export function memberActions(chat: Staff, id: UserId): MemberAction[] {
   const mine = roleOf(chat, 'me');
   const theirs = roleOf(chat, id);
   if (id === 'me' || theirs === 'owner' || mine === 'member') return [];

@@ -1,5 +1,6 @@
 /** Turns end-to-end encryption on, for good. After that it offers the safety numbers. */
 import { StyleSheet } from 'react-native';
+import type { UserId } from '#/base/ids';
 import type { SettingsView } from '#/chatSettings/sheet/settingsState';
 import type { EncryptionHandlers } from '#/chatSettings/types';
 import type { ChangedKey } from '#/crypto/types';
@@ -52,7 +53,7 @@ export function Encryption({ view, e2ee }: Props) {
 }
 
 /** The safety check of one group member, or without `memberId` of a direct chat's other person. */
-function safetyOf({ view, e2ee }: Props, memberId?: string) {
+function safetyOf({ view, e2ee }: Props, memberId?: UserId) {
   const key = memberId ?? PEER;
   async function check() {
     await view.checkSafety(key, () => e2ee.safety(memberId));
@@ -112,7 +113,7 @@ function GroupSafety(props: Props) {
   );
 }
 
-function MemberSafety({ memberId, ...props }: Props & { memberId: string }) {
+function MemberSafety({ memberId, ...props }: Props & { memberId: UserId }) {
   const t = useT();
   const { result, isChecking, check, accept } = safetyOf(props, memberId);
   const name = nameOf(memberId);

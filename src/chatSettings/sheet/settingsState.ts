@@ -4,6 +4,7 @@
  */
 
 import { isAbortError } from '#/base/errors';
+import type { UserId } from '#/base/ids';
 import { createStore, patch } from '#/base/store';
 import type { ChatSettingsHandlers } from '#/chatSettings/types';
 import type { SafetyCheck } from '#/crypto/types';
@@ -63,7 +64,7 @@ export function createSettingsState() {
     }
   }
 
-  async function checkSafety(memberId: string, check: () => Promise<SafetyCheck>) {
+  async function checkSafety(memberId: UserId, check: () => Promise<SafetyCheck>) {
     const put = (entry: SafetyEntry) =>
       patch(store, { safety: new Map(store.get().safety).set(memberId, entry) });
     put({ ...store.get().safety.get(memberId), isChecking: true });

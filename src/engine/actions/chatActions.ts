@@ -3,6 +3,7 @@
  * result. Only muting, pinning, archiving and blocking are shown before the server answers.
  */
 import { ApiError, isAbortError } from '#/base/errors';
+import type { ChatId } from '#/base/ids';
 import { createKeyedSerial } from '#/base/serial';
 import { requestThenPass } from '#/engine/accountWork';
 import type { ChatOperations } from '#/engine/liveChats.types';
@@ -21,7 +22,7 @@ const PIN_REFUSED = new Map([
 /** One request at a time for each user and chat, so that the last pin wins. */
 const inTurn = createKeyedSerial();
 
-async function changeSettings(engine: Engine, chatId: string, change: Partial<HistorySettings>) {
+async function changeSettings(engine: Engine, chatId: ChatId, change: Partial<HistorySettings>) {
   await saveSettings(engine, chatId, change);
   engine.state.outdated.historyChanged(chatId);
   engine.kickPass();
@@ -58,9 +59,9 @@ function createFlagActions(engine: Engine) {
   const setter =
     (
       flag: 'muted' | 'pinned' | 'archived',
-      send: (api: SendSession, chatId: string, on: boolean) => Promise<void>,
+      send: (api: SendSession, chatId: ChatId, on: boolean) => Promise<void>,
     ) =>
-    (chatId: string, on: boolean) =>
+    (chatId: ChatId, on: boolean) =>
       changeFlag({ chatId, target: chatId, flag, on, send: (api) => send(api, chatId, on) });
   return {
     setMuted: setter('muted', (api, ...change) => api.mute(...change)),

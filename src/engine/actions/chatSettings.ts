@@ -2,6 +2,7 @@
  * Saves a chat's storage and retention settings. The server takes both values in one request, so
  * the changes of a chat run one at a time, each based on the values that the previous one sent.
  */
+import type { ChatId } from '#/base/ids';
 import { perOwner } from '#/base/perOwner';
 import { createKeyedSerial } from '#/base/serial';
 import { isWaiting, type Wait, waitFor } from '#/base/wait';
@@ -32,7 +33,7 @@ interface Saver {
 
 const saverOf = perOwner((): Saver => ({ inTurn: createKeyedSerial(), sent: new Map() }));
 
-function knownSettings(engine: Engine, chatId: string): HistorySettings {
+function knownSettings(engine: Engine, chatId: ChatId): HistorySettings {
   const settings = engine.state.knownChats.get(chatId)?.settings;
   return { retention: settings?.retention ?? null, storage: settings?.storage ?? null };
 }
@@ -42,7 +43,7 @@ const isEqual = (a: HistorySettings, b: HistorySettings) =>
 
 export function saveSettings(
   engine: Engine,
-  chatId: string,
+  chatId: ChatId,
   change: Partial<HistorySettings>,
 ): Promise<void> {
   const saver = saverOf(engine);

@@ -1,5 +1,6 @@
 /** Creating, joining and leaving chats, and managing their members. A pass shows each result. */
 import { isAbortError } from '#/base/errors';
+import type { ChatId, UserId } from '#/base/ids';
 import { activeApi, requestThenPass } from '#/engine/accountWork';
 import { dropSharedHistory } from '#/engine/history/sharedHistory';
 import type { ChatOperations } from '#/engine/liveChats.types';
@@ -11,7 +12,7 @@ async function create(
   engine: Engine,
   kind: 'group' | 'channel',
   title: string,
-  memberIds: string[],
+  memberIds: UserId[],
   about: string,
 ) {
   const { id } = await activeApi(engine).create(kind, memberIds, title);
@@ -25,7 +26,7 @@ async function create(
 }
 
 /** Drops the shared history, scheduled messages and reactions of a chat that the user has left. */
-function dropPending(engine: Engine, chatId: string) {
+function dropPending(engine: Engine, chatId: ChatId) {
   const { local } = engine.input;
   const { schedule, reactions } = engine.queues;
   // Failures are ignored: the user has left either way, and the leftovers can't be sent any more.
@@ -36,7 +37,7 @@ function dropPending(engine: Engine, chatId: string) {
   ]);
 }
 
-async function leave(engine: Engine, chatId: string, request: (api: ChatApi) => Promise<void>) {
+async function leave(engine: Engine, chatId: ChatId, request: (api: ChatApi) => Promise<void>) {
   const { leaving } = engine.state;
   // Set before the request, because a pass may see the chat gone before the answer arrives.
   leaving.add(chatId);

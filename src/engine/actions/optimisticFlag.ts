@@ -3,6 +3,7 @@
  * overlap, only a failure of the newest one reverts the row.
  */
 import { abortError } from '#/base/errors';
+import type { ChatId } from '#/base/ids';
 import { createKeyedSerial } from '#/base/serial';
 import type { Engine } from '#/engine/types';
 import type { ChatRow } from '#/model/records';
@@ -12,7 +13,7 @@ type Flag = 'pinned' | 'archived' | 'muted' | 'blocked';
 
 interface FlagChange {
   /** The chat whose row shows the flag. The row may not exist. */
-  chatId: string;
+  chatId: ChatId;
   /** The id of the chat or the user that the flag belongs to. */
   target: string;
   flag: Flag;

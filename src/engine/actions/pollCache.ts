@@ -2,17 +2,18 @@
  * The last known poll results, for each account and chat. They are kept while the engine runs, so
  * that a chat that is opened again shows them at once.
  */
+import type { ChatId, MessageId } from '#/base/ids';
 import { createStore, type Store } from '#/base/store';
 import type { PollState } from '#/net/types';
 
 const MAX_CHATS = 128;
 
 export interface PollResults {
-  states: ReadonlyMap<string, PollState>;
+  states: ReadonlyMap<MessageId, PollState>;
   /** The polls that the last read asked for. */
-  asked: ReadonlySet<string>;
+  asked: ReadonlySet<MessageId>;
   /** The polls for which a vote or a close request is in flight. */
-  busy: ReadonlySet<string>;
+  busy: ReadonlySet<MessageId>;
 }
 
 export interface PollCache {
@@ -31,7 +32,7 @@ export const NO_RESULTS: PollResults = { states: new Map(), asked: new Set(), bu
 export const pollGeneration = createStore(0);
 
 /** By account, then by chat, oldest first. */
-let caches = new WeakMap<AbortSignal, Map<string, PollCache>>();
+let caches = new WeakMap<AbortSignal, Map<ChatId, PollCache>>();
 
 /** Called when the engine stops: hides all results and drops the answers still in flight. */
 export function forgetPolls(): void {
@@ -42,8 +43,8 @@ export function forgetPolls(): void {
 const isUnused = ({ shownBy, results }: PollCache) =>
   shownBy === 0 && results.get().busy.size === 0;
 
-export function pollCacheOf(account: AbortSignal, chatId: string): PollCache {
-  const byChat = caches.get(account) ?? new Map<string, PollCache>();
+export function pollCacheOf(account: AbortSignal, chatId: ChatId): PollCache {
+  const byChat = caches.get(account) ?? new Map<ChatId, PollCache>();
   caches.set(account, byChat);
   const known = byChat.get(chatId);
   if (known) return known;

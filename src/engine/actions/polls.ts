@@ -4,6 +4,7 @@
  */
 import { useEffect, useMemo, useRef } from 'react';
 import { isAbortError } from '#/base/errors';
+import type { ChatId, MessageId } from '#/base/ids';
 import type { Off } from '#/base/listeners';
 import { createStore, patch, type Store, useStore } from '#/base/store';
 import { t } from '#/i18n/t';
@@ -35,11 +36,11 @@ const policies = createReadPolicies();
 
 interface Reader extends ReadPolicy {
   readonly session: ReturnType<ChatApi['pollSession']>;
-  readonly chatId: string;
+  readonly chatId: ChatId;
   readonly cache: PollCache;
   onError(text: string): void;
   /** The polls in the chat, and the chat's revision. */
-  wanted: { ids: readonly string[]; rev: number };
+  wanted: { ids: readonly MessageId[]; rev: number };
   /** Set while the chat is shown. */
   loop?: SyncLoop;
 }
@@ -73,7 +74,7 @@ async function readResults(reader: Reader, signal: AbortSignal): Promise<number 
 }
 
 /** Sends a vote or a close request. Each poll has at most one in flight. */
-async function changePoll(reader: Reader, messageId: string, request: () => Promise<PollState>) {
+async function changePoll(reader: Reader, messageId: MessageId, request: () => Promise<PollState>) {
   const { cache } = reader;
   const { results } = cache;
   if (!isCurrent(reader) || results.get().busy.has(messageId)) return;
@@ -134,14 +135,14 @@ export interface Polls {
   /** Starts reading, for as long as the chat is shown. Returns the function that stops it. */
   start(): Off;
   /** Call it with every change of the chat. */
-  follow(ids: readonly string[], rev: number): void;
-  toggle(messageId: string, option: number): void;
-  close(messageId: string): void;
+  follow(ids: readonly MessageId[], rev: number): void;
+  toggle(messageId: MessageId, option: number): void;
+  close(messageId: MessageId): void;
 }
 
 export function createPolls(
   api: Pick<ChatApi, 'pollSession'>,
-  chatId: string,
+  chatId: ChatId,
   onError: (text: string) => void,
 ): Polls {
   const session = api.pollSession();
@@ -155,7 +156,7 @@ export function createPolls(
     onError,
     wanted: { ids: [], rev: 0 },
   };
-  const stateOf = (messageId: string) => cache.results.get().states.get(messageId);
+  const stateOf = (messageId: MessageId) => cache.results.get().states.get(messageId);
   return {
     results: cache.results,
     start: () => startReading(reader),
@@ -178,12 +179,12 @@ export function createPolls(
 export interface PollsHandle {
   /** A new object after every change, for use as a memo dependency. */
   version: unknown;
-  of(messageId: string): PollState | undefined;
+  of(messageId: MessageId): PollState | undefined;
   /** The server has no results of this poll any more. */
-  gone(messageId: string): boolean;
-  busy(messageId: string): boolean;
-  toggle(messageId: string, option: number): void;
-  close(messageId: string): void;
+  gone(messageId: MessageId): boolean;
+  busy(messageId: MessageId): boolean;
+  toggle(messageId: MessageId, option: number): void;
+  close(messageId: MessageId): void;
 }
 
 const nothing = () => {};

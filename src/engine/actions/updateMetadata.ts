@@ -1,5 +1,6 @@
 /** Changes a chat's name or description. The row is updated once the server has accepted the text. */
 import { abortError } from '#/base/errors';
+import type { ChatId } from '#/base/ids';
 import { createKeyedSerial } from '#/base/serial';
 import type { Engine } from '#/engine/types';
 import type { SendSession } from '#/net/types';
@@ -9,7 +10,7 @@ const inTurn = createKeyedSerial();
 
 export async function updateMetadata(
   engine: Engine,
-  chatId: string,
+  chatId: ChatId,
   field: 'name' | 'bio',
   text: string,
   send: (api: SendSession, signal: AbortSignal) => Promise<void>,

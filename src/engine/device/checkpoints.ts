@@ -2,14 +2,15 @@
  * The checkpoints that the store keeps for every chat: how far this device has pulled the history,
  * and how far it was cleared. Messages at or below a clear point are never stored again.
  */
+import type { ChatId } from '#/base/ids';
 import type { LocalStore } from '#/store/types';
 
 type Meta = Pick<LocalStore, 'getMeta' | 'maxSeq'>;
 
-export const fetchedKey = (chatId: string) => `fetched:${chatId}`;
+export const fetchedKey = (chatId: ChatId) => `fetched:${chatId}`;
 /** The last clear point from the server that the store has applied. */
-export const clearedKey = (chatId: string) => `cleared:${chatId}`;
-export const clearedThroughKey = (chatId: string) => `cleared-through:${chatId}`;
+export const clearedKey = (chatId: ChatId) => `cleared:${chatId}`;
+export const clearedThroughKey = (chatId: ChatId) => `cleared-through:${chatId}`;
 
 function asSeq(text: string | null): number | undefined {
   if (text === null || text.trim() === '') return undefined;
@@ -19,7 +20,7 @@ function asSeq(text: string | null): number | undefined {
 
 export async function readClearedThrough(
   store: Pick<Meta, 'getMeta'>,
-  chatId: string,
+  chatId: ChatId,
 ): Promise<number> {
   const text = await store.getMeta(clearedThroughKey(chatId));
   const seq = text === null ? 0 : asSeq(text);
@@ -28,7 +29,7 @@ export async function readClearedThrough(
   return seq;
 }
 
-export async function readFetched(store: Meta, chatId: string): Promise<number> {
+export async function readFetched(store: Meta, chatId: ChatId): Promise<number> {
   const [text, cleared] = await Promise.all([
     store.getMeta(fetchedKey(chatId)),
     readClearedThrough(store, chatId),

@@ -1,5 +1,6 @@
 /** A chat whose device sync failed waits before its next try, without holding up the other chats. */
 import { isUnanswered } from '#/base/errors';
+import type { ChatId } from '#/base/ids';
 import { rateLimitMs } from '#/base/retry';
 import { isWaiting, waitFor } from '#/base/wait';
 import type { SyncRun } from '#/engine/sync/runState';
@@ -12,7 +13,7 @@ const STORAGE_FULL_MS = 30 * 60_000;
 const BACKOFF_MAX_MS = 60_000;
 
 /** An attachment of this chat could not be stored recently. */
-export function isStorageFull(run: SyncRun, chatId: string): boolean {
+export function isStorageFull(run: SyncRun, chatId: ChatId): boolean {
   const failure = run.deviceFailures.get(chatId);
   return failure?.isStorageFull === true && isWaiting(failure.wait);
 }

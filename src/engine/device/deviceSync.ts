@@ -5,6 +5,7 @@
  * a pass almost nothing.
  */
 import { isTimeout } from '#/base/errors';
+import type { ChatId } from '#/base/ids';
 import { rateLimitMs } from '#/base/retry';
 import { isWaiting, waitFor } from '#/base/wait';
 import { setDevicePreview } from '#/engine/engineState';
@@ -41,7 +42,7 @@ export interface ChatSync {
   onStored(): void;
 }
 
-const isPreviewRecheckDue = (run: SyncRun, chatId: string) =>
+const isPreviewRecheckDue = (run: SyncRun, chatId: ChatId) =>
   isWaiting(run.previewRechecks.get(chatId));
 
 export function isUpToDate(engine: Engine, run: SyncRun, chat: Conversation): boolean {
@@ -130,7 +131,7 @@ function advanceCheckpoint({ engine, store, chat }: ChatSync, top = 0) {
   setFetched(engine, store, chat.id, Math.max(current, top, chat.lastSeq));
 }
 
-function showChanged({ state }: Engine, chatId: string, messages: KeptMessage[]) {
+function showChanged({ state }: Engine, chatId: ChatId, messages: KeptMessage[]) {
   const changed = new Map(messages.map((message) => [message.id, message]));
   const cache = state.historyPages.get(chatId);
   if (cache) state.historyPages.set(chatId, withReplaced(cache, changed));

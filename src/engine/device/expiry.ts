@@ -1,5 +1,6 @@
 /** Removes stored messages that were cleared elsewhere or are older than the chat's retention time. */
 
+import type { ChatId } from '#/base/ids';
 import { isWaiting, waitFor } from '#/base/wait';
 import { setDevicePreview } from '#/engine/engineState';
 import { readGroupHistory } from '#/engine/history/sharedHistory';
@@ -18,7 +19,7 @@ const PRUNE_EVERY_MS = 120_000;
 export const needsClear = (engine: Engine, { id, clearedSeq = 0 }: Conversation) =>
   clearedSeq > 0 && engine.state.appliedClear.get(id) !== clearedSeq;
 
-async function removeThrough(store: LocalStore, chatId: string, clearedSeq: number) {
+async function removeThrough(store: LocalStore, chatId: ChatId, clearedSeq: number) {
   // Usually everything is cleared. One call is then much faster than thousands of removals.
   if ((await store.maxSeq(chatId)) <= clearedSeq) return store.clear(chatId);
   for (const { id, seq } of await store.list(chatId)) {

@@ -3,6 +3,7 @@
  * group that the user was removed from can keep its row with the exit notice.
  */
 
+import type { ChatId, MessageId } from '#/base/ids';
 import { dropSharedHistory } from '#/engine/history/sharedHistory';
 import type { AccountWork } from '#/engine/queues.types';
 import { withRow } from '#/engine/rows';
@@ -15,7 +16,7 @@ import { forgetGone } from './goneHere';
 import { pendingPlaceholdersKey } from './placeholders';
 
 /** Drops what the engine has cached about a chat's history. */
-export function dropCaches(engine: Engine, chatId: string) {
+export function dropCaches(engine: Engine, chatId: ChatId) {
   const { state, parts } = engine;
   parts.files.releaseChat(chatId);
   state.devicePreviews.delete(chatId);
@@ -24,13 +25,13 @@ export function dropCaches(engine: Engine, chatId: string) {
 }
 
 /** The messages of the chat that the server has not confirmed. */
-export async function unsentIn({ outbox }: AccountWork, chatId: string): Promise<string[]> {
+export async function unsentIn({ outbox }: AccountWork, chatId: ChatId): Promise<MessageId[]> {
   // If the outbox can't be read, the caller's `dropChat` fails too and reports it.
   const items = (await outbox?.list().catch(() => [])) ?? [];
   return items.filter((item) => item.chatId === chatId).map(({ id }) => id);
 }
 
-async function forgetRemovedGroup(engine: Engine, chatId: string, keepRow: boolean) {
+async function forgetRemovedGroup(engine: Engine, chatId: ChatId, keepRow: boolean) {
   const { removedChats } = engine.state;
   const chat = removedChats.get(chatId);
   if (!chat) return;
@@ -46,7 +47,7 @@ async function forgetRemovedGroup(engine: Engine, chatId: string, keepRow: boole
 export async function forgetChat(
   engine: Engine,
   work: AccountWork,
-  chatId: string,
+  chatId: ChatId,
   keepRow: boolean,
 ): Promise<void> {
   const { store } = work;

@@ -2,18 +2,19 @@
  * Messages that the user removed on this device only. Their ids are remembered, so that no later
  * pull, page or search brings them back.
  */
+import type { ChatId, MessageId } from '#/base/ids';
 import { createSerial } from '#/base/serial';
 import type { Conversation, KeptMessage } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 import { withRows } from '#/store/withRows';
 
 const KEPT_IDS = 1000;
-const goneKey = (chatId: string) => `gone:${chatId}`;
+const goneKey = (chatId: ChatId) => `gone:${chatId}`;
 
 /** Only entered while holding the chat's row lock, so the two locks can't deadlock. */
 const inTurn = createSerial();
 
-async function read(store: Pick<LocalStore, 'getMeta'>, chatId: string): Promise<string[]> {
+async function read(store: Pick<LocalStore, 'getMeta'>, chatId: ChatId): Promise<MessageId[]> {
   try {
     const ids: unknown = JSON.parse((await store.getMeta(goneKey(chatId))) ?? '[]');
     return Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : [];
@@ -23,21 +24,21 @@ async function read(store: Pick<LocalStore, 'getMeta'>, chatId: string): Promise
   }
 }
 
-export const goneHere = async (store: Pick<LocalStore, 'getMeta'>, chatId: string) =>
+export const goneHere = async (store: Pick<LocalStore, 'getMeta'>, chatId: ChatId) =>
   new Set(await read(store, chatId));
 
-export const forgetGone = (store: Pick<LocalStore, 'setMeta'>, chatId: string) =>
+export const forgetGone = (store: Pick<LocalStore, 'setMeta'>, chatId: ChatId) =>
   store.setMeta(goneKey(chatId), null);
 
-export async function newestStored(store: Pick<LocalStore, 'list'>, chatId: string) {
+export async function newestStored(store: Pick<LocalStore, 'list'>, chatId: ChatId) {
   return (await store.list(chatId, 1)).at(-1);
 }
 
 /** Returns the newest remaining message. */
 export async function removeOnDevice(
   store: LocalStore,
-  chatId: string,
-  messageId: string,
+  chatId: ChatId,
+  messageId: MessageId,
 ): Promise<KeptMessage | undefined> {
   await withRows(chatId, async () => {
     await store.removeById(chatId, messageId);
@@ -54,7 +55,7 @@ export async function removeOnDevice(
   return newestStored(store, chatId).catch(() => undefined);
 }
 
-type GoneLists = Map<string, Set<string>>;
+type GoneLists = Map<ChatId, Set<MessageId>>;
 
 /** Reads the lists that are not in memory yet. */
 export async function loadGone(

@@ -3,6 +3,7 @@
  * don't bring them back.
  */
 import { isAbortError } from '#/base/errors';
+import type { ChatId, MessageId } from '#/base/ids';
 import { dropHistoryState, setDevicePreview } from '#/engine/engineState';
 import { changeLoaded } from '#/engine/history/historyPaging';
 import { dropSharedHistory } from '#/engine/history/sharedHistory';
@@ -38,7 +39,7 @@ async function withWork(engine: Engine, run: (work: AccountWork) => Promise<void
 }
 
 /** The lists that are saved for the next start hold the last message of each chat. */
-async function eraseSaved(engine: Engine, chatId: string) {
+async function eraseSaved(engine: Engine, chatId: ChatId) {
   const { removedChats } = engine.state;
   const chat = removedChats.get(chatId);
   const kept = chat && withoutErased(chat, engine.state);
@@ -49,7 +50,12 @@ async function eraseSaved(engine: Engine, chatId: string) {
   await engine.eraseSaved(chatId);
 }
 
-async function removeLocal(engine: Engine, work: AccountWork, chatId: string, messageId: string) {
+async function removeLocal(
+  engine: Engine,
+  work: AccountWork,
+  chatId: ChatId,
+  messageId: MessageId,
+) {
   const { state, parts, input } = engine;
   void input.api.clearMediaCache();
   parts.files.discard(messageId);
@@ -59,7 +65,7 @@ async function removeLocal(engine: Engine, work: AccountWork, chatId: string, me
   work.check();
   await work.outbox?.remove(messageId);
   work.check();
-  const gone = state.goneLists.get(chatId) ?? new Set<string>();
+  const gone = state.goneLists.get(chatId) ?? new Set<MessageId>();
   if (work.store) state.goneLists.set(chatId, new Set(gone).add(messageId));
   await eraseSaved(engine, chatId);
   work.check();
@@ -77,7 +83,7 @@ async function removeLocal(engine: Engine, work: AccountWork, chatId: string, me
 }
 
 /** Deletes the stored messages and returns the sequence number up to which the chat is cleared. */
-async function clearStored(engine: Engine, work: AccountWork, chatId: string, from: number) {
+async function clearStored(engine: Engine, work: AccountWork, chatId: ChatId, from: number) {
   const { store } = work;
   if (!store) return { through: from, newest: undefined };
   return withRows(chatId, async () => {
@@ -106,7 +112,7 @@ async function clearStored(engine: Engine, work: AccountWork, chatId: string, fr
 async function rememberActivity(
   engine: Engine,
   work: AccountWork,
-  chatId: string,
+  chatId: ChatId,
   newest?: KeptMessage,
 ) {
   const { clearedActivity } = engine.state;
@@ -120,7 +126,7 @@ async function rememberActivity(
   });
 }
 
-async function clearLocal(engine: Engine, work: AccountWork, chatId: string) {
+async function clearLocal(engine: Engine, work: AccountWork, chatId: ChatId) {
   const { state, parts, input } = engine;
   void input.api.clearMediaCache();
   const unsent = await unsentIn(work, chatId);
@@ -161,7 +167,7 @@ async function clearLocal(engine: Engine, work: AccountWork, chatId: string) {
  * Drops what is cached of the chat's history, but keeps how far it was pulled: without that, a
  * restore that starts before the next pass would skip every message.
  */
-async function rereadStored({ state }: Engine, work: AccountWork, chatId: string) {
+async function rereadStored({ state }: Engine, work: AccountWork, chatId: ChatId) {
   const store = isDeviceKept(state.knownChats.get(chatId)) ? work.store : undefined;
   // If the store can't be read now, the next pass reads both the preview and the checkpoint.
   const stored = await store?.list(chatId, 1).catch(() => undefined);
@@ -173,7 +179,7 @@ async function rereadStored({ state }: Engine, work: AccountWork, chatId: string
   setDevicePreview(state, chatId, stored.at(-1));
 }
 
-async function reloadLocal(engine: Engine, work: AccountWork, chatIds: string[]) {
+async function reloadLocal(engine: Engine, work: AccountWork, chatIds: ChatId[]) {
   const { state } = engine;
   for (const chatId of new Set(chatIds)) {
     // "0" makes the next pass apply the server's clear point to what was restored.

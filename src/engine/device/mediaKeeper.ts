@@ -3,6 +3,7 @@
  * still sealed, under "locked:" plus the media id, so that it can be opened later.
  */
 import { ApiError } from '#/base/errors';
+import type { ChatId } from '#/base/ids';
 import { decodeFilePayload } from '#/crypto/filePayload';
 import { openFile } from '#/crypto/sealedFile';
 import type { FilePayload } from '#/crypto/types';
@@ -29,7 +30,7 @@ function openWith(bytes: Uint8Array, payload: FilePayload): Uint8Array | undefin
   }
 }
 
-export function mediaKeeper(chatId: string, store: LocalStore, fetchRaw: FetchRaw) {
+export function mediaKeeper(chatId: ChatId, store: LocalStore, fetchRaw: FetchRaw) {
   async function keep(message: KeptMessage, media: Omit<KeptMedia, 'seq' | 'createdAt'>) {
     const { seq, createdAt } = message;
     await withRows(chatId, async () => {

@@ -3,13 +3,14 @@
  * with its media, then storing the placeholder. The placeholders are saved as pending first, so
  * that the next try can finish the job after a store failure or a crash between the two.
  */
+import type { ChatId } from '#/base/ids';
 import type { KeptMessage } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 import { withRows } from '#/store/withRows';
 import { clearedKey, readClearedThrough } from './checkpoints';
 import { goneHere } from './goneHere';
 
-export const pendingPlaceholdersKey = (chatId: string) => `placeholders:${chatId}`;
+export const pendingPlaceholdersKey = (chatId: ChatId) => `placeholders:${chatId}`;
 
 /** The placeholder for a deleted message. */
 export function deletedCopy(message: KeptMessage): KeptMessage {
@@ -28,7 +29,7 @@ export function deletedCopy(message: KeptMessage): KeptMessage {
 }
 
 /** Leaves out the messages that were cleared or removed from this device since the last try. */
-async function stillWanted(store: LocalStore, chatId: string, pending: KeptMessage[]) {
+async function stillWanted(store: LocalStore, chatId: ChatId, pending: KeptMessage[]) {
   const clearedForAll = Number(await store.getMeta(clearedKey(chatId))) || 0;
   const cleared = Math.max(clearedForAll, await readClearedThrough(store, chatId));
   const gone = await goneHere(store, chatId);
@@ -38,7 +39,7 @@ async function stillWanted(store: LocalStore, chatId: string, pending: KeptMessa
 /** Also stores the placeholders that an earlier try left pending. The caller holds the row lock. */
 export async function storePlaceholders(
   store: LocalStore,
-  chatId: string,
+  chatId: ChatId,
   added: readonly KeptMessage[] = [],
 ): Promise<void> {
   const key = pendingPlaceholdersKey(chatId);
@@ -52,5 +53,5 @@ export async function storePlaceholders(
   await store.setMeta(key, null);
 }
 
-export const finishPlaceholders = (store: LocalStore, chatId: string) =>
+export const finishPlaceholders = (store: LocalStore, chatId: ChatId) =>
   withRows(chatId, () => storePlaceholders(store, chatId));

@@ -2,6 +2,7 @@
  * Stores the pulled messages of device-kept chats, and only then acknowledges them. The server may
  * drop its copy as soon as it gets the acknowledgement.
  */
+import type { ChatId, MessageId } from '#/base/ids';
 import { applyReaction } from '#/engine/reactions/storedReactions';
 import { addControls, forgetControls, handledControls } from '#/engine/sealed/handledControls';
 import { asControl } from '#/engine/sealed/sealedCopies';
@@ -27,8 +28,8 @@ export interface StoreOptions {
 }
 
 /** The stored rows in the range of a batch, in one read. */
-async function storedRange(store: LocalStore, chatId: string, rows: readonly KeptMessage[]) {
-  if (rows.length === 0) return new Map<string, KeptMessage>();
+async function storedRange(store: LocalStore, chatId: ChatId, rows: readonly KeptMessage[]) {
+  if (rows.length === 0) return new Map<MessageId, KeptMessage>();
   const seqs = rows.map(({ seq }) => seq);
   const [low, high] = [Math.min(...seqs), Math.max(...seqs)];
   const stored = await store.list(chatId, high - low + 1, high + 1);
@@ -39,7 +40,7 @@ async function storedRange(store: LocalStore, chatId: string, rows: readonly Kep
  * A sealed copy can only be opened once. If it is pulled again, the stored result of the first
  * attempt is used instead.
  */
-async function keepStored(store: LocalStore, chatId: string, rows: KeptMessage[]) {
+async function keepStored(store: LocalStore, chatId: ChatId, rows: KeptMessage[]) {
   const closed = rows.filter((row) => row.enc && !row.secure && !row.deleted);
   if (closed.length === 0) return rows;
   const [handled, stored] = await Promise.all([
@@ -55,12 +56,12 @@ async function keepStored(store: LocalStore, chatId: string, rows: KeptMessage[]
 }
 
 interface Batch {
-  chatId: string;
+  chatId: ChatId;
   /** Wanted rows, opened. */
   rows: KeptMessage[];
   /** The rows that were in the store already. */
   known: ReadonlySet<KeptMessage>;
-  gone: ReadonlySet<string>;
+  gone: ReadonlySet<MessageId>;
 }
 
 /**
@@ -114,12 +115,12 @@ async function storeBatch({ chatId, rows, known, gone }: Batch, options: StoreOp
   return messages;
 }
 
-async function openAndStore(chatId: string, pulled: KeptMessage[], options: StoreOptions) {
+async function openAndStore(chatId: ChatId, pulled: KeptMessage[], options: StoreOptions) {
   const { store, opener } = options;
   const [gone, cleared, handledBefore] = await Promise.all([
     goneHere(store, chatId),
     readClearedThrough(store, chatId),
-    opener ? handledControls(store, chatId) : new Set<string>(),
+    opener ? handledControls(store, chatId) : new Set<MessageId>(),
   ]);
   const wanted = pulled.filter((row) => row.seq > cleared && !gone.has(row.id));
   const kept = opener ? await keepStored(store, chatId, wanted) : wanted;
@@ -135,7 +136,7 @@ async function openAndStore(chatId: string, pulled: KeptMessage[], options: Stor
  * two, the next try finds the stored messages and goes on after them. That only works for a few
  * hundred messages, because only so many keys may be skipped.
  */
-async function openStoreAndSaveKeys(chatId: string, rows: KeptMessage[], options: StoreOptions) {
+async function openStoreAndSaveKeys(chatId: ChatId, rows: KeptMessage[], options: StoreOptions) {
   const { store, opener } = options;
   await opener?.begin();
   let done: Awaited<ReturnType<typeof openAndStore>>;
@@ -175,7 +176,7 @@ export async function storeNext(
 }
 
 interface AckOptions {
-  ack(chatId: string, seq: number): Promise<unknown>;
+  ack(chatId: ChatId, seq: number): Promise<unknown>;
   saveMedia?(message: KeptMessage): Promise<void>;
 }
 

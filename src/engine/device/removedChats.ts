@@ -3,11 +3,12 @@
  * their last message. The update functions return undefined when nothing changed.
  */
 
+import type { ChatId, UserId } from '#/base/ids';
 import { parseList } from '#/base/json';
 import { retentionMs } from '#/model/chats/retention';
 import type { ChatRow, Conversation, KeptMessage, MessageRow } from '#/model/records';
 
-type Removed = ReadonlyMap<string, Conversation>;
+type Removed = ReadonlyMap<ChatId, Conversation>;
 
 const sameKeys = (a: Removed, b: Removed) =>
   a.size === b.size && [...a.keys()].every((key) => b.has(key));
@@ -19,8 +20,8 @@ export function noteRemoved(
   removed: Removed,
   previous: Removed,
   listed: Removed,
-  leaving: ReadonlySet<string>,
-): Map<string, Conversation> | undefined {
+  leaving: ReadonlySet<ChatId>,
+): Map<ChatId, Conversation> | undefined {
   const next = new Map([...removed].filter(([id]) => !listed.has(id) && !leaving.has(id)));
   for (const [id, chat] of previous) {
     if (chat.kind !== 'group' || listed.has(id) || leaving.has(id) || next.has(id)) continue;
@@ -31,9 +32,9 @@ export function noteRemoved(
 
 export function withDevicePreviews(
   removed: Removed,
-  previewOf: (chatId: string) => KeptMessage | undefined,
-): Map<string, Conversation> {
-  const shown = new Map<string, Conversation>();
+  previewOf: (chatId: ChatId) => KeptMessage | undefined,
+): Map<ChatId, Conversation> {
+  const shown = new Map<ChatId, Conversation>();
   for (const [id, chat] of removed) {
     const last = chat.last ?? previewOf(id);
     shown.set(id, last === chat.last ? chat : { ...chat, last });
@@ -45,8 +46,8 @@ export function withDevicePreviews(
 export function expireRemoved(
   removed: Removed,
   now: number,
-): Map<string, Conversation> | undefined {
-  let next: Map<string, Conversation> | undefined;
+): Map<ChatId, Conversation> | undefined {
+  let next: Map<ChatId, Conversation> | undefined;
   for (const [id, chat] of removed) {
     const keptMs = retentionMs(chat);
     if (keptMs <= 0 || !chat.last || Date.parse(chat.last.createdAt) >= now - keptMs) continue;
@@ -62,7 +63,7 @@ function peopleOf(body: string): { id?: unknown }[] {
 }
 
 /** Whether the last message is the notice that this user left or was removed. */
-export function exitKnown(chat: Conversation, meId: string): boolean {
+export function exitKnown(chat: Conversation, meId: UserId): boolean {
   const last = chat.last;
   if (last?.kind !== 'system' || !/^(removed|left):/.test(last.body)) return false;
   return peopleOf(last.body).some((person) => person?.id === meId);
@@ -70,9 +71,9 @@ export function exitKnown(chat: Conversation, meId: string): boolean {
 
 export function withExit(
   removed: Removed,
-  id: string,
+  id: ChatId,
   notice: KeptMessage,
-): Map<string, Conversation> | undefined {
+): Map<ChatId, Conversation> | undefined {
   const chat = removed.get(id);
   if (!chat || (chat.last && chat.last.seq >= notice.seq)) return undefined;
   const lastSeq = Math.max(chat.lastSeq, notice.seq);

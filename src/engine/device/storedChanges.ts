@@ -3,6 +3,7 @@
  * which may only be acknowledged after they have been stored.
  */
 
+import type { ChatId, UserId } from '#/base/ids';
 import { storedAt, withReaction } from '#/engine/reactions/storedReactions';
 import type { Conversation, KeptMessage } from '#/model/records';
 import type { MessageChange } from '#/net/types';
@@ -10,7 +11,7 @@ import type { LocalStore } from '#/store/types';
 import { withRows } from '#/store/withRows';
 import { deletedCopy, storePlaceholders } from './placeholders';
 
-type MayDelete = (userId: string, message: KeptMessage) => boolean;
+type MayDelete = (userId: UserId, message: KeptMessage) => boolean;
 
 /** A message may be deleted by its sender and, except in direct chats, by the owner and admins. */
 export function mayDeleteIn(chat: Conversation): MayDelete {
@@ -41,7 +42,7 @@ function changed(message: KeptMessage, change: MessageChange, mayDelete: MayDele
 /** Returns the stored messages that the changes refer to, in their new state. */
 export function applyChanges(
   store: LocalStore,
-  chatId: string,
+  chatId: ChatId,
   changes: readonly MessageChange[],
   mayDelete: MayDelete,
 ): Promise<KeptMessage[]> {

@@ -4,6 +4,7 @@
  * the older pages are dropped. Caches are immutable, so a reload and a page load may overlap.
  */
 
+import type { ChatId, MessageId } from '#/base/ids';
 import type { HistoryCache, HistoryPage, PageReader } from '#/engine/queues.types';
 import type { KeptMessage } from '#/model/records';
 
@@ -95,7 +96,7 @@ export async function loadOlderInto(
 
 export function withReplaced(
   cache: HistoryCache,
-  changed: ReadonlyMap<string, KeptMessage>,
+  changed: ReadonlyMap<MessageId, KeptMessage>,
 ): HistoryCache {
   const replace = (messages: KeptMessage[]) => messages.map((old) => changed.get(old.id) ?? old);
   return { ...cache, msgs: replace(cache.msgs), recent: replace(cache.recent) };
@@ -106,9 +107,9 @@ export function withReplaced(
  * newest messages, so it would miss a change in an older page.
  */
 export function changeLoaded(
-  pages: Map<string, HistoryCache>,
-  chatId: string,
-  id: string,
+  pages: Map<ChatId, HistoryCache>,
+  chatId: ChatId,
+  id: MessageId,
   change: (message: KeptMessage) => KeptMessage | undefined,
 ): void {
   const cache = pages.get(chatId);

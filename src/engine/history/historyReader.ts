@@ -4,6 +4,7 @@
  * start of the history.
  */
 
+import type { ChatId, MessageId } from '#/base/ids';
 import { readClearedThrough } from '#/engine/device/checkpoints';
 import { goneHere } from '#/engine/device/goneHere';
 import { storePlaceholders } from '#/engine/device/placeholders';
@@ -30,7 +31,7 @@ const readingOf = (messages: KeptMessage[], size: number): Reading => ({
 });
 
 const fromStore =
-  (store: LocalStore, chatId: string): Source =>
+  (store: LocalStore, chatId: ChatId): Source =>
   async (before, size) =>
     readingOf(await store.list(chatId, size, before || undefined), size);
 
@@ -44,7 +45,7 @@ const fromApi =
 /** Replaces stored copies of messages that the server reports as deleted. */
 async function applyDeletions(
   store: LocalStore,
-  chatId: string,
+  chatId: ChatId,
   page: readonly KeptMessage[],
   stored: readonly KeptMessage[],
 ) {
@@ -64,7 +65,7 @@ const isOpenedHere = (stored: KeptMessage | undefined, message: KeptMessage) =>
 
 /** Merges both sources. The server's copy wins, and messages it lacks are marked `onlyHere`. */
 const historyWithDevice =
-  (store: LocalStore, chatId: string, server: Source): Source =>
+  (store: LocalStore, chatId: ChatId, server: Source): Source =>
   async (before, size) => {
     const none: Reading = { messages: [], floor: 0 };
     const [page, stored] = await Promise.all([
@@ -89,7 +90,7 @@ const historyWithDevice =
 
 /** What the user removed or cleared on this device. */
 interface Removals {
-  gone: ReadonlySet<string>;
+  gone: ReadonlySet<MessageId>;
   clearedThrough: number;
 }
 

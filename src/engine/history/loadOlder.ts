@@ -1,6 +1,7 @@
 /** Loads an older page of a chat. Calls that overlap for the same chat share one load. */
 
 import { clamp } from '#/base/clamp';
+import type { ChatId } from '#/base/ids';
 import { createNamedTimers } from '#/base/namedTimers';
 import { pagingCancelled } from '#/engine/chatErrors';
 import type { ChatOperations } from '#/engine/liveChats.types';
@@ -29,11 +30,11 @@ function showOlder({ input }: Engine, chat: Conversation, cache: HistoryCache) {
 }
 
 export function createLoadOlder(engine: Engine): ChatOperations['loadOlder'] {
-  const running = new Map<string, Promise<boolean>>();
+  const running = new Map<ChatId, Promise<boolean>>();
   const refresh = createNamedTimers<string>();
 
   /** A pass reads the chat list and the newest page, so one follows a run of pages, not each page. */
-  function refreshSoon(chatId: string) {
+  function refreshSoon(chatId: ChatId) {
     refresh.start(chatId, REFRESH_MS, () => {
       if (running.has(chatId)) return refreshSoon(chatId);
       engine.state.outdated.historyChanged(chatId);
@@ -41,7 +42,7 @@ export function createLoadOlder(engine: Engine): ChatOperations['loadOlder'] {
     });
   }
 
-  async function load(chatId: string, size: number, signal?: AbortSignal): Promise<boolean> {
+  async function load(chatId: ChatId, size: number, signal?: AbortSignal): Promise<boolean> {
     const { state, input } = engine;
     const chat = state.knownChats.get(chatId) ?? state.restoredChats.get(chatId);
     if (!chat || !state.historyPages.has(chatId)) return false;

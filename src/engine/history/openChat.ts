@@ -3,6 +3,7 @@
  * that paging starts over with every visit.
  */
 
+import type { ChatId } from '#/base/ids';
 import { unloadedChat, withRow } from '#/engine/rows';
 import { isDeviceKept } from '#/engine/sync/keptView';
 import { withStored } from '#/engine/sync/mergeMessages';
@@ -14,7 +15,7 @@ import { createPageReader } from './historyReader';
 const STORED_MESSAGES = 100;
 
 /** Drops the older pages of an earlier visit and keeps only the newest messages. */
-export function unloadReopened(engine: Engine, chatId: string) {
+export function unloadReopened(engine: Engine, chatId: ChatId) {
   const { state, input } = engine;
   const removed = state.removedChats.get(chatId);
   const isKnown = state.knownChats.has(chatId) || (input.local && isDeviceKept(removed));
@@ -28,7 +29,7 @@ export function unloadReopened(engine: Engine, chatId: string) {
  * Without a connection the history can't be reloaded, so what was loaded earlier stays. If newer
  * messages are missing in it, it no longer counts as loaded, and the screen says so.
  */
-export function checkReopened({ state, input }: Engine, chatId: string) {
+export function checkReopened({ state, input }: Engine, chatId: ChatId) {
   const chat = state.knownChats.get(chatId);
   const cache = state.historyPages.get(chatId);
   if (!chat || !cache || (input.local && isDeviceKept(chat))) return;
@@ -45,7 +46,7 @@ export function checkReopened({ state, input }: Engine, chatId: string) {
  * An early view: the pass that follows reads the chat again. While offline there is none, so this
  * also makes the older pages available.
  */
-export async function showStoredHistory(engine: Engine, chatId: string): Promise<void> {
+export async function showStoredHistory(engine: Engine, chatId: ChatId): Promise<void> {
   const { state, input } = engine;
   const { api, local: store, meId } = input;
   const chat = state.knownChats.get(chatId);

@@ -3,6 +3,7 @@
  * are stored apart from the chat's own history, in one block for each sharing member.
  */
 
+import type { ChatId, UserId } from '#/base/ids';
 import { parseList } from '#/base/json';
 import { createSerial } from '#/base/serial';
 import { retentionMs } from '#/model/chats/retention';
@@ -13,7 +14,7 @@ type Meta = Pick<LocalStore, 'getMeta' | 'setMeta'>;
 
 export interface HistoryLine {
   seq: number;
-  senderId: string;
+  senderId: UserId;
   name: string;
   /** ISO 8601. */
   createdAt: string;
@@ -24,12 +25,12 @@ export interface HistoryLine {
 
 export interface SharedHistoryBlock {
   /** The id of the member who shared it. */
-  from: string;
+  from: UserId;
   at: string;
   msgs: HistoryLine[];
 }
 
-export const sharedHistoryMeta = (chatId: string) => `shared:${chatId}`;
+export const sharedHistoryMeta = (chatId: ChatId) => `shared:${chatId}`;
 
 /** Every change to the blocks of any chat must run through this queue. */
 const inSharedHistory = createSerial();
@@ -39,11 +40,11 @@ const isBlock = (value: unknown): value is SharedHistoryBlock => {
   return typeof block?.from === 'string' && Array.isArray(block.msgs);
 };
 
-async function readSharedBlocks(store: Meta, chatId: string): Promise<SharedHistoryBlock[]> {
+async function readSharedBlocks(store: Meta, chatId: ChatId): Promise<SharedHistoryBlock[]> {
   return parseList(await store.getMeta(sharedHistoryMeta(chatId))).filter(isBlock);
 }
 
-const writeSharedBlocks = (store: Meta, chatId: string, blocks: SharedHistoryBlock[]) =>
+const writeSharedBlocks = (store: Meta, chatId: ChatId, blocks: SharedHistoryBlock[]) =>
   store.setMeta(sharedHistoryMeta(chatId), blocks.length > 0 ? JSON.stringify(blocks) : null);
 
 /** Neither cleared nor past the retention time. When `now` is 0, only the clear point applies. */
@@ -69,19 +70,19 @@ export const readGroupHistory = (store: Meta, chat: Conversation, now: number) =
     return left;
   });
 
-const replaceBlock = (store: Meta, chatId: string, from: string, added: SharedHistoryBlock[]) =>
+const replaceBlock = (store: Meta, chatId: ChatId, from: UserId, added: SharedHistoryBlock[]) =>
   inSharedHistory(async () => {
     const others = (await readSharedBlocks(store, chatId)).filter((block) => block.from !== from);
     await writeSharedBlocks(store, chatId, [...others, ...added]);
   });
 
 /** Replaces an earlier block of the same member. */
-export const keepGroupHistory = (store: Meta, chatId: string, block: SharedHistoryBlock) =>
+export const keepGroupHistory = (store: Meta, chatId: ChatId, block: SharedHistoryBlock) =>
   replaceBlock(store, chatId, block.from, [block]);
 
-export const removeGroupHistory = (store: Meta, chatId: string, from: string) =>
+export const removeGroupHistory = (store: Meta, chatId: ChatId, from: UserId) =>
   replaceBlock(store, chatId, from, []);
 
 /** Deletes all blocks of a chat. Outside the queue, a prune under way would write them back. */
-export const dropSharedHistory = (store: Meta, chatId: string) =>
+export const dropSharedHistory = (store: Meta, chatId: ChatId) =>
   inSharedHistory(() => writeSharedBlocks(store, chatId, []));

@@ -4,6 +4,7 @@
  */
 import { useEffect, useRef, useState } from 'react';
 import { isTransient } from '#/base/errors';
+import type { ChatId } from '#/base/ids';
 import { deliveryRetryDelay, rateLimitMs } from '#/base/retry';
 import { createStore, useStore } from '#/base/store';
 import { longerWait, msLeft, NO_WAIT, type Wait, waitFor } from '#/base/wait';
@@ -17,7 +18,7 @@ const RETRY_MS = 4000;
 const RETRIES = 4;
 
 export interface OlderMessagesOptions {
-  chatId: string;
+  chatId: ChatId;
   /** The chat says that older history exists. */
   available: boolean;
   /** Changes whenever the loaded history does. */

@@ -3,6 +3,7 @@
  * sent if no newer tap has replaced it. If it is refused for good, it is reverted on this device.
  */
 import { ApiError, isUnanswered } from '#/base/errors';
+import type { ChatId } from '#/base/ids';
 import { isWaiting, longerWait, NO_WAIT, type Wait, waitFor } from '#/base/wait';
 import { encodeControl } from '#/crypto/controls';
 import { E2EEError } from '#/crypto/E2EEError';
@@ -58,11 +59,11 @@ function backoffsOf({ account }: AccountWork) {
 }
 
 const isHeld = ({ account }: AccountWork) => isWaiting(oneReactionSender(account).wait);
-const isDue = (work: AccountWork, chatId: string) =>
+const isDue = (work: AccountWork, chatId: ChatId) =>
   !isHeld(work) && !isWaiting(backoffsOf(work).get(chatId)?.wait);
 
 /** A try that got no answer needs no back-off, because the passes that repeat it have their own. */
-function extendBackoff(chatId: string, work: AccountWork, error: unknown) {
+function extendBackoff(chatId: ChatId, work: AccountWork, error: unknown) {
   const before = backoffsOf(work).get(chatId);
   const failures = (before?.failures ?? 0) + 1;
   const serverWait = longerWait(
@@ -158,7 +159,7 @@ async function revert(
 }
 
 /** False when the chat has nothing more to send now. */
-async function sendNext(engine: Engine, chatId: string, work: DeliveryWork): Promise<boolean> {
+async function sendNext(engine: Engine, chatId: ChatId, work: DeliveryWork): Promise<boolean> {
   const { store, box, enc } = work;
   const isReady = () => work.valid() && engine.state.knownChats.size > 0 && isDue(work, chatId);
   if (!isReady()) return false;
@@ -196,7 +197,7 @@ const canDeliver = (work: AccountWork): work is DeliveryWork =>
   work.store !== undefined && work.box !== undefined;
 
 /** Starts the delivery of the chat's entries, unless it runs. */
-export function flushReactions(engine: Engine, chatId: string, work: AccountWork) {
+export function flushReactions(engine: Engine, chatId: ChatId, work: AccountWork) {
   const chats = running.get(work.signal) ?? new Set<string>();
   running.set(work.signal, chats);
   if (!work.valid() || !canDeliver(work) || chats.has(chatId) || isHeld(work)) return;

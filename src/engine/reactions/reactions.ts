@@ -4,6 +4,7 @@
  * reaction outbox delivers the change.
  */
 import { ApiError } from '#/base/errors';
+import type { ChatId, MessageId } from '#/base/ids';
 import { sleep } from '#/base/retry';
 import { createKeyedSerial } from '#/base/serial';
 import { msLeft } from '#/base/wait';
@@ -25,8 +26,8 @@ interface Toggle {
 }
 
 interface Target {
-  chatId: string;
-  id: string;
+  chatId: ChatId;
+  id: MessageId;
   emoji: string;
   /** The user's reaction is shown now. */
   mine: boolean;

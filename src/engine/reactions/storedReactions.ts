@@ -2,6 +2,7 @@
  * Reactions on stored messages. `applyReaction` is for callers that hold the chat's row lock; the
  * others take it themselves and must not be called while it is held.
  */
+import type { ChatId, MessageId, UserId } from '#/base/ids';
 import type { Check, ReactControl } from '#/crypto/types';
 import type { KeptMessage } from '#/model/records';
 import type { LocalStore } from '#/store/types';
@@ -16,8 +17,8 @@ const noCheck: Check = () => {};
 /** The stored message with exactly this id and sequence number. */
 export async function storedAt(
   store: Pick<Rows, 'list'>,
-  chatId: string,
-  id: string,
+  chatId: ChatId,
+  id: MessageId,
   seq: number | undefined,
 ): Promise<KeptMessage | undefined> {
   if (seq === undefined || !Number.isSafeInteger(seq) || seq <= 0) return undefined;
@@ -28,7 +29,7 @@ export async function storedAt(
 /** Returns the same object if nothing changes, or if the message has too many different emoji. */
 export function withReaction(
   message: KeptMessage,
-  userId: string,
+  userId: UserId,
   emoji: string,
   on: boolean,
 ): KeptMessage {
@@ -45,9 +46,9 @@ export function withReaction(
 
 export async function applyReaction(
   store: Rows,
-  chatId: string,
+  chatId: ChatId,
   reaction: ReactionChange,
-  userId: string,
+  userId: UserId,
   check = noCheck,
 ): Promise<KeptMessage | undefined> {
   check();
@@ -64,9 +65,9 @@ export async function applyReaction(
 /** `guard` runs under the row lock; if it returns false, the message is left unchanged. */
 export const storeReaction = (
   store: Rows,
-  chatId: string,
+  chatId: ChatId,
   reaction: ReactionChange,
-  userId: string,
+  userId: UserId,
   check?: Check,
   guard?: () => Promise<boolean> | boolean,
 ) =>
@@ -85,9 +86,9 @@ export interface Toggled {
  */
 export const toggleReaction = (
   store: Rows,
-  chatId: string,
+  chatId: ChatId,
   target: Omit<ReactionChange, 'on'>,
-  userId: string,
+  userId: UserId,
   beforeWrite: (on: boolean) => Promise<unknown>,
   check: Check = noCheck,
 ): Promise<Toggled> =>

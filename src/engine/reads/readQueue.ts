@@ -3,6 +3,7 @@
  * store in the background, so that they survive a lost connection and a restart.
  */
 
+import type { ChatId, UserId } from '#/base/ids';
 import { isRecord } from '#/base/json';
 import { perOwner } from '#/base/perOwner';
 import { createSerial } from '#/base/serial';
@@ -30,7 +31,7 @@ function applyReadChange(stored: number | undefined, change?: ReadChange): numbe
   return change.mark === undefined ? left : Math.max(left ?? 0, change.mark);
 }
 
-async function readMarks(store: Meta): Promise<Map<string, number>> {
+async function readMarks(store: Meta): Promise<Map<ChatId, number>> {
   const marks: unknown = JSON.parse((await store.getMeta(KEY)) ?? '{}');
   if (!isRecord(marks)) throw new Error('invalid read queue');
   const entries = Object.entries(marks as Record<string, number>);
@@ -39,8 +40,8 @@ async function readMarks(store: Meta): Promise<Map<string, number>> {
 
 /** Without a store the marks live as long as the queue. */
 export function createReadQueue(store?: Meta): ReadQueue {
-  const pending = new Map<string, number>();
-  const unwritten = new Map<string, ReadChange>();
+  const pending = new Map<ChatId, number>();
+  const unwritten = new Map<ChatId, ReadChange>();
   let loading: Promise<void> | undefined;
   let isWriting = false;
 
@@ -76,7 +77,7 @@ export function createReadQueue(store?: Meta): ReadQueue {
     }
   }
 
-  function record(chatId: string, change: ReadChange) {
+  function record(chatId: ChatId, change: ReadChange) {
     if (!store) return;
     unwritten.set(chatId, change);
     void write();
@@ -122,9 +123,9 @@ export function readTarget(chat: Conversation | undefined, fallback: number): nu
 
 /** Splits the marks into those still to send and those that the server's list already shows. */
 export function readsDue(
-  pending: ReadonlyMap<string, number>,
+  pending: ReadonlyMap<ChatId, number>,
   chats: readonly Conversation[],
-  userId: string,
+  userId: UserId,
 ): { send: [string, number][]; settle: [string, number][] } {
   const byId = new Map(chats.map((chat) => [chat.id, chat]));
   const isKnown = ([chatId, seq]: [string, number]) => {
@@ -143,7 +144,7 @@ const asRead = new WeakMap<Conversation, Conversation>();
 /** Shows chats as read that the user has read, before the server says so. */
 export function withPendingReads(
   chats: Conversation[],
-  marks: ReadonlyMap<string, number>,
+  marks: ReadonlyMap<ChatId, number>,
 ): Conversation[] {
   if (marks.size === 0) return chats;
   return mapKeeping(chats, (chat) => {

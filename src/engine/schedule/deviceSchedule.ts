@@ -4,6 +4,7 @@
  * sent exactly once wherever the app is killed.
  */
 
+import type { ChatId, MessageId } from '#/base/ids';
 import { createStoredList, isStoredEntry, type Meta } from '#/engine/device/storedList';
 import type {
   DeviceSchedule,
@@ -21,7 +22,7 @@ const DEVICE_LATE_MS = 15 * 60_000;
 /** How long one that can't be sent stays in the list. */
 const DEVICE_KEEP_MS = 7 * 24 * 3_600_000;
 
-type TargetOf = (chatId: string) => ScheduleTarget | undefined;
+type TargetOf = (chatId: ChatId) => ScheduleTarget | undefined;
 type Decision = 'send' | 'drop' | DeviceScheduleFailure;
 
 function decide(entry: DeviceScheduleEntry, now: number, targetOf: TargetOf): Decision | undefined {
@@ -36,7 +37,7 @@ function decide(entry: DeviceScheduleEntry, now: number, targetOf: TargetOf): De
 
 export interface DuePlan {
   send: DeviceScheduleEntry[];
-  fail: { id: string; reason: DeviceScheduleFailure }[];
+  fail: { id: MessageId; reason: DeviceScheduleFailure }[];
   drop: string[];
 }
 
@@ -60,7 +61,7 @@ export function asScheduled({ chatId, ...entry }: DeviceScheduleEntry): Schedule
   return { ...entry, conversationId: chatId };
 }
 
-const without = (entries: DeviceScheduleEntry[], id: string) =>
+const without = (entries: DeviceScheduleEntry[], id: MessageId) =>
   entries.filter((entry) => entry.id !== id);
 
 export function createDeviceSchedule(store: Meta): DeviceSchedule {
@@ -74,7 +75,7 @@ export function createDeviceSchedule(store: Meta): DeviceSchedule {
 
   /** Decides again: the user may have moved or cancelled the message since it was planned. */
   async function handleDue(
-    id: string,
+    id: MessageId,
     now: () => number,
     targetOf: TargetOf,
     handOff: HandOff,

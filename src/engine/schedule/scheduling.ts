@@ -3,6 +3,7 @@
  * wait in the device schedule, and are sent through the outbox under the same id.
  */
 import { ApiError, abortError, isAbortError } from '#/base/errors';
+import type { ChatId, MessageId } from '#/base/ids';
 import { NotSynced } from '#/engine/chatErrors';
 import type { ScheduleApi } from '#/engine/liveChats.types';
 import type {
@@ -53,7 +54,7 @@ const isBlocked = (engine: Engine, { kind, members }: Conversation) =>
   members.some(({ userId, blocked }) => blocked && userId !== engine.input.meId);
 
 /** Undefined if the chat is unknown or not encrypted. */
-function targetOf(engine: Engine, chatId: string): ScheduleTarget | undefined {
+function targetOf(engine: Engine, chatId: ChatId): ScheduleTarget | undefined {
   const chat = engine.state.knownChats.get(chatId);
   return chat?.e2ee
     ? { blocked: isBlocked(engine, chat), frozen: Boolean(chat.frozen) }
@@ -86,7 +87,7 @@ function beginWork(engine: Engine): ScheduleWork {
   return { signal: owner.signal, schedule, check, valid: owner.valid, handOff };
 }
 
-async function findEntry({ schedule, check }: ScheduleWork, id: string) {
+async function findEntry({ schedule, check }: ScheduleWork, id: MessageId) {
   const entry = (await schedule?.list())?.find((one) => one.id === id);
   check();
   return entry;
@@ -94,7 +95,7 @@ async function findEntry({ schedule, check }: ScheduleWork, id: string) {
 
 async function listScheduled(
   engine: Engine,
-  chatId: string,
+  chatId: ChatId,
   signal?: AbortSignal,
 ): Promise<ScheduledMessage[]> {
   const { schedule, check } = beginWork(engine);
@@ -135,7 +136,7 @@ async function scheduleOnDevice(
 
 async function reschedule(
   engine: Engine,
-  id: string,
+  id: MessageId,
   { body, sendAt }: { body?: string; sendAt?: Date },
 ) {
   const work = beginWork(engine);
@@ -156,7 +157,7 @@ async function reschedule(
   return asScheduled({ ...entry, ...patch });
 }
 
-async function cancelScheduled(engine: Engine, id: string) {
+async function cancelScheduled(engine: Engine, id: MessageId) {
   const work = beginWork(engine);
   if (!(await findEntry(work, id))) {
     await engine.input.api.cancelScheduled(id);
@@ -167,7 +168,7 @@ async function cancelScheduled(engine: Engine, id: string) {
   await engine.parts.scheduling.refresh(work.valid);
 }
 
-async function sendScheduled(engine: Engine, id: string) {
+async function sendScheduled(engine: Engine, id: MessageId) {
   const work = beginWork(engine);
   if (!(await findEntry(work, id))) {
     await engine.input.api.sendScheduled(id);

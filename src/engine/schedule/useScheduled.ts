@@ -1,5 +1,6 @@
 /** The scheduled messages of the open chat, read while their list is on screen. */
 import { useEffect, useMemo } from 'react';
+import type { ChatId } from '#/base/ids';
 import type { Off } from '#/base/listeners';
 import { createStore, patch, type Store, useStore } from '#/base/store';
 import type { ScheduleApi } from '#/engine/liveChats.types';
@@ -37,7 +38,7 @@ const NOTHING: Shown = { failed: false };
 
 export function createScheduledList(
   api: Pick<ScheduleApi, 'scheduleSession'>,
-  chatId: string,
+  chatId: ChatId,
 ): ScheduledList {
   const session = api.scheduleSession();
   const account = session.signal;
@@ -111,7 +112,7 @@ const IDLE: ScheduledList = {
 };
 
 /** The account may have ended a moment ago. */
-function listOf(api: ScheduleApi, chatId: string): ScheduledList {
+function listOf(api: ScheduleApi, chatId: ChatId): ScheduledList {
   try {
     return createScheduledList(api, chatId);
   } catch {

@@ -2,6 +2,7 @@
  * Opens the sealed copies of one pulled batch. Control messages and failures are collected, because
  * they may only be acted on after the batch has been stored.
  */
+import type { ChatId, MessageId } from '#/base/ids';
 import type { E2EEError } from '#/crypto/E2EEError';
 import type { ControlMessage, E2EE } from '#/crypto/types';
 import { needsRenewal, reportable } from '#/crypto/unopenedReports';
@@ -23,7 +24,7 @@ export interface BatchOpener extends Opener {
 async function applyControl(
   { state, input }: Engine,
   store: LocalStore,
-  chatId: string,
+  chatId: ChatId,
   [row, control]: [KeptMessage, ControlMessage],
 ) {
   state.handledControlIds.add(row.id);
@@ -34,9 +35,9 @@ async function applyControl(
   setDevicePreview(state, chatId, marked.find(({ id }) => id === preview?.id) ?? preview);
 }
 
-export function createBatchOpener(engine: Engine, enc: E2EE, chatId: string): BatchOpener {
+export function createBatchOpener(engine: Engine, enc: E2EE, chatId: ChatId): BatchOpener {
   const controls: [KeptMessage, ControlMessage][] = [];
-  const failures: [id: string, error: E2EEError][] = [];
+  const failures: [id: MessageId, error: E2EEError][] = [];
   const onError = (error: E2EEError, row: KeptMessage) => {
     engine.input.onE2EEError?.(error, chatId);
     failures.push([row.id, error]);

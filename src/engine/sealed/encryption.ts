@@ -3,6 +3,7 @@
  * opened again, and the senders of those that still fail get a report.
  */
 import { abortError } from '#/base/errors';
+import type { ChatId } from '#/base/ids';
 import type { ChangedKey, ControlMessage, DeviceRef, E2EE } from '#/crypto/types';
 import { saveSettings } from '#/engine/actions/chatSettings';
 import { noEncryption } from '#/engine/chatErrors';
@@ -27,7 +28,7 @@ interface Acceptance {
   check(): void;
 }
 
-async function enableE2EE(engine: Engine, chatId: string) {
+async function enableE2EE(engine: Engine, chatId: ChatId) {
   const work = engine.captureAccountWork();
   if (!work) throw abortError('activation cancelled');
   if (!work.enc) throw noEncryption();
@@ -51,7 +52,7 @@ async function enableE2EE(engine: Engine, chatId: string) {
 
 async function applyControls(
   engine: Engine,
-  chatId: string,
+  chatId: ChatId,
   controls: readonly [KeptMessage, ControlMessage][],
   { store, work, check }: Acceptance,
 ) {
@@ -62,7 +63,7 @@ async function applyControls(
   }
 }
 
-async function reopenChat(engine: Engine, chatId: string, acceptance: Acceptance) {
+async function reopenChat(engine: Engine, chatId: ChatId, acceptance: Acceptance) {
   const { work, enc, store, devices, waiting, check } = acceptance;
   check();
   const controls: [KeptMessage, ControlMessage][] = [];

@@ -2,35 +2,36 @@
  * The hidden control messages of a chat that this device has applied or sent itself. A copy that
  * is pulled again is recognised by its id and not applied twice.
  */
+import type { ChatId, MessageId } from '#/base/ids';
 import type { LocalStore } from '#/store/types';
 import { withRows } from '#/store/withRows';
 
 type Meta = Pick<LocalStore, 'getMeta' | 'setMeta'>;
 
 const KEPT_IDS = 1000;
-const keyOf = (chatId: string) => `e2ee-ctl:${chatId}`;
+const keyOf = (chatId: ChatId) => `e2ee-ctl:${chatId}`;
 
-async function read(store: Meta, chatId: string): Promise<string[]> {
+async function read(store: Meta, chatId: ChatId): Promise<MessageId[]> {
   const text = await store.getMeta(keyOf(chatId));
   return text ? (JSON.parse(text) as string[]) : [];
 }
 
-export async function handledControls(store: Meta, chatId: string): Promise<Set<string>> {
+export async function handledControls(store: Meta, chatId: ChatId): Promise<Set<MessageId>> {
   return new Set(await read(store, chatId));
 }
 
 /** For callers that hold the chat's row lock. */
-export async function addControls(store: Meta, chatId: string, ids: readonly string[]) {
+export async function addControls(store: Meta, chatId: ChatId, ids: readonly MessageId[]) {
   if (ids.length === 0) return;
   const added = new Set(ids);
   const others = (await read(store, chatId)).filter((id) => !added.has(id));
   await store.setMeta(keyOf(chatId), JSON.stringify([...others, ...added].slice(-KEPT_IDS)));
 }
 
-export const rememberControls = (store: Meta, chatId: string, ids: readonly string[]) =>
+export const rememberControls = (store: Meta, chatId: ChatId, ids: readonly MessageId[]) =>
   withRows(chatId, () => addControls(store, chatId, ids));
 
-export const forgetControls = (store: Meta, chatId: string, ids: ReadonlySet<string>) =>
+export const forgetControls = (store: Meta, chatId: ChatId, ids: ReadonlySet<MessageId>) =>
   withRows(chatId, async () => {
     const left = (await read(store, chatId)).filter((id) => !ids.has(id));
     await store.setMeta(keyOf(chatId), left.length > 0 ? JSON.stringify(left) : null);

@@ -3,6 +3,7 @@
  * results are merged into the current rows under the row lock.
  */
 import { isAbortError } from '#/base/errors';
+import type { ChatId, UserId } from '#/base/ids';
 import { E2EEError } from '#/crypto/E2EEError';
 import { decodeFilePayload } from '#/crypto/filePayload';
 import { openFile } from '#/crypto/sealedFile';
@@ -46,7 +47,7 @@ async function retry(
   }
 }
 
-async function writeBack(store: LocalStore, chatId: string, rows: KeptMessage[], check: Check) {
+async function writeBack(store: LocalStore, chatId: ChatId, rows: KeptMessage[], check: Check) {
   const stored = new Map((await store.list(chatId)).map((row) => [row.id, row]));
   check();
   const messages = rows.flatMap((row) => {
@@ -70,7 +71,7 @@ async function writeBack(store: LocalStore, chatId: string, rows: KeptMessage[],
 export async function reopenLocked(
   enc: E2EE,
   store: LocalStore,
-  chatId: string,
+  chatId: ChatId,
   devices: readonly DeviceRef[],
   onControl: OnControl,
   waiting: readonly DeviceRef[],
@@ -106,7 +107,7 @@ export async function reopenLocked(
 /** The devices whose keys in the directory still differ from the ones this device trusts. */
 export async function keysStillChanged(
   enc: E2EE,
-  userIds: readonly string[],
+  userIds: readonly UserId[],
   check: Check,
   signal?: AbortSignal,
 ): Promise<DeviceRef[]> {
@@ -128,7 +129,7 @@ export async function keysStillChanged(
 
 /** Opens the attachments of reopened messages, from the sealed copies kept here if it can. */
 export async function keepReopened(
-  chatId: string,
+  chatId: ChatId,
   store: LocalStore,
   opened: readonly KeptMessage[],
   fetchRaw: FetchRaw,

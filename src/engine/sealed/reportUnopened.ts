@@ -3,7 +3,7 @@
  * sessions. Sent as a hidden control message, once per message, while the chat is open on screen.
  */
 
-import { newMessageId } from '#/base/ids';
+import { type ChatId, newMessageId, type UserId } from '#/base/ids';
 import { encodeControl } from '#/crypto/controls';
 import type { DeviceRef, UnopenedBatch } from '#/crypto/types';
 import type { SendOwner } from '#/engine/queues.types';
@@ -28,7 +28,7 @@ export function isReportDue(engine: Engine): string | undefined {
   return unopened.has(open.id) || isUnscanned ? open.id : undefined;
 }
 
-async function scan(engine: Engine, store: LocalStore, chatId: string, meId: string) {
+async function scan(engine: Engine, store: LocalStore, chatId: ChatId, meId: UserId) {
   const { fetchedSeq, reportScanSeq } = engine.state;
   const upTo = fetchedSeq.get(chatId);
   const since = reportScanSeq.get(chatId);
@@ -43,7 +43,7 @@ async function scan(engine: Engine, store: LocalStore, chatId: string, meId: str
 async function sendReport(
   engine: Engine,
   store: LocalStore,
-  chatId: string,
+  chatId: ChatId,
   batch: UnopenedBatch,
   owner: SendOwner,
 ) {
@@ -67,7 +67,7 @@ async function sendReport(
 }
 
 /** Never fails: a batch that was not sent goes back into the queue. */
-export async function reportUnopened(engine: Engine, run: SyncRun, chatId: string): Promise<void> {
+export async function reportUnopened(engine: Engine, run: SyncRun, chatId: ChatId): Promise<void> {
   const { local: store, e2ee, meId } = engine.input;
   const { unopened } = engine;
   if (run.reportInFlight || !store || !e2ee || !meId || !engine.state.knownChats.has(chatId))

@@ -3,6 +3,7 @@
  * refuses the post and lists the current ones, and the text is sealed again for exactly those.
  */
 import { ApiError } from '#/base/errors';
+import type { UserId } from '#/base/ids';
 import { E2EEError } from '#/crypto/E2EEError';
 import type { Check, DeviceRef, E2EE, SealedCopy } from '#/crypto/types';
 import { NotSynced } from '#/engine/chatErrors';
@@ -11,7 +12,7 @@ const ATTEMPTS = 4;
 
 interface Options<T> {
   enc: E2EE;
-  userIds: string[];
+  userIds: UserId[];
   text: string;
   post(copies: SealedCopy[]): Promise<T>;
   /** These get a new session with the first attempt. */

@@ -3,6 +3,7 @@
  * request fails: without a connection, no pass would show that the others still have the message.
  */
 import { ApiError } from '#/base/errors';
+import type { ChatId, MessageId } from '#/base/ids';
 import { deletedCopy, storePlaceholders } from '#/engine/device/placeholders';
 import { changeLoaded } from '#/engine/history/historyPaging';
 import type { ChatOperations } from '#/engine/liveChats.types';
@@ -17,7 +18,7 @@ function deletedRow({ reactions: _, ...row }: MessageRow): MessageRow {
 }
 
 /** Returns the undo, which leaves the row alone if something else has changed it since. */
-function showDeleted(engine: Engine, chatId: string, id: string): () => void {
+function showDeleted(engine: Engine, chatId: ChatId, id: MessageId): () => void {
   let before: MessageRow | undefined;
   let placeholder: MessageRow | undefined;
   engine.changeMessage(chatId, id, (row) => {
@@ -31,7 +32,7 @@ function showDeleted(engine: Engine, chatId: string, id: string): () => void {
 }
 
 /** Replaces the stored copy by a placeholder. */
-async function deleteStored(engine: Engine, chatId: string, id: string, seq: number) {
+async function deleteStored(engine: Engine, chatId: ChatId, id: MessageId, seq: number) {
   const store = engine.input.local;
   if (!store) return;
   const placeholder = await withRows(chatId, async () => {
@@ -45,8 +46,8 @@ async function deleteStored(engine: Engine, chatId: string, id: string, seq: num
 
 async function deleteMessage(
   engine: Engine,
-  chatId: string,
-  id: string,
+  chatId: ChatId,
+  id: MessageId,
   seq: number | undefined,
   onError?: (error: unknown) => void,
 ) {

@@ -3,6 +3,7 @@
  * four attempts.
  */
 import { ApiError } from '#/base/errors';
+import type { MessageId } from '#/base/ids';
 import { E2EEError } from '#/crypto/E2EEError';
 import { encodeFilePayload } from '#/crypto/filePayload';
 import { openFile } from '#/crypto/sealedFile';
@@ -49,7 +50,7 @@ async function addToOutbox(engine: Engine, job: FileJob, message: UnsentMessage)
   job.posted = outbox && message;
 }
 
-function removeFromOutbox(engine: Engine, id: string) {
+function removeFromOutbox(engine: Engine, id: MessageId) {
   engine.queues.outbox?.remove(id).catch(() => {
     // The leftover entry is posted after a restart; the server ignores a repeat or refuses it again.
   });

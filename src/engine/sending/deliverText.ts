@@ -3,6 +3,7 @@
  * recognises a repeat. While its own copy is being stored, the next text can be posted already.
  */
 import { ApiError } from '#/base/errors';
+import type { MessageId } from '#/base/ids';
 import { E2EEError } from '#/crypto/E2EEError';
 import { decodeFilePayload } from '#/crypto/filePayload';
 import { openFile } from '#/crypto/sealedFile';
@@ -30,7 +31,7 @@ export const isResendDue = (outcome?: DeliveryOutcome): outcome is 'unreachable'
   outcome === 'unreachable' || outcome === 'unstored';
 
 export interface TextDelivery {
-  readonly id: string;
+  readonly id: MessageId;
   readonly message: UnsentMessage;
   readonly owner: SendOwner;
   readonly outbox?: Outbox;

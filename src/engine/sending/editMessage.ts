@@ -2,6 +2,7 @@
  * Edits a message for everyone. The new text is shown at once, and taken back at once if the
  * request fails.
  */
+import type { ChatId, MessageId } from '#/base/ids';
 import { createKeyedSerial } from '#/base/serial';
 import { changeLoaded } from '#/engine/history/historyPaging';
 import type { ChatOperations } from '#/engine/liveChats.types';
@@ -14,8 +15,8 @@ import { refusalOf } from '#/model/chats/refusals';
 import type { MessageRow } from '#/model/records';
 
 interface Edit {
-  chatId: string;
-  id: string;
+  chatId: ChatId;
+  id: MessageId;
   /** The text, with its link preview. */
   body: string;
   onFailed?(): void;
@@ -69,7 +70,7 @@ function revertEdit(engine: Engine, edit: Edit, { confirmed }: PendingEdits) {
 export function createEditMessage(engine: Engine): ChatOperations['edit'] {
   /** One request at a time for each message, so that the last edit wins. */
   const inTurn = createKeyedSerial();
-  const pendingById = new Map<string, PendingEdits>();
+  const pendingById = new Map<MessageId, PendingEdits>();
 
   async function send(edit: Edit, owner: SendOwner) {
     const { chatId, id, body } = edit;

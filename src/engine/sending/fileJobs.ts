@@ -1,5 +1,6 @@
 /** The record of a file that is being sent, its limits, and the row that shows it. */
 import { abortError } from '#/base/errors';
+import type { ChatId, MessageId } from '#/base/ids';
 import { E2EE_MAX_FILE } from '#/crypto/sealedFile';
 import type { SealedFile } from '#/crypto/types';
 import type { FileOptions, OutgoingFile } from '#/engine/liveChats.types';
@@ -24,8 +25,8 @@ import { localAddresses } from '#/platform/localAddresses';
 import type { SendTurn } from './sendOrder';
 
 export interface FileJob extends FileOptions {
-  readonly chatId: string;
-  readonly id: string;
+  readonly chatId: ChatId;
+  readonly id: MessageId;
   readonly caption: string;
   /** Cleared once it has succeeded. Before that, nothing of the file may be uploaded. */
   prepare?: OutgoingFile['prepare'];
@@ -93,7 +94,7 @@ export function fileContent(file: Pick<OutgoingFile, 'name' | 'type' | 'size'>, 
 }
 
 export function fileRow(
-  id: string,
+  id: MessageId,
   file: OutgoingFile,
   caption: string,
   { forwarded, replyTo }: FileOptions,

@@ -3,6 +3,7 @@
  * message is always stored, even before the chat has switched to device storage, because it is the
  * only one that this device can read.
  */
+import type { ChatId } from '#/base/ids';
 import type { Check } from '#/crypto/types';
 import { storeFailed } from '#/engine/chatErrors';
 import { readClearedThrough } from '#/engine/device/checkpoints';
@@ -49,7 +50,7 @@ async function putOwn(store: LocalStore, message: KeptMessage): Promise<KeptMess
 
 async function keep(
   engine: Engine,
-  chatId: string,
+  chatId: ChatId,
   message: KeptMessage,
   check: Check,
   readMedia?: ReadMedia,

@@ -1,13 +1,14 @@
 /** The rows that show the user's own messages while they are being sent. */
+import type { ChatId, MessageId } from '#/base/ids';
 import { followSent, inOrder, placeAfter, withMessage, withMessages } from '#/engine/rows';
 import type { Engine } from '#/engine/types';
 import type { MessageRow, MessageStatus } from '#/model/records';
 
-export const lastSeqOf = ({ state }: Engine, chatId: string): number | undefined =>
+export const lastSeqOf = ({ state }: Engine, chatId: ChatId): number | undefined =>
   (state.knownChats.get(chatId) ?? state.restoredChats.get(chatId))?.lastSeq;
 
 /** Adds a new own row after all rows that are shown, and moves the chat to the top of the list. */
-export function showOwn(engine: Engine, chatId: string, row: MessageRow): void {
+export function showOwn(engine: Engine, chatId: ChatId, row: MessageRow): void {
   engine.changeChat(chatId, (chat) => {
     const others = chat.messages.filter(({ id }) => id !== row.id);
     const placed = { ...row, afterSeq: placeAfter(others, lastSeqOf(engine, chatId)) };
@@ -19,8 +20,8 @@ export function showOwn(engine: Engine, chatId: string, row: MessageRow): void {
 /** Leaves a row with a sequence number unchanged, because the server has that message already. */
 export function setSendStatus(
   engine: Engine,
-  chatId: string,
-  id: string,
+  chatId: ChatId,
+  id: MessageId,
   status: Extract<MessageStatus, 'sending' | 'failed'>,
   rejected?: boolean,
 ): void {
@@ -31,7 +32,7 @@ export function setSendStatus(
   });
 }
 
-export function markSent(engine: Engine, chatId: string, id: string, seq: number): void {
+export function markSent(engine: Engine, chatId: ChatId, id: MessageId, seq: number): void {
   engine.changeChat(chatId, (chat) => {
     const followed = followSent(chat.messages, (row) => (row.id === id ? seq : undefined));
     const sent = withMessage(withMessages(chat, followed), id, ({ rejected: _, ...row }) => ({

@@ -1,5 +1,6 @@
 /** Posts one message to the server: in plain text, or sealed for every device of the chat. */
 import { ApiError } from '#/base/errors';
+import type { MessageId, UserId } from '#/base/ids';
 import { isWaiting, type Wait, waitFor } from '#/base/wait';
 import type { SealedCopy } from '#/crypto/types';
 import { NotSynced, noEncryption, storeFailed } from '#/engine/chatErrors';
@@ -16,7 +17,7 @@ import { mentionable, mentionedIds } from '#/model/text/mentions';
 export const isEncryptionRequired = (error: unknown) =>
   error instanceof ApiError && error.code === 'e2ee_required';
 
-export function mentionsIn(chat: Conversation, text: string, meId: string, forwarded?: boolean) {
+export function mentionsIn(chat: Conversation, text: string, meId: UserId, forwarded?: boolean) {
   if (chat.kind !== 'group' || forwarded) return undefined;
   return mentionedIds(splitPreview(text).text, mentionable(chat.members, meId));
 }
@@ -56,7 +57,7 @@ interface SealedPost {
 export async function sendSealedMessage(
   engine: Engine,
   chat: Conversation,
-  id: string,
+  id: MessageId,
   { text, replyTo, forwarded, mediaId }: UnsentMessage,
   owner: SendOwner,
   { sealedAhead, onPosting }: SealedPost = {},
@@ -91,7 +92,7 @@ export async function sendSealedMessage(
 
 export async function postText(
   engine: Engine,
-  id: string,
+  id: MessageId,
   message: UnsentMessage,
   owner: SendOwner,
   sealedPost?: SealedPost,

@@ -2,31 +2,32 @@
  * Local addresses that show sent files before the server's copy is read. Each holds its file in
  * memory, so only the newest of those sent are kept; those still being sent always are.
  */
+import type { ChatId, MessageId } from '#/base/ids';
 import { localAddresses } from '#/platform/localAddresses';
 
 const PREVIEWS_KEPT = 20;
 const PREVIEW_BYTES_KEPT = 40 * 1024 * 1024;
 
 export interface PreviewRef {
-  chatId: string;
-  id: string;
+  chatId: ChatId;
+  id: MessageId;
 }
 
 interface Preview {
-  chatId: string;
+  chatId: ChatId;
   url: string;
   size: number;
   isSent: boolean;
 }
 
 export interface PreviewUrls {
-  add(chatId: string, id: string, url: string, size: number): void;
+  add(chatId: ChatId, id: MessageId, url: string, size: number): void;
   /**
    * Marks the file as sent. Returns the previews over the limits, which the caller must release.
    */
-  sent(id: string): PreviewRef[];
-  release(id: string): void;
-  releaseChat(chatId: string): void;
+  sent(id: MessageId): PreviewRef[];
+  release(id: MessageId): void;
+  releaseChat(chatId: ChatId): void;
   releaseAll(): void;
 }
 
@@ -40,9 +41,9 @@ function revokeUrl(url: string) {
 
 export function createPreviewUrls(revoke: (url: string) => void = revokeUrl): PreviewUrls {
   /** In the order in which they were added. */
-  const previews = new Map<string, Preview>();
+  const previews = new Map<MessageId, Preview>();
 
-  function release(id: string) {
+  function release(id: MessageId) {
     const preview = previews.get(id);
     if (!preview) return;
     previews.delete(id);

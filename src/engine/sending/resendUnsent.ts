@@ -1,4 +1,5 @@
 /** The resend loop: delivers the texts that were left unsent, one chat after another. */
+import type { MessageId } from '#/base/ids';
 import { sleep } from '#/base/retry';
 import { isWaiting, waitFor } from '#/base/wait';
 import type { OutboxItem } from '#/engine/queues.types';
@@ -15,7 +16,7 @@ function backOff(state: EngineState) {
 }
 
 /** A message that has left the outbox was delivered or removed in the meantime. */
-function dropFinished({ unsentRetry }: EngineState, ids: string[], items: OutboxItem[]) {
+function dropFinished({ unsentRetry }: EngineState, ids: MessageId[], items: OutboxItem[]) {
   const waiting = new Set(items.filter(({ rejected }) => !rejected).map(({ id }) => id));
   for (const id of ids) if (!waiting.has(id)) unsentRetry.delete(id);
 }

@@ -2,7 +2,7 @@
  * Sending files: shows the row at once, runs the delivery, and handles cancel and retry.
  * Jobs live in memory only, so an unsent file is lost when the app is killed.
  */
-import { newMessageId } from '#/base/ids';
+import { type ChatId, type MessageId, newMessageId } from '#/base/ids';
 import type { FileOptions, OutgoingFile } from '#/engine/liveChats.types';
 import type { Engine, FileSending } from '#/engine/types';
 import { t } from '#/i18n/t';
@@ -24,7 +24,7 @@ import { uploadProgress } from './uploadProgress';
 interface Files {
   readonly engine: Engine;
   /** By message id. */
-  readonly jobs: Map<string, FileJob>;
+  readonly jobs: Map<MessageId, FileJob>;
   readonly previews: PreviewUrls;
   readonly takeTurn: SendOrder;
 }
@@ -111,7 +111,7 @@ function cancelJob(files: Files, job: FileJob) {
 
 function sendFile(
   files: Files,
-  chatId: string,
+  chatId: ChatId,
   file: OutgoingFile,
   caption: string,
   options: FileOptions,
@@ -140,7 +140,7 @@ function sendFile(
   return true;
 }
 
-function cancelUpload(files: Files, chatId: string, id: string): boolean {
+function cancelUpload(files: Files, chatId: ChatId, id: MessageId): boolean {
   const job = files.jobs.get(id);
   if (!job || job.uploaded) return false;
   cancelJob(files, job);
@@ -152,7 +152,7 @@ function cancelUpload(files: Files, chatId: string, id: string): boolean {
   return true;
 }
 
-function retry(files: Files, chatId: string, id: string): boolean {
+function retry(files: Files, chatId: ChatId, id: MessageId): boolean {
   const job = files.jobs.get(id);
   if (job && !job.running) {
     setSendStatus(files.engine, chatId, id, 'sending');

@@ -1,5 +1,6 @@
 /** The waits before the next attempt to send a message, by message id. Texts and files share them. */
 import { ApiError, isUnanswered } from '#/base/errors';
+import type { MessageId } from '#/base/ids';
 import { createListeners } from '#/base/listeners';
 import { deliveryRetryDelay, serverWait, sleep } from '#/base/retry';
 import { msLeft, type Wait } from '#/base/wait';
@@ -12,19 +13,24 @@ export interface SendHolds {
    * Waits for the delay, and until the server allows another post. Returns false if that is too far
    * off.
    */
-  waitHeld(owner: SendOwner, id: string, delayMs: number, signal?: AbortSignal): Promise<boolean>;
+  waitHeld(
+    owner: SendOwner,
+    id: MessageId,
+    delayMs: number,
+    signal?: AbortSignal,
+  ): Promise<boolean>;
   /** The delay before the next attempt, or undefined if retrying now is pointless. */
-  retryDelay(error: unknown, attempt: number, id: string): number | undefined;
+  retryDelay(error: unknown, attempt: number, id: MessageId): number | undefined;
   /** The server is reachable again: ends the delays after attempts that got no answer. */
   endOutage(): void;
-  drop(id: string): void;
+  drop(id: MessageId): void;
   clear(): void;
 }
 
 export function createSendHolds(): SendHolds {
   /** Asked for by the server with a 429. */
-  const waits = new Map<string, Wait>();
-  const unanswered = new Set<string>();
+  const waits = new Map<MessageId, Wait>();
+  const unanswered = new Set<MessageId>();
   const outageEnd = createListeners();
   return {
     async waitHeld(owner, id, delayMs, signal = owner.signal) {

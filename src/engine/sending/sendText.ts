@@ -2,7 +2,7 @@
  * Sending a text message: its row is shown at once, and the message stays in the outbox until the
  * server has accepted it. The text queue keeps each chat's messages in order.
  */
-import { newMessageId } from '#/base/ids';
+import { type MessageId, newMessageId } from '#/base/ids';
 import type { Engine, TextSending, UnsentMessage } from '#/engine/types';
 import { t } from '#/i18n/t';
 import { splitPreview } from '#/model/bodies/linkPreview';
@@ -14,7 +14,7 @@ import { lastSeqOf, showOwn } from './ownRows';
 import { resendUnsent } from './resendUnsent';
 import { createTextQueue } from './textQueue';
 
-function textRow(id: string, message: UnsentMessage, tooLong: boolean): MessageRow {
+function textRow(id: MessageId, message: UnsentMessage, tooLong: boolean): MessageRow {
   const { text, preview } = splitPreview(message.text);
   return {
     id,

@@ -3,6 +3,7 @@
  * server has accepted the one before, and older texts that still wait for an automatic resend go
  * first. A text that the server refused, or that is left to the user's retry, holds up nothing.
  */
+import type { ChatId, MessageId } from '#/base/ids';
 import { createSignal, type Signal } from '#/base/signal';
 import { waitFor } from '#/base/wait';
 import type { SendOwner } from '#/engine/queues.types';
@@ -30,20 +31,20 @@ interface InFlight {
 interface Queue {
   readonly engine: Engine;
   /** By message id, in the order of delivery. */
-  readonly inFlight: Map<string, InFlight>;
+  readonly inFlight: Map<MessageId, InFlight>;
   /** How often each message was resent automatically. */
-  readonly resends: Map<string, number>;
+  readonly resends: Map<MessageId, number>;
   /** Messages whose last delivery ended as "failed". */
-  readonly failedIds: Set<string>;
+  readonly failedIds: Set<MessageId>;
 }
 
-function runningOutcome({ inFlight }: Queue, id: string, owner: SendOwner) {
+function runningOutcome({ inFlight }: Queue, id: MessageId, owner: SendOwner) {
   const running = inFlight.get(id);
   return running?.text.owner.signal === owner.signal ? running.outcome : undefined;
 }
 
 /** While passes fail the limit doesn't apply, because the first successful pass resets the counts. */
-const hasResendsLeft = ({ engine, resends }: Queue, id: string) =>
+const hasResendsLeft = ({ engine, resends }: Queue, id: MessageId) =>
   (resends.get(id) ?? 0) < RESENDS_PER_RUN || engine.isSyncFailing;
 
 function recordOutcome(queue: Queue, text: QueuedText, outcome: DeliveryOutcome) {
@@ -128,10 +129,10 @@ function resend(queue: Queue, entries: [string, UnsentMessage][], owner: SendOwn
     });
 }
 
-const unsentOf = ({ engine }: Queue, chatId: string) =>
+const unsentOf = ({ engine }: Queue, chatId: ChatId) =>
   [...engine.state.unsentRetry].filter(([, message]) => message.chatId === chatId);
 
-function resendOlder(queue: Queue, chatId: string, id: string, owner: SendOwner) {
+function resendOlder(queue: Queue, chatId: ChatId, id: MessageId, owner: SendOwner) {
   const unsent = unsentOf(queue, chatId);
   const at = unsent.findIndex(([other]) => other === id);
   const older = at < 0 ? unsent : unsent.slice(0, at);
@@ -142,17 +143,17 @@ function resendOlder(queue: Queue, chatId: string, id: string, owner: SendOwner)
 export function createTextQueue(engine: Engine) {
   const queue: Queue = { engine, inFlight: new Map(), resends: new Map(), failedIds: new Set() };
   return {
-    async startDelivery(id: string, message: UnsentMessage, owner = engine.sendOwner()) {
+    async startDelivery(id: MessageId, message: UnsentMessage, owner = engine.sendOwner()) {
       if (!owner.valid()) return;
       const running = runningOutcome(queue, id, owner);
       if (!running) resendOlder(queue, message.chatId, id, owner);
       await (running ?? enqueue(queue, { id, message, owner, isResend: false }));
     },
     /** Queues all unsent texts of the chat at once, so that none can overtake an older one. */
-    async resendChat(chatId: string, owner: SendOwner) {
+    async resendChat(chatId: ChatId, owner: SendOwner) {
       await Promise.all(resend(queue, unsentOf(queue, chatId), owner));
     },
-    cancel(id: string) {
+    cancel(id: MessageId) {
       const running = queue.inFlight.get(id);
       if (running) running.text.isCancelled = true;
       engine.state.unsentRetry.delete(id);

@@ -1,11 +1,12 @@
 /** The progress of all running uploads, in whole percent, by message id. */
 import { clamp } from '#/base/clamp';
+import type { MessageId } from '#/base/ids';
 import { createStore, useStorePart } from '#/base/store';
 
 /** Null until the size is known. */
 type Percent = number | null;
 
-const uploads = createStore<ReadonlyMap<string, Percent>>(new Map());
+const uploads = createStore<ReadonlyMap<MessageId, Percent>>(new Map());
 
 function percentOf(sent: number, total: number): Percent {
   if (total <= 0) return null;
@@ -13,9 +14,9 @@ function percentOf(sent: number, total: number): Percent {
 }
 
 /** Undefined if no upload of this message is running. */
-const get = (id: string) => uploads.get().get(id);
+const get = (id: MessageId) => uploads.get().get(id);
 
-function set(id: string, percent: Percent | undefined) {
+function set(id: MessageId, percent: Percent | undefined) {
   if (get(id) === percent) return;
   const next = new Map(uploads.get());
   if (percent === undefined) next.delete(id);
@@ -25,17 +26,17 @@ function set(id: string, percent: Percent | undefined) {
 
 export const uploadProgress = {
   get,
-  start: (id: string) => set(id, null),
-  report(id: string, sent: number, total: number) {
+  start: (id: MessageId) => set(id, null),
+  report(id: MessageId, sent: number, total: number) {
     if (uploads.get().has(id)) set(id, percentOf(sent, total));
   },
-  end: (id: string) => set(id, undefined),
+  end: (id: MessageId) => set(id, undefined),
   /** Switching servers now would lose an upload. */
   get busy() {
     return uploads.get().size > 0;
   },
   /** Notifies only when the percentage of this upload changes. */
-  subscribe(id: string, listener: () => void) {
+  subscribe(id: MessageId, listener: () => void) {
     let last = get(id);
     return uploads.subscribe(() => {
       if (get(id) === last) return;
@@ -45,4 +46,4 @@ export const uploadProgress = {
   },
 };
 
-export const useUploadProgress = (id: string) => useStorePart(uploads, (all) => all.get(id));
+export const useUploadProgress = (id: MessageId) => useStorePart(uploads, (all) => all.get(id));

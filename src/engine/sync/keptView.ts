@@ -4,6 +4,7 @@
  * same object and its row is not rendered again.
  */
 
+import type { ChatId } from '#/base/ids';
 import { newestStored } from '#/engine/device/goneHere';
 import type { ChatHistory } from '#/engine/queues.types';
 import type { Conversation, KeptMessage } from '#/model/records';
@@ -73,7 +74,7 @@ export interface KeptView {
 export async function keptView(
   store: LocalStore,
   chats: readonly Conversation[],
-  openId: string | undefined,
+  openId: ChatId | undefined,
   limit: number,
 ): Promise<KeptView> {
   const open = chats.find(({ id }) => id === openId);
@@ -87,7 +88,7 @@ export async function keptView(
 
 export async function newerStored(
   store: LocalStore,
-  chatId: string,
+  chatId: ChatId,
   known: KeptMessage | undefined,
 ): Promise<KeptMessage | undefined> {
   const newest = await newestStored(store, chatId);

@@ -2,6 +2,7 @@
  * Reads the conversation list with as few requests as possible: none if nothing changed, single
  * chats if few did, and the whole list once a minute, after a failure, or on request.
  */
+import type { ChatId } from '#/base/ids';
 import { serverWait } from '#/base/retry';
 import { isWaiting, waitFor } from '#/base/wait';
 import type { Conversation } from '#/model/records';
@@ -18,12 +19,12 @@ export interface ListMemo {
 export interface ListRequest {
   memo?: ListMemo;
   /** Reported changed since the last successful read. */
-  ids: readonly string[];
+  ids: readonly ChatId[];
   needFull: boolean;
   now: number;
   full(): Promise<Conversation[]>;
   /** Null when the chat is gone for this user. */
-  one(chatId: string): Promise<Conversation | null>;
+  one(chatId: ChatId): Promise<Conversation | null>;
 }
 
 /** Dates are parsed once for each record: thousands of chats are sorted with every change. */
@@ -39,7 +40,7 @@ function activityOf(chat: Conversation): number {
 
 export function mergeChanged(
   list: readonly Conversation[],
-  changed: ReadonlyMap<string, Conversation | null>,
+  changed: ReadonlyMap<ChatId, Conversation | null>,
 ): Conversation[] {
   const others = list.filter(({ id }) => !changed.has(id));
   const read = [...changed.values()].filter((chat) => chat !== null);

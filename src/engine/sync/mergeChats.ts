@@ -2,6 +2,7 @@
  * Builds the rows from the server's conversations. A row stays the same object as long as its
  * conversation does.
  */
+import type { ChatId, MessageId, UserId } from '#/base/ids';
 import { exitKnown } from '#/engine/device/removedChats';
 import type { ChatHistory } from '#/engine/queues.types';
 import { isAwaitingServer, mapKeeping, withMessages, withPreviewTime } from '#/engine/rows';
@@ -37,7 +38,7 @@ export function markRow(row: ChatRow, change: (row: ChatRow) => ChatRow): ChatRo
 function mergedRow(
   chat: Conversation,
   old: ChatRow | undefined,
-  meId: string,
+  meId: UserId,
   history?: ChatHistory,
 ) {
   const messages = mapKeeping(old?.messages ?? [], (message) =>
@@ -56,8 +57,8 @@ function mergedRow(
 /** Finds rows by id. It tries the next row first, because a new message moves only one chat. */
 function rowFinder(rows: readonly ChatRow[]) {
   let next = 0;
-  let byId: Map<string, ChatRow> | undefined;
-  return (id: string): ChatRow | undefined => {
+  let byId: Map<ChatId, ChatRow> | undefined;
+  return (id: ChatId): ChatRow | undefined => {
     for (const at of [next, next + 1]) {
       if (rows[at]?.id !== id) continue;
       next = at + 1;
@@ -72,7 +73,7 @@ function rowFinder(rows: readonly ChatRow[]) {
 export function mergeChats(
   rows: readonly ChatRow[],
   chats: readonly Conversation[],
-  meId: string,
+  meId: UserId,
   history?: ChatHistory,
   epoch = '',
 ): ChatRow[] {
@@ -89,7 +90,7 @@ export function mergeChats(
   });
 }
 
-function withExitMark(row: ChatRow, chat: Conversation, meId: string): ChatRow {
+function withExitMark(row: ChatRow, chat: Conversation, meId: UserId): ChatRow {
   const exitId = exitKnown(chat, meId) ? chat.last?.id : undefined;
   const members = t('shared.removed.members');
   if (row.removed && row.exitId === exitId && row.members === members) return row;
@@ -100,8 +101,8 @@ function withExitMark(row: ChatRow, chat: Conversation, meId: string): ChatRow {
 export function mergeKeepingRemoved(
   rows: readonly ChatRow[],
   chats: readonly Conversation[],
-  removed: ReadonlyMap<string, Conversation>,
-  meId: string,
+  removed: ReadonlyMap<ChatId, Conversation>,
+  meId: UserId,
   history?: ChatHistory,
   epoch = '',
 ): ChatRow[] {
@@ -118,9 +119,9 @@ export function mergeKeepingRemoved(
 /** Removes a message that the user deleted on this device only. */
 export function withoutLocalMessage(
   row: ChatRow,
-  id: string,
+  id: MessageId,
   chat: Conversation | undefined,
-  meId: string,
+  meId: UserId,
 ): ChatRow {
   const gone = row.messages.find((message) => message.id === id);
   const left = { ...row, messages: row.messages.filter((message) => message !== gone) };

@@ -2,6 +2,7 @@
  * Merges messages of the server or the store into a chat's row. The row keeps what only it has:
  * unsent messages and local previews of sent media. Unchanged messages keep their row objects.
  */
+import type { UserId } from '#/base/ids';
 import { isSameList } from '#/base/lists';
 import { unseenControl } from '#/crypto/controls';
 import type { ChatHistory } from '#/engine/queues.types';
@@ -22,7 +23,7 @@ interface MadeRow {
 const madeRows = new WeakMap<KeptMessage, MadeRow>();
 
 /** Makes a row only if its message is new, or the day, the language or the user's role has changed. */
-function rowMaker(chat: Conversation, meId: string) {
+function rowMaker(chat: Conversation, meId: UserId) {
   const isSeen = seenByAll(chat.members.filter(({ userId }) => userId !== meId));
   const role = chat.members.find(({ userId }) => userId === meId)?.role;
   const context = [meId, role, getLocale(), new Date().toDateString()].join();
@@ -42,7 +43,7 @@ function rowMaker(chat: Conversation, meId: string) {
 
 interface Source {
   chat: Conversation;
-  meId: string;
+  meId: UserId;
   messages: readonly KeptMessage[];
   /** Up to this sequence number, the row's other messages no longer exist. */
   completeTo?: number;
@@ -95,7 +96,7 @@ const topSeq = (messages: readonly { seq?: number }[]) =>
 export function withHistory(
   row: ChatRow,
   chat: Conversation,
-  meId: string,
+  meId: UserId,
   history: ChatHistory,
 ): ChatRow {
   const messages = history.messages.filter((message) => !unseenControl(message));
@@ -113,7 +114,7 @@ const showable = (stored: readonly KeptMessage[], { clearedSeq = 0 }: Conversati
 export function withStored(
   row: ChatRow,
   stored: readonly KeptMessage[],
-  meId: string,
+  meId: UserId,
   chat: Conversation,
 ): ChatRow {
   const messages = showable(stored, chat);
@@ -127,7 +128,7 @@ export function withStored(
 export function withNewestStored(
   row: ChatRow,
   stored: readonly KeptMessage[],
-  meId: string,
+  meId: UserId,
   chat: Conversation,
 ): ChatRow {
   const shown = new Set(row.messages.map(({ id }) => id));
@@ -138,7 +139,7 @@ export function withNewestStored(
 }
 
 /** Adds or updates the message that the chat list shows. */
-export function withLastMessage(row: ChatRow, chat: Conversation, meId: string): ChatRow {
+export function withLastMessage(row: ChatRow, chat: Conversation, meId: UserId): ChatRow {
   const last = chat.last;
   if (!last || last.goneHere || unseenControl(last) || chat.kind === 'space') return row;
   const isShown = row.messages.some(({ id }) => id === last.id);

@@ -2,19 +2,20 @@
  * Notices that the open chat dropped off the list, so that the shell closes it and says why.
  * A chat that was never live (a demo, or one opened before the list came) is not closed.
  */
+import type { ChatId } from '#/base/ids';
 import type { ChatRow } from '#/model/records';
 
 export interface OpenChatWatch {
   wasLive: boolean;
   /** The open chat that vanished, until it is back. */
-  goneId?: string;
+  goneId?: ChatId;
   /** Close the open chat now. */
   close: boolean;
 }
 
 export function watchOpenChat(
   previous: Pick<OpenChatWatch, 'wasLive' | 'goneId'>,
-  openId: string | undefined,
+  openId: ChatId | undefined,
   rows: readonly ChatRow[],
   signedIn: boolean,
 ): OpenChatWatch {

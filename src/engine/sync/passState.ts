@@ -1,5 +1,6 @@
 /** The state that the steps of one pass share. */
 
+import type { ChatId } from '#/base/ids';
 import type { ChatHistory } from '#/engine/queues.types';
 import type { Engine } from '#/engine/types';
 import type { Conversation } from '#/model/records';
@@ -9,8 +10,8 @@ export interface Pass {
   readonly engine: Engine;
   readonly run: SyncRun;
   /** The chats as the pass before knew them. */
-  previous: Map<string, Conversation>;
-  known: Map<string, Conversation>;
+  previous: Map<ChatId, Conversation>;
+  known: Map<ChatId, Conversation>;
   /** The conversation list; the same object as before when nothing in it changed. */
   list: Conversation[];
   /** Local changes made after this are not in what the pass reads. */

@@ -2,12 +2,13 @@
  * Who is online. The list says so when it is read, and the event stream from then on. Without a
  * connection nobody knows, so nobody is shown as online.
  */
+import type { UserId } from '#/base/ids';
 import { mapKeeping } from '#/engine/rows';
 import type { Engine } from '#/engine/types';
 import type { Conversation } from '#/model/records';
 import { markRow } from './mergeChats';
 
-export function showPresence(engine: Engine, user: string, on: boolean, at = Date.now()): void {
+export function showPresence(engine: Engine, user: UserId, on: boolean, at = Date.now()): void {
   engine.input.setChats((rows) =>
     mapKeeping(rows, (row) => {
       const isTheirs = row.type === 'private' && row.live && row.memberIds.includes(user);

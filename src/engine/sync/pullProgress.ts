@@ -2,6 +2,7 @@
  * After a long absence a pass can take minutes, because it also downloads the attachments. Meanwhile
  * this shows the chats that are stored already, once a second. The end of the pass publishes all rows.
  */
+import type { ChatId } from '#/base/ids';
 import { markOpenChat } from '#/engine/reads/readMarks';
 import { withPendingReads } from '#/engine/reads/readQueue';
 import { mapKeeping } from '#/engine/rows';
@@ -23,7 +24,7 @@ export interface PullProgress {
 }
 
 export function createPullProgress(engine: Engine, run: SyncRun): PullProgress {
-  const pulled = new Map<string, Conversation>();
+  const pulled = new Map<ChatId, Conversation>();
   const ticker = createTicker(() => void show());
   let isStopped = false;
 

@@ -3,6 +3,7 @@
  * notice, and maintaining their stored messages.
  */
 import { ApiError } from '#/base/errors';
+import type { ChatId } from '#/base/ids';
 import { pruneIfDue } from '#/engine/device/expiry';
 import { newestStored } from '#/engine/device/goneHere';
 import { exitKnown, expireRemoved, noteRemoved, withExit } from '#/engine/device/removedChats';
@@ -15,7 +16,7 @@ import type { Pass } from './passState';
 import type { SyncRun } from './runState';
 
 /** Replaces the groups and saves them for the next start. */
-export async function setRemoved(engine: Engine, removed: Map<string, Conversation>) {
+export async function setRemoved(engine: Engine, removed: Map<ChatId, Conversation>) {
   engine.state.removedChats = removed;
   const text = removed.size > 0 ? JSON.stringify([...removed.values()]) : null;
   await engine.input.local?.setMeta(SAVED_REMOVED, text).catch(() => {

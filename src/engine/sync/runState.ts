@@ -1,5 +1,6 @@
 /** What one run of the engine remembers between its passes. By chat id unless a line says otherwise. */
 
+import type { ChatId } from '#/base/ids';
 import { serverWait } from '#/base/retry';
 import { createSerial, type Serial } from '#/base/serial';
 import { longerWait, type Wait } from '#/base/wait';
@@ -38,7 +39,7 @@ export interface SyncRun {
   /** How often the stream became ready. Presence in the rows is only valid for one connection. */
   connections: number;
 
-  changedIds: Set<string>;
+  changedIds: Set<ChatId>;
   listMemo?: ListMemo;
   /** The last list with encryption pins applied, and its version that reuses unchanged objects. */
   listSeen?: { pinned: Conversation[]; list: Conversation[] };
@@ -51,25 +52,25 @@ export interface SyncRun {
   dayStamp: string;
   /** The unsent messages are not shown yet, or could not be read; the next pass tries again. */
   isOutboxUnread: boolean;
-  exitAsked: Set<string>;
+  exitAsked: Set<ChatId>;
   exitChanged: boolean;
 
-  pruneGaps: Map<string, Wait>;
-  removedPreviewLoaded: Set<string>;
+  pruneGaps: Map<ChatId, Wait>;
+  removedPreviewLoaded: Set<ChatId>;
   /** Messages that only this run has until they are stored and acknowledged. */
-  pulled: Map<string, PulledChat>;
+  pulled: Map<ChatId, PulledChat>;
   /** Several large attachments in memory at once could end the app. */
   readonly largeFiles: Serial;
-  deviceFailures: Map<string, DeviceFailure>;
-  previewRechecks: Map<string, Wait>;
+  deviceFailures: Map<ChatId, DeviceFailure>;
+  previewRechecks: Map<ChatId, Wait>;
   notKeptShown: boolean;
 
-  readsToSend: Map<string, number>;
+  readsToSend: Map<ChatId, number>;
   /** Accepted by the server since the last pass began: its list may not show them yet. */
-  readsConfirmed: Map<string, number>;
+  readsConfirmed: Map<ChatId, number>;
   /** The read queue that `readsToSend` and `readsConfirmed` belong to. */
   queueSeen: ReadQueue;
-  lastPassOpenId?: string;
+  lastPassOpenId?: ChatId;
   reportInFlight: boolean;
   pausesLoaded: boolean;
 }

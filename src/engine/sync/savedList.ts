@@ -3,6 +3,7 @@
  * cleared on this device. The list is long and changes often, so a write waits until the changes
  * pause, unless a message must be erased from it.
  */
+import type { ChatId } from '#/base/ids';
 import { msLeft, type Wait, waitFor } from '#/base/wait';
 import type { EngineState } from '#/engine/types';
 import type { Conversation } from '#/model/records';
@@ -17,7 +18,7 @@ export interface SavedList {
   /** The store holds this list already. */
   restored(store: LocalStore, list: Conversation[]): void;
   /** Writes the list again at once if it holds an erased message of this chat. */
-  erase(chatId: string): Promise<void>;
+  erase(chatId: ChatId): Promise<void>;
   /** Writes at once what still waits: the app may be about to end. */
   flush(): void;
 }
@@ -38,7 +39,7 @@ export function withoutErased(chat: Conversation, erased: Erased): Conversation 
 }
 
 /** Whether the chat or its last message was deleted, and not just followed by a newer message. */
-function isErasedIn(list: ReadonlyMap<string, Conversation>, { id, last }: Conversation): boolean {
+function isErasedIn(list: ReadonlyMap<ChatId, Conversation>, { id, last }: Conversation): boolean {
   if (!last || last.deleted) return false;
   const now = list.get(id)?.last;
   return !now || now.seq < last.seq || (now.id === last.id && now.deleted === true);

@@ -3,6 +3,7 @@
  * another member is shown as typing for six seconds after their last signal.
  */
 
+import type { ChatId, UserId } from '#/base/ids';
 import { isWaiting, type Wait, waitFor } from '#/base/wait';
 import { withRow } from '#/engine/rows';
 import type { Engine, Typing } from '#/engine/types';
@@ -13,15 +14,15 @@ const SHOWN_MS = 6000;
 const SIGNAL_GAP_MS = 3000;
 const UNKNOWN_NAME = 'Seseorang';
 
-const firstName = (userId: string) => (PEOPLE.get(userId)?.name ?? UNKNOWN_NAME).split(' ', 1)[0];
+const firstName = (userId: UserId) => (PEOPLE.get(userId)?.name ?? UNKNOWN_NAME).split(' ', 1)[0];
 
 export function createTyping(engine: Engine): Typing {
   type Timer = ReturnType<typeof setTimeout>;
   /** By chat: who types, in the order in which they began. */
-  const typists = new Map<string, Map<string, Timer>>();
-  const signalGaps = new Map<string, Wait>();
+  const typists = new Map<ChatId, Map<UserId, Timer>>();
+  const signalGaps = new Map<ChatId, Wait>();
 
-  function show(chatId: string) {
+  function show(chatId: ChatId) {
     const users = [...(typists.get(chatId)?.keys() ?? [])];
     const typing = users.map(firstName).join(', ') || undefined;
     engine.input.setChats((rows) =>
@@ -31,7 +32,7 @@ export function createTyping(engine: Engine): Typing {
     );
   }
 
-  function remove(chatId: string, userId: string) {
+  function remove(chatId: ChatId, userId: UserId) {
     const users = typists.get(chatId);
     if (!users?.has(userId)) return;
     clearTimeout(users.get(userId));
@@ -40,7 +41,7 @@ export function createTyping(engine: Engine): Typing {
     show(chatId);
   }
 
-  function signal(chatId: string, on: boolean) {
+  function signal(chatId: ChatId, on: boolean) {
     if (!engine.input.enabled) return;
     engine.input.api.typing(chatId, on).catch(() => {
       // The signal is only a hint, and it expires by itself on the other side.
@@ -61,7 +62,7 @@ export function createTyping(engine: Engine): Typing {
         remove(chatId, userId);
         return;
       }
-      const users = typists.get(chatId) ?? new Map<string, Timer>();
+      const users = typists.get(chatId) ?? new Map<UserId, Timer>();
       typists.set(chatId, users);
       const isNew = !users.has(userId);
       clearTimeout(users.get(userId));

@@ -3,6 +3,7 @@
  * videos to the review, and files are sent after a confirmation.
  */
 import { useEffect, useState } from 'react';
+import type { ChatId } from '#/base/ids';
 import { type Store, useStore } from '#/base/store';
 import { ForwardSheet } from '#/chat/menus/ForwardSheet';
 import type { OutgoingFile } from '#/engine/liveChats.types';
@@ -26,9 +27,9 @@ export interface ShareInProps {
   /** A user is signed in and the app isn't locked. */
   active: boolean;
   /** A chat that is already open must stay mounted, or it would lose a recording or an edit. */
-  onOpen(chatId: string): void;
-  onReview(chatId: string, assets: SharedAsset[]): void;
-  sendFile(chatId: string, file: OutgoingFile): boolean;
+  onOpen(chatId: ChatId): void;
+  onReview(chatId: ChatId, assets: SharedAsset[]): void;
+  sendFile(chatId: ChatId, file: OutgoingFile): boolean;
 }
 
 export function ShareIn(props: ShareInProps) {

@@ -1,3 +1,4 @@
+import type { ChatId } from '#/base/ids';
 import type { OutgoingFile } from '#/engine/liveChats.types';
 import type { PickedAsset } from '#/platform/pickers.types';
 
@@ -16,7 +17,7 @@ export interface AttachTarget extends FileTarget {
   /** Without it, picked media are sent at once. */
   review?(assets: PickedAsset[]): void;
   /** Lets a capture find its chat again after the app was killed. */
-  chatId?: string;
+  chatId?: ChatId;
   /** The largest file that the chat takes now, in bytes; an encrypted one takes less. */
   maxBytes?(): number;
   /** Aborted when the chat's account ends. Nothing is asked or shown after that. */

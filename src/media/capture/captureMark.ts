@@ -2,11 +2,12 @@
  * Android may kill the app while the camera is open. The capture mark says which chat the picture
  * was for, and these rules decide at the next start whether it is offered again or thrown away.
  */
+import type { ChatId, UserId } from '#/base/ids';
 import { parseRecord } from '#/base/json';
 
 export interface CaptureMark {
-  chatId: string;
-  userId: string;
+  chatId: ChatId;
+  userId: UserId;
   /** When the camera was about to open, in milliseconds. */
   at: number;
   /** Files that looked like captures at that moment already. */
@@ -22,7 +23,7 @@ export interface PickerFileInfo {
 export type PickerOutcome =
   { kind: 'assets'; count: number } | { kind: 'canceled' | 'error' | 'none' };
 
-export type CaptureDecision = { action: 'none' | 'discard' } | { action: 'resume'; chatId: string };
+export type CaptureDecision = { action: 'none' | 'discard' } | { action: 'resume'; chatId: ChatId };
 
 export interface CaptureOffer<F> {
   offer?: F;
@@ -44,7 +45,7 @@ export const isSinceMark = (modifiedAt: number | null, at: number): modifiedAt i
   modifiedAt !== null && modifiedAt >= at - CAPTURE_FILE_SLACK_MS;
 
 /** A clock that went backwards counts like a mark that is too old. */
-const isUsable = (mark: CaptureMark, userId: string, now: number) =>
+const isUsable = (mark: CaptureMark, userId: UserId, now: number) =>
   mark.userId === userId && now >= mark.at && now - mark.at <= CAPTURE_MARK_MAX_AGE_MS;
 
 export const encodeCaptureMark = (mark: CaptureMark) => JSON.stringify(mark);
@@ -62,7 +63,7 @@ export function parseCaptureMark(text: string | null): CaptureMark | undefined {
 export function decideCapture(
   mark: CaptureMark | undefined,
   outcome: PickerOutcome,
-  userId: string,
+  userId: UserId,
   now: number,
 ): CaptureDecision {
   if (outcome.kind !== 'assets' || outcome.count < 1) return { action: 'none' };
@@ -74,7 +75,7 @@ export function decideCapture(
 export function pickCapturedFile<F extends PickerFileInfo>(
   mark: CaptureMark | undefined,
   files: readonly F[],
-  userId: string,
+  userId: UserId,
   now: number,
 ): CaptureOffer<F> {
   if (!mark) return { remove: [] };

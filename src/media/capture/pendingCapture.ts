@@ -2,6 +2,7 @@
  * Brings back a capture that outlived the app: from the picker's pending result or, when that is
  * lost too, from the file that the camera left. Captures that aren't offered are deleted.
  */
+import type { ChatId, UserId } from '#/base/ids';
 import { t } from '#/i18n/t';
 import { lockStamp } from '#/lock/appLock';
 import { discard } from '#/media/files/temporaryFiles';
@@ -15,7 +16,7 @@ import { CAMERA_QUALITY, type CaptureMark, decideCapture, pickCapturedFile } fro
 import { clearCapture, markAtStart, pickerFiles } from './storedMark';
 
 export interface PendingCapture {
-  chatId: string;
+  chatId: ChatId;
   asset: PickedAsset;
 }
 
@@ -26,7 +27,7 @@ let isTaken = false;
 const discardAll = (files: { uri: string }[]) => Promise.all(files.map(discard));
 
 /** Removes the captures since the mark, apart from the excepted one and the one it returns. */
-async function leftCapture(mark: CaptureMark | undefined, userId: string, exceptUri?: string) {
+async function leftCapture(mark: CaptureMark | undefined, userId: UserId, exceptUri?: string) {
   const exceptName = exceptUri?.split('/').at(-1);
   const files = (await pickerFiles()).filter(({ name }) => name !== exceptName);
   const { offer, remove } = pickCapturedFile(mark, files, userId, Date.now());
@@ -54,7 +55,7 @@ async function recoveredPhoto(file: {
 }
 
 /** Acts once per process. */
-export async function takePendingCapture(userId: string): Promise<PendingCapture | undefined> {
+export async function takePendingCapture(userId: UserId): Promise<PendingCapture | undefined> {
   if (isTaken) return undefined;
   isTaken = true;
   const mark = await markAtStart();

@@ -2,6 +2,7 @@
  * Keeps the capture mark in the secure store while the camera is open. Nothing here fails: without
  * a mark the camera still works, and only the recovery after a kill is lost.
  */
+import type { ChatId } from '#/base/ids';
 import { scoped } from '#/base/serverList';
 import { auth } from '#/net/clients';
 import { within } from '#/net/http/within';
@@ -38,7 +39,7 @@ export async function pickerFiles(): Promise<(PickerFileInfo & { uri: string })[
     .map(({ uri, name, size, modified }) => ({ uri, name, size, modifiedAt: modified || null }));
 }
 
-async function writeMark(chatId: string, at: number): Promise<void> {
+async function writeMark(chatId: ChatId, at: number): Promise<void> {
   const skip = filesAtMark(await pickerFiles(), at);
   const user = await auth.user();
   if (!user) return;
@@ -46,7 +47,7 @@ async function writeMark(chatId: string, at: number): Promise<void> {
   await secureStore.set(KEY, encodeCaptureMark(mark));
 }
 
-export async function markCapture(chatId: string | undefined): Promise<void> {
+export async function markCapture(chatId: ChatId | undefined): Promise<void> {
   if (!chatId) return;
   writing = Promise.allSettled([writeMark(chatId, Date.now())]);
   await within(() => writing, WRITE_LIMIT_MS);

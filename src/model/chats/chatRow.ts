@@ -2,6 +2,7 @@
  * Converts a server conversation to the row that screens use. Fields that the sync engine added are
  * carried over from the previous row; all others are rebuilt.
  */
+import type { UserId } from '#/base/ids';
 import { t } from '#/i18n/t';
 import { dayLabel, hhmm, todayLabel } from '#/model/messages/dayLabels';
 import { flag, toMessage } from '#/model/messages/messageRow';
@@ -19,7 +20,7 @@ import type {
 
 interface Parts {
   chat: Conversation;
-  meId: string;
+  meId: UserId;
   me?: ConversationMember;
   others: ConversationMember[];
   /** The other person of a direct chat. */
@@ -28,7 +29,7 @@ interface Parts {
 
 const TYPES = { direct: 'private', channel: 'channel', space: 'space', group: 'group' } as const;
 
-export function toChat(chat: Conversation, meId: string, previous?: ChatRow): ChatRow {
+export function toChat(chat: Conversation, meId: UserId, previous?: ChatRow): ChatRow {
   registerPeople(chat.members, meId);
   const others = chat.members.filter((member) => member.userId !== meId);
   const me = chat.members.find((member) => member.userId === meId);

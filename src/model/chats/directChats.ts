@@ -1,4 +1,5 @@
 /** Finds or creates the direct chat with a person, and collects what is known about them. */
+import type { ChatId, UserId } from '#/base/ids';
 import { hueOf } from '#/model/people/hue';
 import { PEOPLE, personName } from '#/model/people/people';
 import type { ChatRow, PhotoRef } from '#/model/records';
@@ -6,7 +7,7 @@ import { refusalOf } from './refusals';
 
 export interface PersonProfile
   extends Pick<ChatRow, 'online' | 'lastSeen' | 'lastSeenAt' | 'blocked' | 'muted'> {
-  id: string;
+  id: UserId;
   name: string;
   hue: number;
   photo?: PhotoRef;
@@ -14,18 +15,18 @@ export interface PersonProfile
   username?: string;
   bio?: string;
   /** Their direct chat. */
-  chatId?: string;
+  chatId?: ChatId;
   isContact: boolean;
 }
 
 export type DirectErrorKind = 'notFound' | 'tooMany' | 'refused' | 'failed';
 
-const directWith = (userId: string, chats: readonly ChatRow[]) =>
+const directWith = (userId: UserId, chats: readonly ChatRow[]) =>
   chats.find(
     (chat) => chat.live && !chat.removed && chat.type === 'private' && chat.memberIds[0] === userId,
   );
 
-export function profileOf(userId: string, chats: readonly ChatRow[]): PersonProfile {
+export function profileOf(userId: UserId, chats: readonly ChatRow[]): PersonProfile {
   const known = PEOPLE.get(userId);
   const chat = directWith(userId, chats);
   return {
@@ -47,11 +48,11 @@ export function profileOf(userId: string, chats: readonly ChatRow[]): PersonProf
 
 /** The caller keeps `pending`, so that two quick taps on one person create only one chat. */
 export function ensureDirect(
-  userId: string,
+  userId: UserId,
   chats: readonly ChatRow[],
-  create: (userId: string) => Promise<string>,
-  pending: Map<string, Promise<string>>,
-): Promise<string> {
+  create: (userId: UserId) => Promise<ChatId>,
+  pending: Map<UserId, Promise<ChatId>>,
+): Promise<ChatId> {
   const chat = directWith(userId, chats);
   if (chat) return Promise.resolve(chat.id);
   const underWay = pending.get(userId);
@@ -62,7 +63,7 @@ export function ensureDirect(
 }
 
 /** Ask for "me" to get the user's own role. */
-export function roleIn(chat: ChatRow, userId: string): 'owner' | 'admin' | 'member' {
+export function roleIn(chat: ChatRow, userId: UserId): 'owner' | 'admin' | 'member' {
   if (chat.owner === userId) return 'owner';
   return chat.admins?.includes(userId) ? 'admin' : 'member';
 }

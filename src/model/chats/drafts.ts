@@ -4,17 +4,18 @@
  */
 
 import { useSyncExternalStore } from 'react';
+import type { ChatId } from '#/base/ids';
 import { createStore } from '#/base/store';
 
 export type DraftStore = ReturnType<typeof createDraftStore>;
 
 export function createDraftStore() {
-  const texts = new Map<string, string>();
+  const texts = new Map<ChatId, string>();
   const version = createStore(0);
 
-  const get = (chatId: string) => texts.get(chatId) ?? '';
+  const get = (chatId: ChatId) => texts.get(chatId) ?? '';
 
-  function put(chatId: string, text: string) {
+  function put(chatId: ChatId, text: string) {
     if (text.trim()) texts.set(chatId, text);
     else texts.delete(chatId);
   }
@@ -25,7 +26,7 @@ export function createDraftStore() {
     get,
     /** Stores the text without notifying listeners. */
     put,
-    set(chatId: string, text: string) {
+    set(chatId: ChatId, text: string) {
       const before = get(chatId);
       put(chatId, text);
       if (get(chatId) !== before) publish();

@@ -1,11 +1,12 @@
 /** The texts shown when the server refuses a message or a request to turn on encryption. */
+import type { UserId } from '#/base/ids';
 import { t } from '#/i18n/t';
 import { nameOf } from '#/model/people/people';
 
 export interface Refusal {
   status?: number;
   code?: string;
-  userIds?: string[];
+  userIds?: UserId[];
   /** Whole seconds to wait. */
   retryAfter?: number;
 }

@@ -1,4 +1,5 @@
 /** Checks messages that come from the server or from the store. */
+import type { ChatId } from '#/base/ids';
 import { isRecord } from '#/base/json';
 import type { KeptMessage, MessageMedia } from '#/model/records';
 import {
@@ -48,12 +49,12 @@ const MESSAGE = checksOf<KeptMessage>({
 });
 
 /** Undefined without an id or a place in the chat: such a message can't be kept or shown. */
-export function checkedMessage(value: unknown, chatId: string): KeptMessage | undefined {
+export function checkedMessage(value: unknown, chatId: ChatId): KeptMessage | undefined {
   if (!isRecord(value) || !isId(value.id) || !isCount(value.seq)) return undefined;
   const message = checkMembers<KeptMessage>(value, MESSAGE);
   return isId(message.conversationId) ? message : { ...message, conversationId: chatId };
 }
 
 /** The same array if every message is sound. */
-export const checkedMessages = (values: readonly unknown[], chatId: string): KeptMessage[] =>
+export const checkedMessages = (values: readonly unknown[], chatId: ChatId): KeptMessage[] =>
   checkList(values, (value) => checkedMessage(value, chatId));

@@ -2,6 +2,7 @@
  * Reporting a person or a message to the server's operator: what can be reported, and what is sent.
  */
 
+import type { ChatId, MessageId, UserId } from '#/base/ids';
 import { shareCopyText } from '#/model/bodies/shareBody';
 import type { ChatRow, MessageRow } from '#/model/records';
 import { cut } from '#/model/text/cleanText';
@@ -14,17 +15,17 @@ export const REPORT_NOTE_MAX = 1000;
 const MAX_TEXT = 4000;
 
 export interface ReportTarget {
-  userId: string;
+  userId: UserId;
   /** As the sheet shows it. */
   name: string;
-  conversationId: string;
+  conversationId: ChatId;
   message?: MessageRow;
 }
 
 export interface ReportBody {
-  userId: string;
-  conversationId: string;
-  messageId?: string;
+  userId: UserId;
+  conversationId: ChatId;
+  messageId?: MessageId;
   reason: ReportReason;
   note: string;
   includeMessage: boolean;

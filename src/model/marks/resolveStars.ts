@@ -1,4 +1,5 @@
 /** Finds the chats and messages behind the stars, as the starred list shows them. */
+import type { ChatId, UserId } from '#/base/ids';
 import { toMessage } from '#/model/messages/messageRow';
 import type { ChatRow, KeptMessage, MessageRow } from '#/model/records';
 import type { Star } from './stars';
@@ -11,7 +12,7 @@ export interface StarredItem {
 }
 
 export interface MessageSource {
-  list(chatId: string, limit: number, beforeSeq: number): Promise<KeptMessage[]>;
+  list(chatId: ChatId, limit: number, beforeSeq: number): Promise<KeptMessage[]>;
 }
 
 /** `gone` holds the stars whose messages were deleted. */
@@ -19,7 +20,7 @@ export async function resolveStars(
   stars: readonly Star[],
   chats: readonly ChatRow[],
   store: MessageSource | undefined,
-  meId: string,
+  meId: UserId,
 ): Promise<{ items: StarredItem[]; gone: Star[] }> {
   const byId = new Map(chats.map((chat) => [chat.id, chat]));
   const items: StarredItem[] = [];
@@ -35,7 +36,7 @@ export async function resolveStars(
   return { items, gone };
 }
 
-async function storedRow({ chatId, id, seq }: Star, store: MessageSource, meId: string) {
+async function storedRow({ chatId, id, seq }: Star, store: MessageSource, meId: UserId) {
   try {
     const message = (await store.list(chatId, 1, seq + 1)).at(-1);
     return message?.id === id ? toMessage(message, meId) : undefined;

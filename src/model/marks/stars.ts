@@ -3,6 +3,7 @@
  * one at a time, so that none is lost.
  */
 
+import type { ChatId, MessageId } from '#/base/ids';
 import { parseList } from '#/base/json';
 import { isSameList } from '#/base/lists';
 import { createSerial } from '#/base/serial';
@@ -10,15 +11,14 @@ import { isDelivered } from '#/model/chats/chatRules';
 import type { ChatRow, MessageRow } from '#/model/records';
 
 export interface Star {
-  chatId: string;
-  id: string;
+  chatId: ChatId;
+  id: MessageId;
   seq: number;
   /** When it was set, ISO 8601. */
   at: string;
 }
 
-/** Chat id and message id. */
-export type StarId = readonly [chatId: string, id: string];
+export type StarId = readonly [chatId: ChatId, id: MessageId];
 
 /** What stars need of the device's store; without metadata they last as long as the app runs. */
 export interface StarMeta {
@@ -31,7 +31,7 @@ export type StarStore = ReturnType<typeof createStars>;
 export const MAX_STARS = 500;
 const KEY = 'stars';
 
-export const starKey = (chatId: string, id: string) => `${chatId} ${id}`;
+export const starKey = (chatId: ChatId, id: MessageId) => `${chatId} ${id}`;
 const keyOf = (star: Star) => starKey(star.chatId, star.id);
 
 export const canStar = (chat: ChatRow, message: MessageRow) =>
@@ -72,7 +72,7 @@ export function createStars(store: StarMeta) {
       const keys = new Set(messages.map(([chatId, id]) => starKey(chatId, id)));
       return update((stars) => stars.filter((star) => !keys.has(keyOf(star))));
     },
-    removeChat: (chatId: string) =>
+    removeChat: (chatId: ChatId) =>
       update((stars) => stars.filter((star) => star.chatId !== chatId)),
   };
 }

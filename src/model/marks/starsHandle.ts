@@ -1,4 +1,5 @@
 /** The starred list as the shell hands it to every screen. */
+import type { ChatId, MessageId } from '#/base/ids';
 import { createStore, type Store } from '#/base/store';
 import type { ChatRow, MessageRow } from '#/model/records';
 import {
@@ -15,10 +16,10 @@ export interface StarsHandle {
   /** False while there is no store to save stars in. */
   available: boolean;
   stars: readonly Star[];
-  isStarred(chatId: string, id: string): boolean;
+  isStarred(chatId: ChatId, id: MessageId): boolean;
   toggle(chat: ChatRow, message: MessageRow): void;
   remove(messages: readonly StarId[]): void;
-  removeChat(chatId: string): void;
+  removeChat(chatId: ChatId): void;
   refresh(): void;
 }
 
@@ -31,7 +32,7 @@ export function createStarsHandle(
   receive: (list: Promise<Star[]>) => void,
 ): StarsHandle {
   const keys = new Set(stars.map((star) => starKey(star.chatId, star.id)));
-  const isStarred = (chatId: string, id: string) => keys.has(starKey(chatId, id));
+  const isStarred = (chatId: ChatId, id: MessageId) => keys.has(starKey(chatId, id));
   return {
     available: store !== undefined,
     stars,

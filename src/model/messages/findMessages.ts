@@ -3,6 +3,7 @@
  * list. Never fails: a source that doesn't answer has no hits.
  */
 
+import type { ChatId, MessageId, UserId } from '#/base/ids';
 import { splitPreview } from '#/model/bodies/linkPreview';
 import { shareCopyText } from '#/model/bodies/shareBody';
 import { codePointCount, shownStart } from '#/model/chats/limits';
@@ -10,10 +11,10 @@ import type { KeptMessage } from '#/model/records';
 import { searchableText } from './searchableText';
 
 export interface SearchHit {
-  chatId: string;
-  id: string;
+  chatId: ChatId;
+  id: MessageId;
   seq: number;
-  senderId: string;
+  senderId: UserId;
   text: string;
   /** As the server wrote it. */
   createdAt: string;
@@ -28,12 +29,12 @@ export type ServerHit = Pick<
 export interface SearchSources {
   server?(query: string, signal?: AbortSignal): Promise<readonly ServerHit[]>;
   local?: {
-    search(query: string, limit: number): Promise<readonly { chatId: string; msg: KeptMessage }[]>;
+    search(query: string, limit: number): Promise<readonly { chatId: ChatId; msg: KeptMessage }[]>;
   };
   /** The ids that were removed on this device only. */
-  goneHere(chatId: string): Promise<ReadonlySet<string>>;
+  goneHere(chatId: ChatId): Promise<ReadonlySet<string>>;
   /** The sequence number from which a chat is encrypted. Plain hits after it are not trusted. */
-  readPin(chatId: string): Promise<number | null | undefined>;
+  readPin(chatId: ChatId): Promise<number | null | undefined>;
 }
 
 const MIN_QUERY = 2;
@@ -75,7 +76,7 @@ async function orElse<T>(fallback: T, work: () => Promise<T> | undefined): Promi
 
 async function shownHits(hits: readonly ServerHit[], { goneHere, readPin }: SearchSources) {
   const chats = new Map<string, { gone: ReadonlySet<string>; pin: number }>();
-  const readChat = async (id: string) => {
+  const readChat = async (id: ChatId) => {
     const [gone, pin] = await Promise.all([
       orElse<ReadonlySet<string>>(new Set(), () => goneHere(id)),
       // While the pin can't be read, the chat may be encrypted, so none of its hits is trusted.
@@ -102,7 +103,7 @@ const serverHit = ({ conversationId, body, id, seq, senderId, createdAt }: Serve
   createdAt,
 });
 
-const localHit = (chatId: string, msg: KeptMessage): SearchHit => {
+const localHit = (chatId: ChatId, msg: KeptMessage): SearchHit => {
   const { id, seq, senderId, createdAt } = msg;
   return { chatId, id, seq, senderId, text: shownText(searchableText(msg)), createdAt };
 };

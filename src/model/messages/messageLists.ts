@@ -1,18 +1,19 @@
 /** The days and the links of a conversation's loaded messages. */
 
+import type { MessageId } from '#/base/ids';
 import type { MessageRow } from '#/model/records';
 import { type ParsedLink, splitLinks } from '#/model/text/links';
 
 export interface DayMark {
   day: string;
   /** The first loaded message of that day. */
-  id: string;
+  id: MessageId;
 }
 
 export interface LinkListItem extends ParsedLink {
   /** As written in the message. */
   text: string;
-  messageId: string;
+  messageId: MessageId;
   day: string;
   time: string;
 }

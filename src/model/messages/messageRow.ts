@@ -2,6 +2,7 @@
  * Converts a server message to the row that screens use. It never throws: unusable content is
  * replaced by a placeholder text.
  */
+import type { UserId } from '#/base/ids';
 import { rememberFileKey } from '#/crypto/fileKeys';
 import { decodeFilePayload, FILE_MARKER } from '#/crypto/filePayload';
 import type { FilePayload } from '#/crypto/types';
@@ -36,7 +37,7 @@ export const flag = (value: unknown): true | undefined => (value ? true : undefi
  * Whether the signed-in user sent this message. A post in a channel's name counts as sent by
  * everyone who may post there. Use this to decide whether a message is incoming.
  */
-export function isOwnMessage(message: ServerMessage, meId: string, chat?: Conversation): boolean {
+export function isOwnMessage(message: ServerMessage, meId: UserId, chat?: Conversation): boolean {
   if (message.senderId === meId) return true;
   if (chat?.kind !== 'channel' || message.senderId !== chat.id || message.kind === 'system') {
     return false;
@@ -45,7 +46,7 @@ export function isOwnMessage(message: ServerMessage, meId: string, chat?: Conver
   return me !== undefined && me.role !== 'member';
 }
 
-export function toMessage(message: KeptMessage, meId: string, chat?: Conversation): MessageRow {
+export function toMessage(message: KeptMessage, meId: UserId, chat?: Conversation): MessageRow {
   const { id, media, seq } = message;
   const created = new Date(message.createdAt);
   const isOwn = isOwnMessage(message, meId, chat);
@@ -86,7 +87,7 @@ export function toMessage(message: KeptMessage, meId: string, chat?: Conversatio
   };
 }
 
-const isReadBy = (chat: Conversation | undefined, meId: string, seq: number) =>
+const isReadBy = (chat: Conversation | undefined, meId: UserId, seq: number) =>
   chat !== undefined && seenByAll(chat.members.filter((m) => m.userId !== meId))(seq);
 
 /** The payload of an encrypted file, when it belongs to the file that came with the message. */
@@ -100,7 +101,7 @@ function openedFile({ secure, media, body }: KeptMessage): FilePayload | undefin
 function contentOf(
   message: KeptMessage,
   file: FilePayload | undefined,
-  meId: string,
+  meId: UserId,
   chat?: Conversation,
 ): Content {
   const { body } = message;
@@ -139,7 +140,7 @@ function textContent(body: string): Content {
   return { kind: 'text', text: shownStart(text), linkPreview: preview };
 }
 
-const withMe = (reactions: Reactions, meId: string): Reactions =>
+const withMe = (reactions: Reactions, meId: UserId): Reactions =>
   Object.fromEntries(
     Object.entries(reactions).map(([emoji, users]) => [
       emoji,

@@ -1,10 +1,11 @@
 /** Who of a group has read one of the user's own messages. */
+import type { UserId } from '#/base/ids';
 import { PEOPLE } from '#/model/people/people';
 import type { ChatRow, MessageRow } from '#/model/records';
 import { hasSeen } from './readStatus';
 
 export interface Reader {
-  id: string;
+  id: UserId;
   /** Empty for a person that this device doesn't know. */
   name: string;
 }

@@ -2,6 +2,7 @@
  * The sentence for a system message. Its body is a short code with data after a colon, and unknown
  * codes get a generic sentence.
  */
+import type { UserId } from '#/base/ids';
 import { parseList } from '#/base/json';
 import { isolate } from '#/i18n/isolate';
 import { t } from '#/i18n/t';
@@ -10,12 +11,12 @@ import { PEOPLE, personName } from '#/model/people/people';
 import type { Conversation, ServerMessage } from '#/model/records';
 
 interface Listed {
-  id: string;
+  id: UserId;
   name: string;
 }
 
 interface NoticeContext {
-  meId: string;
+  meId: UserId;
   who: string;
   isChannel: boolean;
   isGroup: boolean;
@@ -23,7 +24,7 @@ interface NoticeContext {
 
 const TITLE = 'title:';
 
-export function systemNotice(message: ServerMessage, meId: string, chat?: Conversation): string {
+export function systemNotice(message: ServerMessage, meId: UserId, chat?: Conversation): string {
   const channelTitle = chat?.kind === 'channel' ? chat.title : '';
   const context: NoticeContext = {
     meId,
@@ -38,7 +39,7 @@ export function systemNotice(message: ServerMessage, meId: string, chat?: Conver
   );
 }
 
-const senderName = (id: string, meId: string) =>
+const senderName = (id: UserId, meId: UserId) =>
   id === meId ? t('shared.who.you') : (PEOPLE.get(id)?.name ?? t('shared.who.peer'));
 
 function plainNotice(body: string, { who, isChannel, isGroup }: NoticeContext) {
@@ -89,7 +90,7 @@ function noticeWithData(body: string, { who, meId }: NoticeContext) {
 const named = (key: string, names: string[] | undefined, who: string) =>
   names && t(key, { who, names: joinNames(names) });
 
-function historyShared(data: string, who: string, meId: string) {
+function historyShared(data: string, who: string, meId: UserId) {
   const colon = data.indexOf(':');
   const names = readNames(data.slice(colon + 1), meId, 'shared.who.youObject');
   const count = Number(data.slice(0, Math.max(0, colon)));
@@ -97,7 +98,7 @@ function historyShared(data: string, who: string, meId: string) {
 }
 
 /** Returns no names unless every entry is a valid person. */
-function readNames(json: string, meId: string, meKey: string): string[] | undefined {
+function readNames(json: string, meId: UserId, meKey: string): string[] | undefined {
   const list = parseList(json);
   if (list.length === 0 || !list.every(isListed)) return undefined;
   return list.map(({ id, name }) => {

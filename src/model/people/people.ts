@@ -2,6 +2,7 @@
  * All people known to the account, by user id. Conversations and lookups write here, and screens
  * read. Nobody is removed, because old messages still show the names of former members.
  */
+import type { UserId } from '#/base/ids';
 import { t } from '#/i18n/t';
 import { DEMO_PEOPLE } from '#/model/demo/demoPeople';
 import type { ConversationMember, PhotoRef } from '#/model/records';
@@ -9,7 +10,7 @@ import { hasVisibleCharacter, trimInvisible } from '#/model/text/cleanText';
 import { hueOf } from './hue';
 
 export interface PersonEntry {
-  id: string;
+  id: UserId;
   name: string;
   hue: number;
   photo?: PhotoRef;
@@ -32,7 +33,7 @@ let renames = 0;
 /** Counts renames. While it is unchanged, every displayed name is current. */
 export const nameChanges = () => renames;
 
-export function registerPeople(people: readonly KnownPerson[], meId: string) {
+export function registerPeople(people: readonly KnownPerson[], meId: UserId) {
   for (const person of people) {
     if (person.userId === meId) continue;
     const entry = entryOf(person);
@@ -62,12 +63,12 @@ function entryOf({ userId: id, name, role, avatar, username, bio }: KnownPerson)
 }
 
 /** Records the name of a person found by a lookup, and returns the person. */
-export function rememberFound<P extends { id: string; name: string }>(found: P, meId: string): P {
+export function rememberFound<P extends { id: UserId; name: string }>(found: P, meId: UserId): P {
   registerPeople([{ userId: found.id, name: found.name }], meId);
   return found;
 }
 
-export const nameOf = (userId: string) => PEOPLE.get(userId)?.name ?? t('shared.who.peer');
+export const nameOf = (userId: UserId) => PEOPLE.get(userId)?.name ?? t('shared.who.peer');
 
 /** A name without visible characters counts as missing. */
 export const personName = (name: string | undefined) =>

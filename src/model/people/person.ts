@@ -1,9 +1,10 @@
 /** People as pickers and profiles refer to them. */
+import type { ChatId, UserId } from '#/base/ids';
 import type { PhotoRef } from '#/model/records';
 
 /** Somebody who can be picked. */
 export interface Person {
-  id: string;
+  id: UserId;
   name: string;
   /** 0 to 359. */
   hue: number;
@@ -12,4 +13,4 @@ export interface Person {
 
 /** Whom or what a profile shows. */
 export type ProfileTarget =
-  { kind: 'person'; userId: string; chatId?: string } | { kind: 'chat'; chatId: string };
+  { kind: 'person'; userId: UserId; chatId?: ChatId } | { kind: 'chat'; chatId: ChatId };

@@ -2,6 +2,7 @@
  * A mention is plain text: "@" followed by a person's name. With no markup to delimit it, the
  * longest matching name wins, and a name that is part of a longer word doesn't count.
  */
+import type { UserId } from '#/base/ids';
 import { t } from '#/i18n/t';
 import { PEOPLE } from '#/model/people/people';
 import type { ChatRow, ConversationMember } from '#/model/records';
@@ -9,13 +10,13 @@ import { wordAt, wordBefore } from './wordCharacters';
 
 export interface Mentionable {
   /** A user id, "me" or `MENTION_ALL`. */
-  id: string;
+  id: UserId;
   name: string;
 }
 
 export interface MentionSpan {
   text: string;
-  userId?: string;
+  userId?: UserId;
 }
 
 export const MAX_MENTIONS = 20;
@@ -28,7 +29,7 @@ const EVERYBODY: readonly Mentionable[] = [
 
 export const mentionable = (
   members: readonly Pick<ConversationMember, 'userId' | 'name'>[],
-  meId: string,
+  meId: UserId,
 ): Mentionable[] => [
   ...members
     .filter((member) => member.userId !== meId && member.name.trim())
@@ -55,7 +56,7 @@ export function chatMentionables(
 }
 
 interface Name {
-  userId: string;
+  userId: UserId;
   /** In lower case, which may have another length than the name as written. */
   lower: string;
   length: number;
@@ -129,5 +130,5 @@ export function mentionedIds(text: string, candidates: readonly Mentionable[]): 
   return [...all, ...ids].slice(0, MAX_MENTIONS);
 }
 
-export const namesPerson = (text: string, candidates: readonly Mentionable[], userId: string) =>
+export const namesPerson = (text: string, candidates: readonly Mentionable[], userId: UserId) =>
   mentionedIds(text, candidates).includes(userId);

@@ -3,7 +3,7 @@
  * a call is idempotent, so a retry after a lost response doesn't start a second one.
  */
 import { ApiError, isTimeout, NetworkError } from '#/base/errors';
-import { newRequestId } from '#/base/ids';
+import { newRequestId, type UserId } from '#/base/ids';
 import { backoff, sleep } from '#/base/retry';
 import {
   type Caller,
@@ -51,7 +51,7 @@ function callOperations({ json }: Caller, memoOf: (url: string) => Memo) {
     accept: async (id: string, p2p?: boolean) =>
       post<CallRecord>(`${call(id)}/accept`, p2p ? { p2p: true } : undefined),
     decline: async (id: string) => post<CallRecord>(`${call(id)}/decline`),
-    invite: async (id: string, userId: string) =>
+    invite: async (id: string, userId: UserId) =>
       post<CallRecord>(`${call(id)}/invite`, { userId }),
     async end(id: string, all?: boolean, connectFailed?: boolean) {
       const how = all ? '?all=true' : connectFailed ? '?reason=connect_failed' : '';

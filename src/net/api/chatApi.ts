@@ -3,6 +3,7 @@
  * sessions that it creates offer the same operations bound to one account.
  */
 
+import type { UserId } from '#/base/ids';
 import { createListeners } from '#/base/listeners';
 import { type Connection, createAccountRequests } from '#/net/http/accountRequests';
 import { listIn } from '#/net/http/answers';
@@ -55,7 +56,7 @@ export function createChatApi(connection: ChatConnection): ChatApi {
     };
   }
 
-  const bound = (userId?: string) => {
+  const bound = (userId?: UserId) => {
     const signal = requests.accountOf(userId);
     return { signal, calls: operations(signal) };
   };

@@ -1,12 +1,13 @@
 /** Requests for a chat's integrations: incoming webhooks, outgoing hooks and bots. */
+import type { ChatId } from '#/base/ids';
 import type { Caller } from '#/net/http/accountRequests';
 import { listIn, neededIn } from '#/net/http/answers';
 import { path } from '#/net/http/path';
 import type { Bot, Integration, IntegrationsApi, OutgoingHook } from '#/net/types';
 
 export function integrationRequests({ json }: Caller, baseUrl: string): IntegrationsApi {
-  const integrationsOf = (chat: string) => path`/v1/conversations/${chat}/integrations`;
-  const hooksOf = (chat: string) => path`/v1/conversations/${chat}/webhooks`;
+  const integrationsOf = (chat: ChatId) => path`/v1/conversations/${chat}/integrations`;
+  const hooksOf = (chat: ChatId) => path`/v1/conversations/${chat}/webhooks`;
   return {
     integrations: async (chat, signal) =>
       listIn<Integration>(await json('GET', integrationsOf(chat), { signal }), 'integrations'),

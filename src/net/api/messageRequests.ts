@@ -1,5 +1,6 @@
 /** Requests for messages, scheduled messages and polls. */
 import { BodyParseError } from '#/base/errors';
+import type { ChatId, MessageId } from '#/base/ids';
 import { decodePoll } from '#/model/bodies/pollBody';
 import { checkList } from '#/model/checks/members';
 import { checkedMessage, checkedMessages } from '#/model/checks/messages';
@@ -23,7 +24,7 @@ type ReadPage = (before: number) => Promise<unknown[]>;
  * Callers take a short page for the start of the history. Where messages had to be left out, this
  * reads on, or the ones before them would never be fetched.
  */
-async function wholePage(read: ReadPage, chat: string, before: number, limit: number) {
+async function wholePage(read: ReadPage, chat: ChatId, before: number, limit: number) {
   let messages: ServerMessage[] = [];
   for (let cursor = before; ; ) {
     const received = await read(cursor);
@@ -39,10 +40,10 @@ async function wholePage(read: ReadPage, chat: string, before: number, limit: nu
 
 /** `onDeleted` is called for every page that contains a deleted message. */
 export function messageRequests({ json }: Caller, onDeleted: () => void): MessagesApi {
-  const messagesOf = (chat: string) => path`/v1/conversations/${chat}/messages`;
-  const messageOf = (chat: string, id: string) => path`/v1/conversations/${chat}/messages/${id}`;
+  const messagesOf = (chat: ChatId) => path`/v1/conversations/${chat}/messages`;
+  const messageOf = (chat: ChatId, id: MessageId) => path`/v1/conversations/${chat}/messages/${id}`;
   /** The server has taken the message, and its answer may omit the id that the request had. */
-  async function post<T extends { id: string }>(chat: string, body: T, signal?: AbortSignal) {
+  async function post<T extends { id: string }>(chat: ChatId, body: T, signal?: AbortSignal) {
     const answer = await json<object>('POST', messagesOf(chat), { body, signal });
     return usable(checkedMessage({ id: body.id, ...answer }, chat));
   }

@@ -1,4 +1,5 @@
 /** Requests about people: keys, invites, blocks, privacy and reports. */
+import type { ChatId } from '#/base/ids';
 import { checkList } from '#/model/checks/members';
 import type { Caller } from '#/net/http/accountRequests';
 import { listIn, member, neededIn } from '#/net/http/answers';
@@ -21,7 +22,7 @@ export function keyRequests({ json }: Caller): KeysApi {
 }
 
 export function inviteRequests({ json }: Caller): InvitesApi {
-  const invitesOf = (chat?: string) =>
+  const invitesOf = (chat?: ChatId) =>
     chat === undefined ? '/v1/me/invites' : path`/v1/conversations/${chat}/invites`;
   return {
     invites: async (chat, signal) =>

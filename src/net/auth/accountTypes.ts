@@ -1,4 +1,5 @@
 /** The sign-in client as the app sees it. */
+import type { UserId } from '#/base/ids';
 import type { Off } from '#/base/listeners';
 import type { AccountUser, BotToken, CodeChannels, DeviceSession } from '#/net/records';
 
@@ -6,7 +7,7 @@ import type { AccountUser, BotToken, CodeChannels, DeviceSession } from '#/net/r
 export interface AccountSession {
   readonly signal: AbortSignal;
   /** Undefined before the stored sign-in was first read, null while nobody is signed in. */
-  readonly userId: string | null | undefined;
+  readonly userId: UserId | null | undefined;
 }
 
 export interface LinkCode {

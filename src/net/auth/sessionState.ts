@@ -3,6 +3,7 @@
  * account's signal aborts, and work started for it can no longer write or notify.
  */
 import { abortError } from '#/base/errors';
+import type { UserId } from '#/base/ids';
 import { createListeners } from '#/base/listeners';
 import { createSerial } from '#/base/serial';
 import { accountEnded } from '#/net/http/requestScope';
@@ -32,7 +33,7 @@ export function createSessionState(store: SessionStore) {
   const ended = createListeners();
   const changed = createListeners<[user: AccountUser | null]>();
 
-  function identify(userId: string | null, isForced = false) {
+  function identify(userId: UserId | null, isForced = false) {
     const isChange = isForced || (identity !== undefined && identity !== userId);
     identity = userId;
     if (!isChange) return;

@@ -4,6 +4,7 @@
  */
 
 import { ApiError, NetworkError } from '#/base/errors';
+import type { UserId } from '#/base/ids';
 import type { Listeners } from '#/base/listeners';
 import type { AccountSession } from '#/net/types';
 import type { Fetch } from '#/platform/http.types';
@@ -75,7 +76,7 @@ export interface AccountRequests {
   readonly scope: RequestScope;
   bind(scopeSignal?: AbortSignal): Caller;
   /** The account's signal. It is already aborted if a different user is signed in. */
-  accountOf(userId?: string): AbortSignal;
+  accountOf(userId?: UserId): AbortSignal;
   /** Milliseconds since the epoch by the server's clock. */
   serverNow(): number | null;
 }

@@ -1,4 +1,5 @@
 /** Uploading, reading and caching media, as the app sees it. */
+import type { ChatId } from '#/base/ids';
 import type { MediaRecord } from '#/net/records';
 
 /** How a screen loads one media item. */
@@ -28,7 +29,7 @@ export type OnProgress = (sentBytes: number, totalBytes: number) => void;
 
 export interface MediaApi {
   upload(
-    chat: string,
+    chat: ChatId,
     body: UploadBody,
     name: string,
     signal?: AbortSignal,

@@ -2,6 +2,7 @@
  * Reports sign-ins from devices that this phone has not seen before. The first check only records
  * them.
  */
+import type { UserId } from '#/base/ids';
 import { scoped, secureNamePart } from '#/base/serverList';
 import { auth } from '#/net/clients';
 import type { DeviceSession } from '#/net/types';
@@ -38,7 +39,7 @@ async function readSeen(name: string): Promise<string[] | undefined> {
 }
 
 /** Fails when the sessions can't be fetched. */
-export async function freshSignIns(userId: string): Promise<DeviceSession[]> {
+export async function freshSignIns(userId: UserId): Promise<DeviceSession[]> {
   const name = scoped(`qm-seen-devices-${secureNamePart(userId)}`);
   const { fresh, seen } = newSignIns(await auth.sessions(), await readSeen(name));
   // Save even while alerts are off, so that enabling them doesn't report old sign-ins. If saving

@@ -1,4 +1,6 @@
 /** Push notifications: what the server is asked, and what a tap says. */
+import type { ChatId } from '#/base/ids';
+
 export interface PushConfig {
   fcm?: unknown;
   expo?: unknown;
@@ -24,6 +26,6 @@ export interface PushApi extends PushSession {
 /** A tapped notification of a message or a call. */
 export interface PushTap {
   type: 'message' | 'call';
-  conversationId?: string;
+  conversationId?: ChatId;
   callId?: string;
 }

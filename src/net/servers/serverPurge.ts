@@ -2,6 +2,7 @@
  * Deletes what the phone keeps of servers that the user removed: sign-out there, stores, keys and
  * files. A purge that fails leaves the server marked, and the next start tries again.
  */
+import type { UserId } from '#/base/ids';
 import {
   readServers,
   type ServerEntry,
@@ -87,7 +88,7 @@ async function usersWithStore(serverId: string): Promise<string[]> {
   return names.map((name) => name.slice(start.length, -end.length));
 }
 
-async function wipeUser(userId: string, serverId: string) {
+async function wipeUser(userId: UserId, serverId: string) {
   const entries = entriesOf(serverId);
   const store = openLocalStore(userId, serverId);
   // A store that can't be read must still be wiped.

@@ -2,6 +2,7 @@
 
 import { memo, type ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
+import type { UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import { hueOf } from '#/model/people/hue';
 import { PEOPLE, personName } from '#/model/people/people';
@@ -41,7 +42,7 @@ export interface MatchedRowProps extends Pick<ContactsScreenProps, 'onProfile'> 
   user: FoundUser;
   /** The person whose chat is being opened. All rows are disabled meanwhile. */
   openingId?: string;
-  onChat(userId: string): void;
+  onChat(userId: UserId): void;
 }
 
 /** Somebody from the address book who has an account, but no chat with the user yet. */

@@ -4,6 +4,7 @@
  */
 import { useMemo, useState } from 'react';
 import { SectionList, View } from 'react-native';
+import type { UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
 import type { FoundUser } from '#/net/records';
@@ -93,7 +94,7 @@ function useSections({ chats, discovery }: ContactsScreenProps): Section[] {
 /** Creates and opens the chat with a matched person, one at a time. */
 function useMatchedChat({ live, onOpen }: ContactsScreenProps) {
   const { run, busyKey } = useAction();
-  function onChat(userId: string) {
+  function onChat(userId: UserId) {
     if (!live) return;
     void run(() => live.createDirect(userId), {
       key: userId,

@@ -4,6 +4,7 @@
  */
 
 import { useState } from 'react';
+import type { UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import { codePointCount } from '#/model/chats/limits';
 import type { Person } from '#/model/people/person';
@@ -25,7 +26,7 @@ export interface NewGroupSheetProps {
   /** Present while the server can be asked. */
   lookup?: LookupUser;
   /** Resolves when the new group is listed and open. */
-  onCreate(name: string, memberIds: string[]): Promise<unknown>;
+  onCreate(name: string, memberIds: UserId[]): Promise<unknown>;
   onClose(): void;
 }
 

@@ -2,6 +2,7 @@
  * Remembers the phone number or e-mail address by which each person was found, so that they can be
  * saved to the phone's contacts later. Stored as one JSON object by user id, oldest entry first.
  */
+import type { UserId } from '#/base/ids';
 import { createSerial } from '#/base/serial';
 import type { LocalStore } from '#/store/types';
 
@@ -15,7 +16,7 @@ export function createKnownContacts(store: MetaStore | undefined) {
   const inTurn = createSerial();
   const read = async () => parseKnown((await store?.getMeta(KEY)) ?? '');
 
-  async function remember(userId: string, value: string) {
+  async function remember(userId: UserId, value: string) {
     const known = await read();
     known.delete(userId);
     known.set(userId, value);
@@ -23,13 +24,13 @@ export function createKnownContacts(store: MetaStore | undefined) {
   }
 
   return {
-    async rememberKnown(userId: string, value: string): Promise<void> {
+    async rememberKnown(userId: UserId, value: string): Promise<void> {
       if (value.startsWith('@')) return;
       // A lost entry only hides the offer to save this person.
       await inTurn(() => remember(userId, value)).catch(() => {});
     },
     /** Never rejects: an unreadable list knows nobody. */
-    knownFor: (userId: string): Promise<string | undefined> =>
+    knownFor: (userId: UserId): Promise<string | undefined> =>
       inTurn(read).then(
         (known) => known.get(userId),
         () => undefined,

@@ -1,5 +1,6 @@
 /** Creates, lists and revokes invite links. A new link is shown once and never listed again. */
 import { useState } from 'react';
+import type { ChatId } from '#/base/ids';
 import { API_URL } from '#/base/serverList';
 import { formatDateTime } from '#/i18n/formats';
 import { useT } from '#/i18n/t';
@@ -36,14 +37,14 @@ const TEXTS = {
 
 export interface InviteSheetProps {
   /** Missing for a personal invite. */
-  conversationId?: string;
+  conversationId?: ChatId;
   channel?: boolean;
   onClose(): void;
   /** Adds the field for a link that the user received. */
   onPaste?(token: string): void;
 }
 
-function useInvites(conversationId?: string) {
+function useInvites(conversationId?: ChatId) {
   const t = useT();
   const list = useLoad((signal) => chatApi.invites(conversationId, signal), [conversationId]);
   const action = useAction();

@@ -5,6 +5,7 @@
 
 import { useState } from 'react';
 import { isTransient } from '#/base/errors';
+import type { ChatId } from '#/base/ids';
 import { SERVER } from '#/base/serverList';
 import { t, useT } from '#/i18n/t';
 import { chatApi } from '#/net/clients';
@@ -25,9 +26,9 @@ import { inviteErrorText } from './inviteLinks';
 export interface JoinSheetProps {
   token: string;
   /** Resolves to the conversation's id. */
-  accept(token: string): Promise<string>;
+  accept(token: string): Promise<ChatId>;
   onClose(): void;
-  onOpen(conversationId: string): void;
+  onOpen(conversationId: ChatId): void;
 }
 
 export const JoinSheet = (props: JoinSheetProps) => <Invitation key={props.token} {...props} />;

@@ -1,6 +1,7 @@
 /** A person's profile: who they are, and what the user can do about them. */
 
 import { StyleSheet, View } from 'react-native';
+import type { UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import { type PersonProfile, profileOf, roleIn } from '#/model/chats/directChats';
 import { usePresenceLabel } from '#/model/people/presence';
@@ -19,7 +20,7 @@ import type { ProfileSheetProps } from './types';
 import { type PersonActions, usePersonActions } from './usePersonActions';
 
 export interface PersonBodyProps extends ProfileSheetProps {
-  userId: string;
+  userId: UserId;
   /** The group or channel from which the profile was opened. */
   group?: ChatRow;
 }

@@ -1,4 +1,5 @@
 /** The inputs of the profile sheet. A missing optional handler hides its control. */
+import type { ChatId, UserId } from '#/base/ids';
 import type { ReportTarget } from '#/model/marks/reports';
 import type { ProfileTarget } from '#/model/people/person';
 import type { ChatRow } from '#/model/records';
@@ -7,24 +8,24 @@ import type { ZoomTarget } from '#/ui/pictures/PhotoZoom';
 
 export interface ProfileHandlers {
   /** Shows a member's profile on top of the group's. */
-  onOpenPerson(userId: string, chatId: string): void;
+  onOpenPerson(userId: UserId, chatId: ChatId): void;
   onZoom(target: ZoomTarget): void;
   /** These three create the direct chat if there is none. */
-  onMessage(userId: string): Promise<void>;
-  onCall?(userId: string, mode: 'voice' | 'video'): Promise<void>;
-  onAddContact(userId: string, name: string): Promise<void>;
-  onMute(chatId: string, muted: boolean): Promise<void>;
-  onBlock(userId: string, chatId: string | undefined, block: boolean): Promise<void>;
+  onMessage(userId: UserId): Promise<void>;
+  onCall?(userId: UserId, mode: 'voice' | 'video'): Promise<void>;
+  onAddContact(userId: UserId, name: string): Promise<void>;
+  onMute(chatId: ChatId, muted: boolean): Promise<void>;
+  onBlock(userId: UserId, chatId: ChatId | undefined, block: boolean): Promise<void>;
   onReport?(target: ReportTarget): void;
-  onSettings(chatId: string): void;
-  onMembers(chatId: string): void;
-  onSpaces?(groupId: string): void;
+  onSettings(chatId: ChatId): void;
+  onMembers(chatId: ChatId): void;
+  onSpaces?(groupId: ChatId): void;
 }
 
 export interface ProfileSheetProps extends ProfileHandlers {
   target: ProfileTarget;
   chats: readonly ChatRow[];
-  meId?: string;
+  meId?: UserId;
   /** The server can be asked. */
   live: boolean;
   knownFor: KnownFor;

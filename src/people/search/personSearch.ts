@@ -3,6 +3,7 @@
  * text that it was requested for, and is dropped once that text has changed.
  */
 import { isAbortError } from '#/base/errors';
+import type { ChatId, UserId } from '#/base/ids';
 import { createStore, patch } from '#/base/store';
 import { t } from '#/i18n/t';
 import { type DirectErrorKind, directErrorKind } from '#/model/chats/directChats';
@@ -79,7 +80,7 @@ export function createPersonSearch() {
       );
     },
     /** Opens the chat with the found person, unless the text changes or the field goes first. */
-    async start(create: (userId: string) => Promise<string>, open: (chatId: string) => void) {
+    async start(create: (userId: UserId) => Promise<ChatId>, open: (chatId: ChatId) => void) {
       const { found, busy } = state.get();
       if (!found || busy) return;
       await run(

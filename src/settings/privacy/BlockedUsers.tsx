@@ -1,5 +1,6 @@
 /** The people whom the user has blocked. */
 import { useState } from 'react';
+import type { UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import { hueOf } from '#/model/people/hue';
 import { chatApi } from '#/net/clients';
@@ -19,7 +20,7 @@ export function BlockedUsers({ onUnblock }: Pick<PageProps, 'onUnblock'>) {
   const users = value?.filter(({ id }) => !unblocked.includes(id));
   const undo = t('shared.block.undo');
 
-  async function unblock(id: string) {
+  async function unblock(id: UserId) {
     try {
       await onUnblock(id);
       setUnblocked((ids) => [...ids, id]);

@@ -2,6 +2,7 @@
  * The records of a space and the state that replaying its log gives. Records are replaced, never
  * changed in place. Collections are Maps, because other members choose the ids.
  */
+import type { UserId } from '#/base/ids';
 import type { SpaceType } from '#/model/records';
 import type { AccountKind, CategoryKind, FieldKind, NoteField } from './values/kinds';
 
@@ -71,7 +72,7 @@ export type Direction = 'in' | 'out';
 
 /** What one person owes the payer of a shared expense. */
 export interface Share {
-  userId: string;
+  userId: UserId;
   share: number;
 }
 

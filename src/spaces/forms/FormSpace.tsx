@@ -1,4 +1,5 @@
 /** The body of a form space: the list of forms, the builder for a new one, or one open form. */
+import type { UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import { formStatus, listForms, responsesOf } from '#/spaces/core/forms/formQueries';
 import { createForm } from '#/spaces/core/ops/builders';
@@ -18,7 +19,7 @@ export function FormSpace({ chat, meId, space }: SpaceBodyProps<'form'>) {
   const { openId, isCreating, error, send, ...body } = useItemBody(space, 'mob.form.failed');
   if (!space.ready) return <SpaceLoading space={space} />;
 
-  const nameOf = (userId: string) =>
+  const nameOf = (userId: UserId) =>
     userId === meId ? t('mob.form.you') : (host?.nameOf(userId) ?? t('mob.space.someone'));
   const form = openId && state.forms.get(openId);
   if (form) {

@@ -1,4 +1,5 @@
 /** What the space screen gives to the body of a space. */
+import type { ChatId, UserId } from '#/base/ids';
 import type { Off } from '#/base/listeners';
 import type { Person } from '#/model/people/person';
 import type { ChatRow, SpaceType } from '#/model/records';
@@ -11,7 +12,7 @@ import type { IconName } from '#/ui/controls/Icon';
 /** A body fills the area below the header. The screen handles insets and the keyboard. */
 export interface SpaceBodyProps<T extends SpaceType = SpaceType> {
   chat: ChatRow;
-  meId: string;
+  meId: UserId;
   space: SpaceHandle<StateOf<T>>;
   /** The people that the account knows, members or not. */
   people: readonly Person[];
@@ -24,10 +25,10 @@ export interface SpaceHost {
   members?: readonly SpaceMember[];
   /** By user id, former members included. */
   memberNames: ReadonlyMap<string, string>;
-  nameOf(userId: string): string;
+  nameOf(userId: UserId): string;
   shareTargets: readonly ChatRow[];
   /** Sends an ordinary message. Rejects when it was not sent. */
-  shareText(chatId: string, text: string): Promise<void>;
+  shareText(chatId: ChatId, text: string): Promise<void>;
   store?: LocalStore;
 }
 

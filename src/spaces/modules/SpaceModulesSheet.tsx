@@ -2,6 +2,7 @@
 
 import { useEffect, useMemo, useRef, useState } from 'react';
 import type { ScrollView } from 'react-native';
+import type { UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
 import { chatApi } from '#/net/clients';
@@ -21,7 +22,7 @@ import { useSpaceModules } from './useSpaceModules';
 
 export interface SpaceModulesSheetProps {
   chat: Pick<ChatRow, 'id' | 'rev'>;
-  meId: string;
+  meId: UserId;
   /** Empty while they load. */
   members: readonly SpaceMember[];
   initialModuleId?: string;

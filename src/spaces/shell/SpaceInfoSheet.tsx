@@ -1,5 +1,6 @@
 /** What a space is, what the user may do in it, how it is stored, and the groups it is linked to. */
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import type { ChatId } from '#/base/ids';
 import { formatNumber } from '#/i18n/formats';
 import { useT } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
@@ -23,7 +24,7 @@ export interface SpaceInfoSheetProps {
   links: readonly SpaceLink[];
   /** Replaces this sheet with another. */
   onOpen(sheet: 'members' | 'link' | 'rename' | 'modules'): void;
-  onUnlink(groupId: string, title: string): void;
+  onUnlink(groupId: ChatId, title: string): void;
   onClose(): void;
 }
 

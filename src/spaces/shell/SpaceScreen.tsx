@@ -5,6 +5,7 @@
 import { useMemo, useState } from 'react';
 import { Keyboard, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
+import type { UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import { chatApi } from '#/net/clients';
 import { useSpace } from '#/spaces/core/sync/useSpace';
@@ -75,7 +76,7 @@ function useHost(props: SpaceScreenProps, { members }: Roster) {
   const memberNames = useMemberNames(chat.id, members, local);
   const nameOf = useMemo(() => {
     const names = new Map([...people.map(({ id, name }) => [id, name] as const), ...memberNames]);
-    return (userId: string) => names.get(userId) || someone;
+    return (userId: UserId) => names.get(userId) || someone;
   }, [memberNames, people, someone]);
   return useMemo<SpaceHost>(
     () => ({

@@ -2,6 +2,7 @@
  * The header menu of a space and the sheets that it leads to, one at a time. A sheet is mounted
  * only while it is open, so each opening starts afresh and a late answer can't close a newer one.
  */
+import type { ChatId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import { canManageSpaceMembers } from '#/spaces/core/members/roles';
 import { linkErrorText } from '#/spaces/core/spaceTexts';
@@ -33,7 +34,7 @@ export function SpaceSheets(props: SpaceSheetsProps) {
   const { chat, meId, actions, roster, sheet, onSheet } = props;
   const onClose = () => onSheet(undefined);
 
-  async function unlink(groupId: string, title: string) {
+  async function unlink(groupId: ChatId, title: string) {
     if (!(await askToUnlink(title))) return;
     await actions.unlink(groupId).then(
       () => roster.dropLink(groupId),

@@ -1,4 +1,5 @@
 /** What the app gives to the screen of an open space. */
+import type { ChatId, UserId } from '#/base/ids';
 import type { Outbox } from '#/engine/queues.types';
 import type { Person } from '#/model/people/person';
 import type { ChatRow, SpaceRole, SpaceType } from '#/model/records';
@@ -15,13 +16,13 @@ export interface SpaceActions {
   /** This and `leave` also close the space and remove its reminders. */
   remove(): Promise<unknown>;
   leave(): Promise<unknown>;
-  addMembers(userIds: string[], role: SpaceRole): Promise<unknown>;
-  setRole(userId: string, role: SpaceRole): Promise<unknown>;
-  removeMember(userId: string): Promise<unknown>;
+  addMembers(userIds: UserId[], role: SpaceRole): Promise<unknown>;
+  setRole(userId: UserId, role: SpaceRole): Promise<unknown>;
+  removeMember(userId: UserId): Promise<unknown>;
   /** Drops what was set for this person, so that the linked group's role counts again. */
-  followGroup(userId: string): Promise<unknown>;
-  link(groupId: string, memberRole: MemberRole): Promise<unknown>;
-  unlink(groupId: string): Promise<unknown>;
+  followGroup(userId: UserId): Promise<unknown>;
+  link(groupId: ChatId, memberRole: MemberRole): Promise<unknown>;
+  unlink(groupId: ChatId): Promise<unknown>;
 }
 
 export interface MembersAndLinks {
@@ -34,7 +35,7 @@ export type SpaceRosterCache = Map<string, MembersAndLinks>;
 
 export interface SpaceScreenProps {
   chat: ChatRow;
-  meId: string;
+  meId: UserId;
   local?: LocalStore;
   outbox?: Outbox;
   rosterCache: SpaceRosterCache;
@@ -42,16 +43,16 @@ export interface SpaceScreenProps {
   /** Present while the server can be asked. */
   lookup?: LookupUser;
   chats: readonly ChatRow[];
-  onShareText(chatId: string, text: string): Promise<void>;
+  onShareText(chatId: ChatId, text: string): Promise<void>;
   actions: SpaceActions;
   onBack(): void;
 }
 
 /** Requests about the spaces of a group. */
 export interface GroupSpacesActions {
-  list(groupId: string): Promise<GroupSpace[]>;
-  link(spaceId: string, groupId: string, memberRole: MemberRole): Promise<unknown>;
-  unlink(spaceId: string, groupId: string): Promise<unknown>;
+  list(groupId: ChatId): Promise<GroupSpace[]>;
+  link(spaceId: ChatId, groupId: ChatId, memberRole: MemberRole): Promise<unknown>;
+  unlink(spaceId: ChatId, groupId: ChatId): Promise<unknown>;
   /** Gives the id of the new space. */
   create(title: string, type: SpaceType): Promise<string>;
 }

@@ -1,12 +1,13 @@
 /** The names of a space's present and former members, by user id. */
 import { useEffect, useMemo, useState } from 'react';
+import type { ChatId } from '#/base/ids';
 import { type MemberName, rememberNames } from '#/spaces/core/members/memberNames';
 import type { LocalStore } from '#/store/types';
 
 const NOBODY: readonly MemberName[] = [];
 
 export function useMemberNames(
-  chatId: string,
+  chatId: ChatId,
   members: readonly MemberName[] = NOBODY,
   store?: LocalStore,
 ): ReadonlyMap<string, string> {

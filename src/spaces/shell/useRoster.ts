@@ -1,5 +1,6 @@
 /** The members and group links of the open space. A failed read keeps what was known. */
 import { useCallback, useEffect, useState } from 'react';
+import type { ChatId } from '#/base/ids';
 import type { ChatRow } from '#/model/records';
 import { chatApi } from '#/net/clients';
 import { useSettled } from '#/ui/state/useSettled';
@@ -46,7 +47,7 @@ export function useRoster({ id, rev, memberIds }: ChatRow, cache: SpaceRosterCac
   return {
     ...known,
     reloadLinks,
-    dropLink: (groupId: string) =>
+    dropLink: (groupId: ChatId) =>
       setKnown((now) => ({ ...now, links: now.links.filter((link) => link.groupId !== groupId) })),
     /** Also gives the people who are kept out, and rejects when the read fails. */
     async readAll() {

@@ -1,4 +1,5 @@
 /** Lists of forms and responses, and the results that a form's creator sees and exports. */
+import type { UserId } from '#/base/ids';
 import { withoutEndSlash } from '#/base/withoutEndSlash';
 import { conditionValues } from '#/spaces/core/ops/questionRules';
 import type { Form, FormField, FormState } from '#/spaces/core/types';
@@ -35,7 +36,7 @@ export const listForms = (state: FormState) => [...state.forms.values()].sort(ne
 export const responsesOf = (state: FormState, formId: string) =>
   recordsWhere(state.responses, (response) => response.formId === formId).sort(bySeq);
 
-export const myResponse = (state: FormState, formId: string, userId: string) =>
+export const myResponse = (state: FormState, formId: string, userId: UserId) =>
   recordsWhere(state.responses, (one) => one.formId === formId && one.createdBy === userId).at(0);
 
 const answersTo = (state: FormState, formId: string, field: FormField) =>
@@ -65,7 +66,7 @@ export function stats(state: FormState, formId: string, field: FormField): Answe
 export function formCsv(
   state: FormState,
   formId: string,
-  nameOf: (userId: string) => string,
+  nameOf: (userId: UserId) => string,
   labels: { who: string; when: string },
   extraRows: readonly CsvRow[] = [],
 ): string {

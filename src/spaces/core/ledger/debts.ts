@@ -1,4 +1,5 @@
 /** Shared expenses and who owes whom. Debts are kept for each currency and never converted. */
+import type { UserId } from '#/base/ids';
 import type { EntityFields } from '#/spaces/core/ops/entityFields';
 import type { Direction, LedgerState, Share } from '#/spaces/core/types';
 import { splitAmount } from '#/spaces/core/values/money';
@@ -31,7 +32,7 @@ const compareDebts = (a: Debt, b: Debt) =>
   compareText(a.to, b.to);
 
 /** What everybody but the payer owes. The payer always takes a part. */
-export function equalSplit(amount: number, userIds: readonly string[], payer: string): Share[] {
+export function equalSplit(amount: number, userIds: readonly UserId[], payer: string): Share[] {
   const people = userIds.includes(payer) ? userIds : [payer, ...userIds];
   return splitAmount(amount, people.length)
     .map((share, index) => ({ userId: people[index]!, share }))

@@ -1,4 +1,5 @@
 /** Which spaces and groups the user may link, so that a group's members join the space. */
+import type { ChatId } from '#/base/ids';
 import type { ChatRow, SpaceType } from '#/model/records';
 import { canManageSpaceMembers, isLiveSpace } from './roles';
 
@@ -13,7 +14,7 @@ export const linkableSpaces = (chats: readonly ChatRow[], linked: readonly { id:
       !linked.some(({ id }) => id === chat.id),
   );
 
-export const linkableGroups = (chats: readonly ChatRow[], links: readonly { groupId: string }[]) =>
+export const linkableGroups = (chats: readonly ChatRow[], links: readonly { groupId: ChatId }[]) =>
   chats.filter(
     ({ id, type, live, removed, frozen, admins }) =>
       type === 'group' &&

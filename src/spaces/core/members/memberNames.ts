@@ -2,17 +2,18 @@
  * The names of everybody whom this device has seen in a space. The server names only the present
  * members, but the entries of former ones stay.
  */
+import type { ChatId } from '#/base/ids';
 import { createStoredList, isStoredEntry, type Meta } from '#/engine/device/storedList';
 import type { SpaceMember } from '#/net/records';
 
 export type MemberName = Pick<SpaceMember, 'userId' | 'name'>;
 
-export const memberNamesKey = (chatId: string) => `space-names:${chatId}`;
+export const memberNamesKey = (chatId: ChatId) => `space-names:${chatId}`;
 
 /** Gives all names that are known after adding those of the given members. */
 export async function rememberNames(
   store: Meta,
-  chatId: string,
+  chatId: ChatId,
   members: readonly MemberName[],
 ): Promise<MemberName[]> {
   const { change, list } = createStoredList<MemberName>(

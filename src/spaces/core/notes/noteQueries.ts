@@ -1,4 +1,5 @@
 /** Lists, previews and comparisons of the notes in a notes space. */
+import type { UserId } from '#/base/ids';
 import type { ChecklistItem, Note, NotesState } from '#/spaces/core/types';
 import { NOTE_FIELDS, type NoteField } from '#/spaces/core/values/kinds';
 import { byId, recordsWhere } from '#/spaces/core/values/order';
@@ -78,7 +79,7 @@ export function noteRowInfo(state: NotesState, note: Note) {
 export function foreignEdits(
   before: Note | undefined,
   after: Note | undefined,
-  meId: string,
+  meId: UserId,
 ): NoteField[] {
   if (!before || !after) return [];
   return NOTE_FIELDS.filter((name) => {

@@ -1,4 +1,5 @@
 /** Lists and sections of tasks, their reminders, and tasks made from chat messages. */
+import type { UserId } from '#/base/ids';
 import type { ChatRow } from '#/model/records';
 import { canWriteSpace, isLiveSpace } from '#/spaces/core/members/roles';
 import { LIMITS } from '#/spaces/core/ops/limits';
@@ -67,7 +68,7 @@ export function groupTasks(tasks: readonly Task[], today: string): TaskGroup[] {
 }
 
 /** The next reminders of open tasks that are the user's or nobody's, soonest first. */
-export function planReminders(state: NotesState, meId: string, now: number): ReminderPlanEntry[] {
+export function planReminders(state: NotesState, meId: UserId, now: number): ReminderPlanEntry[] {
   const plan: ReminderPlanEntry[] = [];
   for (const { id, done, due, dueTime, assignee } of state.tasks.values()) {
     if (done || !isYmd(due) || (assignee && assignee !== meId)) continue;

@@ -3,14 +3,14 @@
  * start and leaves it only when its effect is known or the user dismisses its rejection.
  */
 import { isFinalRefusal } from '#/base/errors';
-import { newMessageId } from '#/base/ids';
+import { type MessageId, newMessageId } from '#/base/ids';
 import { encodeOp, type SpaceOp } from '#/spaces/core/ops/opFormat';
 import { bestEffort, failUnsent, isStopped, type Replica, type Run, unsentOf } from './replica';
 import { afterRestore } from './restoring';
 import { publish, save } from './settling';
 import type { PendingOp } from './types';
 
-function mark(replica: Replica, id: string, change: Partial<PendingOp>): void {
+function mark(replica: Replica, id: MessageId, change: Partial<PendingOp>): void {
   replica.pending = replica.pending.map((op) => (op.id === id ? { ...op, ...change } : op));
 }
 
@@ -92,7 +92,7 @@ export async function send(
   return replica.pending.find((pending) => pending.id === id) ?? queued;
 }
 
-export function dismiss(replica: Replica, run: Run, id: string): void {
+export function dismiss(replica: Replica, run: Run, id: MessageId): void {
   if (isStopped(run)) return;
   replica.pending = replica.pending.filter((op) => op.id !== id || op.status !== 'rejected');
   void bestEffort(replica.options.outbox?.remove(id));

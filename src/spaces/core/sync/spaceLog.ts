@@ -3,6 +3,7 @@
  * state covers the log as far as it was read without a gap. The answer to a send can lie beyond a
  * gap and waits there, because what other members wrote in between can change its effect.
  */
+import type { MessageId } from '#/base/ids';
 import { isRecord } from '#/base/json';
 import type { ServerMessage, SpaceType } from '#/model/records';
 import { decodeOp, isSnapshotOp, OP_VERSION } from '#/spaces/core/ops/opFormat';
@@ -16,9 +17,9 @@ export interface SpaceLog {
   readonly confirmed: SpaceState;
   /** Grows with every change. */
   readonly revision: number;
-  has(messageId: string): boolean;
+  has(messageId: MessageId): boolean;
   /** Whether the replay applied the operation. Undefined until the log was read up to it. */
-  isApplied(messageId: string): boolean | undefined;
+  isApplied(messageId: MessageId): boolean | undefined;
   /** In the order of the log, up to the first gap. */
   entries(): readonly SpaceLogEntry[];
   /** The entries beyond the first gap. */

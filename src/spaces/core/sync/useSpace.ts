@@ -1,5 +1,6 @@
 /** Runs a space's controller for as long as its screen shows. */
 import { useEffect, useMemo, useRef, useSyncExternalStore } from 'react';
+import type { MessageId } from '#/base/ids';
 import type { SpaceRole, SpaceType } from '#/model/records';
 import { canManageSpaceMembers, canWriteSpace } from '#/spaces/core/members/roles';
 import type { SpaceOp } from '#/spaces/core/ops/opFormat';
@@ -24,7 +25,7 @@ export interface SpaceHandle<S extends SpaceState = SpaceState> extends SpaceVie
   /** This and `refresh` are for the user's own requests: they don't wait for the back-off. */
   retry(): void;
   refresh(): Promise<void>;
-  dismiss(id: string): void;
+  dismiss(id: MessageId): void;
 }
 
 type Source<S extends SpaceState> = Omit<

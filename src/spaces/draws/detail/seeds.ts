@@ -2,6 +2,7 @@
  * Keeps a draw's secret seed on this device between the lock and the reveal. The seed is stored
  * before the lock is sent, because a locked draw without its seed can never be drawn.
  */
+import type { ChatId } from '#/base/ids';
 import type { Meta } from '#/engine/device/storedList';
 import { commitOf, lockDraw, revealDraw } from '#/spaces/core/draws/commitment';
 import type { Draw } from '#/spaces/core/types';
@@ -9,12 +10,12 @@ import type { Put } from '#/spaces/kit/usePut';
 
 export interface SeedContext {
   store: Meta | undefined;
-  chatId: string;
+  chatId: ChatId;
   draw: Draw;
   send: Put;
 }
 
-export const seedKey = (chatId: string, drawId: string) => `draw-seed:${chatId}:${drawId}`;
+export const seedKey = (chatId: ChatId, drawId: string) => `draw-seed:${chatId}:${drawId}`;
 
 export async function lockWithSeed(
   { store, chatId, draw, send }: SeedContext,

@@ -1,17 +1,18 @@
 /** What the detail screen of a draw gets, and what it passes on to its blocks. */
+import type { ChatId, UserId } from '#/base/ids';
 import type { Draw, DrawState } from '#/spaces/core/types';
 import type { Put } from '#/spaces/kit/usePut';
 import type { Action } from '#/ui/state/useAction';
 
 export interface DrawDetailProps {
-  chatId: string;
+  chatId: ChatId;
   draw: Draw;
   /** Includes the user's unconfirmed operations. */
   state: DrawState;
   confirmed: DrawState;
-  meId: string;
+  meId: UserId;
   canWrite: boolean;
-  nameOf(userId: string): string;
+  nameOf(userId: UserId): string;
   send: Put;
   error?: string;
   onBack(): void;

@@ -1,4 +1,5 @@
 /** A form's public link and its answers. The server keeps both; each opening loads them again. */
+import type { ChatId } from '#/base/ids';
 import { t } from '#/i18n/t';
 import { chatApi } from '#/net/clients';
 import type { PublicForm, PublicFormResponse } from '#/net/records';
@@ -29,7 +30,7 @@ export interface PublicFormState {
   revoke(): Promise<boolean>;
 }
 
-const findLink = async (spaceId: string, formId: string) =>
+const findLink = async (spaceId: ChatId, formId: string) =>
   (await chatApi.publicForms(spaceId)).find((link) => link.formId === formId);
 
 async function withResponses(link: PublicForm | undefined): Promise<LoadedLink> {
@@ -39,7 +40,7 @@ async function withResponses(link: PublicForm | undefined): Promise<LoadedLink> 
 }
 
 /** Only the form's maker and the space's owner may manage the link; for others nothing loads. */
-export function usePublicForm(spaceId: string, form: Form, mayManage: boolean): PublicFormState {
+export function usePublicForm(spaceId: ChatId, form: Form, mayManage: boolean): PublicFormState {
   const read = async () => withResponses(await findLink(spaceId, form.id));
   const {
     value: loaded,

@@ -1,4 +1,5 @@
 /** Who owes whom, as the debts tab lists it. */
+import type { UserId } from '#/base/ids';
 import { computeDebts, type Debt, netPositions, simplifyDebts } from '#/spaces/core/ledger/debts';
 import type { LedgerState } from '#/spaces/core/types';
 import { compareText } from '#/spaces/core/values/order';
@@ -8,7 +9,7 @@ export interface DebtLine extends Debt {
   mineToGet: boolean;
 }
 
-export function debtLines(state: LedgerState, meId: string, isSimplified: boolean): DebtLine[] {
+export function debtLines(state: LedgerState, meId: UserId, isSimplified: boolean): DebtLine[] {
   const debts = computeDebts(state);
   return (isSimplified ? simplifyDebts(debts) : debts).map((debt) => ({
     ...debt,
@@ -20,7 +21,7 @@ export function debtLines(state: LedgerState, meId: string, isSimplified: boolea
 export interface CurrencyPositions {
   currency: string;
   /** A positive net is owed to the user. */
-  rows: { userId: string; net: number }[];
+  rows: { userId: UserId; net: number }[];
 }
 
 /** Only people, and currencies, with something open. */

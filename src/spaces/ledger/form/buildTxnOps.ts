@@ -1,4 +1,5 @@
 /** Checks a transaction form and turns it into operations. A field keeps its first error. */
+import type { UserId } from '#/base/ids';
 import { isVoided } from '#/spaces/core/ledger/transactionQueries';
 import {
   type BuiltOp,
@@ -20,7 +21,7 @@ type TxnFields = EntityFields['txn'];
 interface Saving {
   form: TxnForm;
   state: LedgerState;
-  meId: string;
+  meId: UserId;
   editing?: Transaction;
   account?: LedgerAccount;
   errors: FieldErrors;
@@ -106,7 +107,7 @@ function buildEntry(saving: Saving, direction: Direction, amount: number): FormR
 export function buildTxnOps(
   form: TxnForm,
   state: LedgerState,
-  meId: string,
+  meId: UserId,
   editing?: Transaction,
 ): FormResult {
   const current = editing && state.txns.get(editing.id);

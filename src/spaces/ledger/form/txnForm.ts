@@ -1,4 +1,5 @@
 /** A transaction while it is being typed, and the shares of a split bill. */
+import type { UserId } from '#/base/ids';
 import type { LocaleCode } from '#/i18n/locale';
 import { equalSplit } from '#/spaces/core/ledger/debts';
 import { ledgerWebhookAuthor } from '#/spaces/core/ledger/webhookAuthor';
@@ -47,7 +48,7 @@ export const emptyForm = (date: string, accountId = '', payer = ''): TxnForm => 
   split: { on: false, mode: 'equal', payer, people: [], custom: {} },
 });
 
-export function formOf(txn: Transaction, meId: string, lang: LocaleCode): TxnForm {
+export function formOf(txn: Transaction, meId: UserId, lang: LocaleCode): TxnForm {
   const { direction, description, categoryId = '', counterparty = '', note = '' } = txn;
   const text = (amount: number) => amountText(amount, txn.currency, lang);
   const shares = txn.splitWith ?? [];
@@ -75,7 +76,7 @@ export function formOf(txn: Transaction, meId: string, lang: LocaleCode): TxnFor
 export const sharersOf = ({ people, payer }: SplitForm) => people.filter((id) => id !== payer);
 
 /** Other members choose these ids, so one may be named like a property of every object. */
-export const shareText = ({ custom }: SplitForm, userId: string) =>
+export const shareText = ({ custom }: SplitForm, userId: UserId) =>
   Object.hasOwn(custom, userId) ? custom[userId]! : '';
 
 export const sumOfShares = (shares: readonly Share[]) =>

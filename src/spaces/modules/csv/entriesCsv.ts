@@ -1,4 +1,5 @@
 /** All entries of a module as CSV, for its owner. */
+import type { UserId } from '#/base/ids';
 import { storedText } from '#/i18n/t';
 import type { SpaceModule } from '#/net/types';
 import { csvCell } from '#/spaces/core/values/csvCell';
@@ -8,7 +9,7 @@ import { answerCells, csvText } from './csvText';
 export const ENTRIES_CSV_NAME = 'quelmor-space-module.csv';
 
 /** The empty text for somebody who is not in the space. */
-type NameOf = (userId: string) => string;
+type NameOf = (userId: UserId) => string;
 
 export const canExportModuleEntries = (module: SpaceModule) =>
   module.role === 'owner' &&

@@ -1,4 +1,5 @@
 /** The entries of a module, newest first, with the reviewers' buttons and the owner's export. */
+import type { UserId } from '#/base/ids';
 import { patch, useStorePart } from '#/base/store';
 import { isolate } from '#/i18n/isolate';
 import { useLocale } from '#/i18n/locale';
@@ -30,7 +31,7 @@ export function EntryList(props: SectionProps) {
   const shownCount = useStorePart(state, (now) => now.shownCount);
   const entries = entriesOf(module);
   const names = new Map(members.map(({ userId, name }) => [userId, name]));
-  const nameOf = (userId: string) => names.get(userId) ?? '';
+  const nameOf = (userId: UserId) => names.get(userId) ?? '';
   const csv = useModuleCsv({
     module,
     readModule: api.get,

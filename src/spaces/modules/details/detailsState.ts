@@ -1,6 +1,6 @@
 /** What the screen of one module remembers. It outlives reloads and ends with the screen. */
 import { ApiError } from '#/base/errors';
-import { newMessageId } from '#/base/ids';
+import { newMessageId, type UserId } from '#/base/ids';
 import { createStore, patch, type Store } from '#/base/store';
 import type { SpaceMember } from '#/net/records';
 import type { DashboardLayout, ModuleAnswers, SpaceModule, SpaceModulesApi } from '#/net/types';
@@ -94,6 +94,6 @@ export interface SectionProps extends Pick<SpaceModulesModel, 'busy' | 'change'>
   api: SpaceModulesApi;
   /** Empty until they are known; a space always has its owner. */
   members: readonly SpaceMember[];
-  meId: string;
+  meId: UserId;
   state: Store<DetailsState>;
 }

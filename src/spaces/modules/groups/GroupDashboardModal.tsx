@@ -1,5 +1,6 @@
 /** A dashboard that is shared with a group, over the whole window and read-only. */
 import { useMemo, useState } from 'react';
+import type { UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
 import { chatApi } from '#/net/clients';
@@ -15,7 +16,7 @@ import { PageModal } from '#/ui/frame/Page';
 export interface GroupDashboardModalProps {
   group: ChatRow;
   item: GroupDashboardEntry;
-  userId: string;
+  userId: UserId;
   /** The dashboard follows the revision of its space, if that is among them. */
   chats: readonly ChatRow[];
   onClose(): void;

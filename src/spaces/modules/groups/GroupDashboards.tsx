@@ -1,6 +1,7 @@
 /** The shortcuts to dashboards above a group's messages. The dashboard's code loads when one opens. */
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import type { UserId } from '#/base/ids';
 import type { ChatRow } from '#/model/records';
 import { Chip, ChipRow } from '#/ui/choices/Chip';
 import { lazySheet } from '#/ui/frame/lazySheet';
@@ -14,7 +15,7 @@ export const GroupDashboardModal = lazySheet(
 
 export interface GroupDashboardsProps {
   group: ChatRow;
-  userId: string;
+  userId: UserId;
   chats: readonly ChatRow[];
 }
 

@@ -1,5 +1,6 @@
 /** The dashboards that a group may open. They are read again whenever any space changes. */
 import { useEffect, useState } from 'react';
+import type { ChatId, UserId } from '#/base/ids';
 import type { ChatRow } from '#/model/records';
 import { chatApi } from '#/net/clients';
 import type { GroupDashboardEntry } from '#/net/types';
@@ -9,8 +10,8 @@ import { useRetryOnResume } from '#/ui/state/useRetryOnResume';
 
 /** `ofSpaces` includes those whose shortcut in the chat is switched off. */
 export function useGroupDashboards(
-  groupId: string,
-  userId: string | undefined,
+  groupId: ChatId,
+  userId: UserId | undefined,
   chats: readonly ChatRow[],
   ofSpaces = false,
 ): readonly GroupDashboardEntry[] {

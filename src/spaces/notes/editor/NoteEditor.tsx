@@ -1,6 +1,7 @@
 /** Edits one note. The header always says whether the edits have reached the space. */
 import { type ReactNode, useState } from 'react';
 import { Keyboard, StyleSheet, View } from 'react-native';
+import type { UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import { noteShareText } from '#/spaces/core/notes/shareTexts';
 import { LIMITS } from '#/spaces/core/ops/limits';
@@ -28,7 +29,7 @@ import { useConflict, useNoteEdits } from './useNoteEdits';
 export interface NoteEditorProps {
   /** The note need not exist yet. */
   noteId: string;
-  meId: string;
+  meId: UserId;
   space: SpaceHandle<NotesState>;
   onShare(text: string): void;
   /** Whatever is typed is sent when the editor unmounts. */

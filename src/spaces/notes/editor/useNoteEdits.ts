@@ -1,5 +1,6 @@
 /** Runs a note's edits for as long as its editor shows, and notices other members' changes. */
 import { useEffect, useLayoutEffect, useReducer, useRef, useState } from 'react';
+import type { UserId } from '#/base/ids';
 import { appLife } from '#/platform/appLife';
 import { foreignEdits } from '#/spaces/core/notes/noteQueries';
 import type { SpaceHandle } from '#/spaces/core/sync/useSpace';
@@ -24,7 +25,7 @@ export function useNoteEdits(noteId: string, space: SpaceHandle<NotesState>) {
 }
 
 /** The fields that another member changed while the editor was open, until `dismiss` is called. */
-export function useConflict(confirmed: Note | undefined, meId: string) {
+export function useConflict(confirmed: Note | undefined, meId: UserId) {
   const [fields, setFields] = useState<readonly NoteField[]>([]);
   const previous = useRef(confirmed);
   useEffect(() => {

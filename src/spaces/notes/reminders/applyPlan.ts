@@ -3,6 +3,7 @@
  * task nor the space, because they show on the lock screen.
  */
 import { abortError } from '#/base/errors';
+import type { ChatId } from '#/base/ids';
 import { t } from '#/i18n/t';
 import type { Notifications } from '#/platform/notifications.types';
 import type { ReminderPlanEntry } from '#/spaces/core/notes/taskQueries';
@@ -10,11 +11,11 @@ import type { ReminderPlanEntry } from '#/spaces/core/notes/taskQueries';
 export const REMINDER_CHANNEL = 'messages';
 
 /** The beginning of the ids of one space's reminders, or of all task reminders. */
-export const prefixOf = (chatId?: string) => (chatId ? `qm-task-${chatId}-` : 'qm-task-');
+export const prefixOf = (chatId?: ChatId) => (chatId ? `qm-task-${chatId}-` : 'qm-task-');
 
 export interface ReminderJob {
   /** Without it the job covers every space. */
-  chatId?: string;
+  chatId?: ChatId;
   plan: readonly ReminderPlanEntry[];
   signal?: AbortSignal;
 }

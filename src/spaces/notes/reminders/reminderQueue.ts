@@ -2,6 +2,7 @@
  * Runs the changes to task reminders one at a time, with retries. A newer plan for a space cancels
  * the older one, and all reminders are removed when the user signs out.
  */
+import type { ChatId, UserId } from '#/base/ids';
 import { sleep } from '#/base/retry';
 import { createSerial } from '#/base/serial';
 import { t } from '#/i18n/t';
@@ -16,7 +17,7 @@ type ReminderResult = 'applied' | 'denied' | 'cancelled' | 'failed';
 interface SyncOptions {
   signal?: AbortSignal;
   /** The user whom the plan was made for. */
-  userId?: string;
+  userId?: UserId;
 }
 
 export type TaskReminderQueue = ReturnType<typeof createReminderQueue>;
@@ -24,7 +25,7 @@ export type TaskReminderQueue = ReturnType<typeof createReminderQueue>;
 /** `phone` is null where there are no notifications; every plan then counts as applied. */
 export function createReminderQueue(
   phone: Notifications | null,
-  session: () => { userId?: string | null; signal: AbortSignal },
+  session: () => { userId?: UserId | null; signal: AbortSignal },
 ) {
   const inTurn = createSerial();
   const jobs = new Map<string, AbortController>();
@@ -68,7 +69,7 @@ export function createReminderQueue(
 
   /** Never rejects. */
   async function syncSpaceReminders(
-    chatId: string,
+    chatId: ChatId,
     plan: readonly ReminderPlanEntry[],
     { signal, userId }: SyncOptions = {},
   ): Promise<ReminderResult> {
@@ -86,7 +87,7 @@ export function createReminderQueue(
   }
 
   /** Cancels the reminders of all other spaces, such as those deleted while the app was closed. */
-  async function pruneSpaceReminders(chatIds: readonly string[]): Promise<void> {
+  async function pruneSpaceReminders(chatIds: readonly ChatId[]): Promise<void> {
     const userId = watchAccount();
     if (!phone || !userId) return;
     // What can't be listed or cancelled now is tried again at the next start.
@@ -110,7 +111,7 @@ export function createReminderQueue(
   return {
     watchAccount,
     syncSpaceReminders,
-    clearSpaceReminders: (chatId: string) => syncSpaceReminders(chatId, []),
+    clearSpaceReminders: (chatId: ChatId) => syncSpaceReminders(chatId, []),
     clearAllSpaceReminders,
     pruneSpaceReminders,
     /** Asks once. On a server without push, nothing else asks for the permission. */

@@ -3,6 +3,7 @@
  * in step, and any space with unsent operations, because loading also sends them. Loading takes
  * long, so a space in which somebody is writing has to wait.
  */
+import type { ChatId, UserId } from '#/base/ids';
 import { backoff } from '#/base/retry';
 import type { ChatRow } from '#/model/records';
 import { createTicker } from '#/net/stream/syncLoop';
@@ -17,7 +18,7 @@ export interface LoadedPlan {
 }
 
 export interface SpaceFollowerOptions {
-  meId: string;
+  meId: UserId;
   queue: Pick<
     TaskReminderQueue,
     'syncSpaceReminders' | 'clearSpaceReminders' | 'pruneSpaceReminders'
@@ -44,9 +45,9 @@ export function createSpaceFollower({ meId, queue, load, withUnsent }: SpaceFoll
   const timer = createTicker(() => void pass());
   let utcOffset = new Date().getTimezoneOffset();
   let closedSpaces: readonly ChatRow[] = [];
-  let followedIds: readonly string[] | undefined;
+  let followedIds: readonly ChatId[] | undefined;
   let running: AbortController | undefined;
-  let loadingId: string | undefined;
+  let loadingId: ChatId | undefined;
   let resends = 0;
   let resendAt: number | undefined;
 
@@ -128,7 +129,7 @@ export function createSpaceFollower({ meId, queue, load, withUnsent }: SpaceFoll
   }
 
   return {
-    update(chats: readonly ChatRow[], openId?: string) {
+    update(chats: readonly ChatRow[], openId?: ChatId) {
       const spaces = chats.filter(isLiveSpace);
       // A list that has not been loaded yet says nothing about which spaces are gone.
       if (followedIds || chats.some(({ live }) => live)) {

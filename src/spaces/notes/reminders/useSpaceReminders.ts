@@ -1,5 +1,6 @@
 /** Keeps the reminders of the open notes space in step with its tasks. */
 import { useEffect } from 'react';
+import type { ChatId, UserId } from '#/base/ids';
 import { appLife } from '#/platform/appLife';
 import { planReminders } from '#/spaces/core/notes/taskQueries';
 import type { SpaceHandle } from '#/spaces/core/sync/useSpace';
@@ -9,8 +10,8 @@ import { taskReminders } from './taskReminders';
 const AFTER_CHANGE_MS = 400;
 
 export function useSpaceReminders(
-  chatId: string,
-  meId: string,
+  chatId: ChatId,
+  meId: UserId,
   { state, ready }: SpaceHandle<NotesState>,
 ) {
   useEffect(() => {

@@ -1,5 +1,6 @@
 /** A task in the list, and the head of a section. */
 import { StyleSheet, View } from 'react-native';
+import type { UserId } from '#/base/ids';
 import { formatNumber } from '#/i18n/formats';
 import { useT } from '#/i18n/t';
 import { dueLabel } from '#/spaces/core/notes/dueDates';
@@ -59,7 +60,7 @@ export interface TaskRowProps {
   task: Task;
   /** The linked note, if it still exists. */
   note?: Note;
-  meId: string;
+  meId: UserId;
   today: string;
   canWrite: boolean;
   isOverdue: boolean;

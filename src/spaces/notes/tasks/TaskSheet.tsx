@@ -1,5 +1,6 @@
 /** Creates a task, or shows and edits one. Mount it only while it is open. */
 import { useMemo, useState } from 'react';
+import type { UserId } from '#/base/ids';
 import { isolate } from '#/i18n/isolate';
 import { useT } from '#/i18n/t';
 import { listNotes } from '#/spaces/core/notes/noteQueries';
@@ -20,7 +21,7 @@ import { type DueValue, dueValueOf, fieldsOf, readBasics, type TaskFields } from
 export interface TaskSheetProps {
   /** Missing for a new task. */
   task?: Task;
-  meId: string;
+  meId: UserId;
   space: SpaceHandle<NotesState>;
   saveError?: string;
   onSave(fields: TaskFields): void;

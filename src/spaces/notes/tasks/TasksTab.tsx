@@ -1,5 +1,6 @@
 /** The tasks tab with its sheet. It turns what the user does into operations. */
 import { useState } from 'react';
+import type { UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import { tasksShareText } from '#/spaces/core/notes/shareTexts';
 import { listTasks } from '#/spaces/core/notes/taskQueries';
@@ -17,7 +18,7 @@ import { TasksView } from './TasksView';
 import { changedFields, type TaskFields } from './taskDraft';
 
 export interface TasksTabProps {
-  meId: string;
+  meId: UserId;
   space: SpaceHandle<NotesState>;
   spaceName: string;
   onOpenNote(noteId: string): void;

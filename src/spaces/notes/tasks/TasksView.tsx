@@ -1,6 +1,7 @@
 /** The tasks of a space in sections by due date, with a search and a short chance to undo a tick. */
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
+import type { UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import type { SpaceHandle } from '#/spaces/core/sync/useSpace';
 import type { NotesState, Task } from '#/spaces/core/types';
@@ -18,7 +19,7 @@ import { type TaskListRow, taskRows } from './taskRows';
 const UNDO_MS = 4000;
 
 export interface TasksViewProps {
-  meId: string;
+  meId: UserId;
   space: SpaceHandle<NotesState>;
   today: string;
   onNew(): void;

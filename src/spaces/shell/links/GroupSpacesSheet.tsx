@@ -2,6 +2,7 @@
  * The spaces that are linked to a group. Its owner and admins also link, create and unlink spaces
  * here. Mount one for each opening.
  */
+import type { ChatId, UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
 import { linkableSpaces } from '#/spaces/core/members/groupLinks';
@@ -25,9 +26,9 @@ import { type GroupModules, useGroupModules } from './useGroupModules';
 export interface GroupSpacesSheetProps {
   group: ChatRow;
   chats: readonly ChatRow[];
-  userId: string;
+  userId: UserId;
   actions: GroupSpacesActions;
-  onOpen(spaceId: string): void;
+  onOpen(spaceId: ChatId): void;
   onClose(): void;
 }
 

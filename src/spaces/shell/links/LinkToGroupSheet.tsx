@@ -1,5 +1,6 @@
 /** Links the open space to a group that the user manages: first the group, then its members' role. */
 import { useState } from 'react';
+import type { ChatId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
 import type { SpaceLink } from '#/net/records';
@@ -18,7 +19,7 @@ export interface LinkToGroupSheetProps {
   space: ChatRow;
   chats: readonly ChatRow[];
   links: readonly SpaceLink[];
-  onLink(groupId: string, memberRole: MemberRole): Promise<unknown>;
+  onLink(groupId: ChatId, memberRole: MemberRole): Promise<unknown>;
   onClose(): void;
 }
 

@@ -1,5 +1,6 @@
 /** The state of a group's spaces sheet: the linked spaces, the current step, linking and unlinking. */
 import { useEffect, useRef, useState } from 'react';
+import type { ChatId } from '#/base/ids';
 import { t } from '#/i18n/t';
 import type { ChatRow, SpaceType } from '#/model/records';
 import type { GroupSpace } from '#/net/records';
@@ -15,7 +16,7 @@ import { useLoad } from '#/ui/state/useLoad';
 export interface LinkTarget {
   title: string;
   type: SpaceType;
-  spaceId?: string;
+  spaceId?: ChatId;
 }
 
 type Step = { name: 'list' | 'pick' | 'new' } | { name: 'confirm'; target: LinkTarget };

@@ -1,5 +1,6 @@
 /** The dashboards of a group's linked spaces, and the screens that open from that list. */
 import { type ReactNode, useState } from 'react';
+import type { ChatId, UserId } from '#/base/ids';
 import type { ChatRow } from '#/model/records';
 import { chatApi } from '#/net/clients';
 import { GroupDashboardModal } from '#/spaces/modules/groups/GroupDashboards';
@@ -12,13 +13,13 @@ export type GroupModules = ReturnType<typeof useGroupModules>;
 
 export function useGroupModules(props: {
   group: ChatRow;
-  userId: string;
+  userId: UserId;
   chats: readonly ChatRow[];
 }) {
   const { group, userId, chats } = props;
   const dashboards = useGroupDashboards(group.id, userId, chats, true);
   const [dashboardId, openDashboard] = useState<string>();
-  const [target, setTarget] = useState<{ spaceId: string; moduleId?: string }>();
+  const [target, setTarget] = useState<{ spaceId: ChatId; moduleId?: string }>();
   const item = dashboards.find(({ moduleId }) => moduleId === dashboardId);
   // Otherwise a dashboard that was withdrawn while open would reopen by itself when it returns.
   if (dashboardId && !item) openDashboard(undefined);
@@ -47,6 +48,6 @@ export function useGroupModules(props: {
       />
     );
   }
-  const manage = (spaceId: string, moduleId?: string) => setTarget({ spaceId, moduleId });
+  const manage = (spaceId: ChatId, moduleId?: string) => setTarget({ spaceId, moduleId });
   return { dashboards, cover, openDashboard, manage };
 }

@@ -1,6 +1,7 @@
 /** The member list of a space and the changes to it. One change runs at a time. */
 import { useEffect, useRef } from 'react';
 import { ApiError } from '#/base/errors';
+import type { UserId } from '#/base/ids';
 import { t } from '#/i18n/t';
 import type { ChatRow, SpaceRole } from '#/model/records';
 import type { SpaceMember, SpaceRoster } from '#/net/records';
@@ -64,10 +65,10 @@ export function useMembers(chat: ChatRow, actions: SpaceActions, read: () => Pro
     busy,
     error,
     setError,
-    add: (userIds: string[], role: SpaceRole) =>
+    add: (userIds: UserId[], role: SpaceRole) =>
       change(() => actions.addMembers(userIds, role), addFailedText),
-    setRole: (userId: string, role: SpaceRole) => change(() => actions.setRole(userId, role)),
-    followGroup: (userId: string) => change(() => actions.followGroup(userId)),
+    setRole: (userId: UserId, role: SpaceRole) => change(() => actions.setRole(userId, role)),
+    followGroup: (userId: UserId) => change(() => actions.followGroup(userId)),
     remove: async (member: SpaceMember) =>
       (await askToRemove(member)) && change(() => actions.removeMember(member.userId)),
     transfer: async (member: SpaceMember) =>

@@ -1,5 +1,6 @@
 /** The key and the addresses that a sender needs to reach a cash book. */
 import { useState } from 'react';
+import type { ChatId } from '#/base/ids';
 import { API_URL } from '#/base/serverList';
 import { useT } from '#/i18n/t';
 import { CopyButton } from '#/spaces/modules/controls/copyable';
@@ -14,7 +15,7 @@ const ADDRESSES = [
   { isBatch: true, name: 'shared.modules.webhookBatch', copy: 'shared.ledgerWebhook.copyBatch' },
 ];
 
-export function ConnectionTab({ model, setup, spaceId }: TabProps & { spaceId: string }) {
+export function ConnectionTab({ model, setup, spaceId }: TabProps & { spaceId: ChatId }) {
   const t = useT();
   const [lastCopy, setLastCopy] = useState<{ url: string; isCopied: boolean }>();
   const isConfigured = !!setup.config && model.status !== 'dirty';

@@ -1,6 +1,7 @@
 /** Lets the owner of a cash book set up the webhook through which other systems post transactions. */
 import { useMemo, useRef, useState } from 'react';
 import type { ScrollView } from 'react-native';
+import type { ChatId, UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import { chatApi } from '#/net/clients';
 import { Loading } from '#/spaces/modules/controls/Loading';
@@ -18,8 +19,8 @@ const TABS = ['settings', 'connection', 'history'] as const;
 type Tab = (typeof TABS)[number];
 
 export interface LedgerWebhookSheetProps {
-  spaceId: string;
-  meId: string;
+  spaceId: ChatId;
+  meId: UserId;
   onClose(): void;
 }
 
