@@ -5,6 +5,7 @@
 import type { ComponentType, ReactNode } from 'react';
 import type { ChatId } from '#/base/ids';
 import type { Off } from '#/base/listeners';
+import type { TextKey } from '#/i18n/textKeys';
 import type { InboxScreenProps } from '#/inbox/types';
 import type { ReportTarget } from '#/model/marks/reports';
 import type { ChatRow } from '#/model/records';
@@ -23,7 +24,7 @@ export interface FeatureTab {
   /** Stays mounted after its first visit, so that it keeps its scroll position. */
   isKept?: true;
   /** What the detail pane of a wide window says while no chat is open. Texts are keys. */
-  emptyPane: { icon: IconName; title: string; body: string };
+  emptyPane: { icon: IconName; title: TextKey; body: TextKey };
   /** Whether the tab bar offers it. Always, when missing. */
   useIsOffered?(): boolean;
 }

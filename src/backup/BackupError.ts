@@ -8,7 +8,7 @@ const TEXTS = {
   wrong_code: 'shared.backup.errWrongCode',
   other_account: 'shared.backup.errOtherAccount',
   cancelled: 'shared.backup.errCancelled',
-};
+} as const;
 
 export class BackupError extends Error {
   override name = 'BackupError';

@@ -3,6 +3,7 @@
  * recording or a sheet is open: the commands of the screen answer for themselves.
  */
 import { canSchedule } from '#/engine/schedule/scheduleRules';
+import type { TextKey } from '#/i18n/textKeys';
 import { isChannelReader } from '#/model/chats/channels';
 import type { ChatRow } from '#/model/records';
 
@@ -38,7 +39,7 @@ export function abilitiesIn(chat: ChatRow) {
 }
 
 /** The key of the text that says why the user can't write in the chat; undefined when they can. */
-export function readOnlyReason(chat: ChatRow): string | undefined {
+export function readOnlyReason(chat: ChatRow): TextKey | undefined {
   if (chat.removed) return 'mob.removed.banner';
   if (chat.frozen) return 'shared.group.frozen';
   if (isChannelReader(chat)) return 'shared.channel.about';

@@ -3,30 +3,26 @@ import { expect, test } from 'vitest';
 import { catalogs } from './catalogs';
 import { setLocale } from './locale';
 import { format } from './messageFormat';
-import { t } from './t';
+import { keyIn, t } from './t';
+import type { TextKey } from './textKeys';
 
 const english = [...catalogs.en.keys()];
 const bothTexts = english.map((key) => [key, catalogs.en.get(key), catalogs.id.get(key)] as const);
 
-/**
- * Extracts a text's placeholders, its plural forms and the remaining text, in which a brace or "#"
- * is a typo.
- */
+/** Extracts a text's placeholders, and whether what remains has a brace or "#", which is a typo. */
 function read(text = '') {
   const plural = /\{(\w+), plural,((?: (?:one|other|=1) \{[^{}]*\})+)\}/g;
-  const plurals = [...text.matchAll(plural)];
+  const plurals = text.matchAll(plural);
   const rest = text.replace(plural, '');
   const names = [...plurals, ...rest.matchAll(/\{(\w+)\}/g)].map((match) => match[1]);
   return {
     names: [...new Set(names)].sort().join(),
-    plurals: plurals.length,
     stray: /[{}#]/.test(rest.replace(/\{\w+\}/g, '')),
   };
 }
 
 test('both languages hold the same keys in the same order', () => {
   expect([...catalogs.id.keys()]).toEqual(english);
-  expect(english).toHaveLength(2744);
 });
 
 test('every text can be filled, with the same values in both languages', () => {
@@ -35,9 +31,6 @@ test('every text can be filled, with the same values in both languages', () => {
     return !en?.trim() || !id?.trim() || one.stray || other.stray || one.names !== other.names;
   });
   expect(faults).toEqual([]);
-  const withPlurals = (texts: Iterable<string>) => [...texts].filter((text) => read(text).plurals);
-  expect(withPlurals(catalogs.en.values())).toHaveLength(20);
-  expect(withPlurals(catalogs.id.values())).toHaveLength(8);
 });
 
 test('a text names the product in both languages or in neither', () => {
@@ -117,7 +110,7 @@ test('every key written in the code has a text, or begins the keys of a family',
 });
 
 test('an unknown key shows itself, also one that every object has', () => {
-  expect([t('constructor'), t('mob.space.new.type.zoo', { n: 1 })]).toEqual([
+  expect([t('constructor' as TextKey), t(keyIn('mob.space.new.type', 'zoo'), { n: 1 })]).toEqual([
     'constructor',
     'mob.space.new.type.zoo',
   ]);

@@ -7,10 +7,11 @@ import { catalogs } from './catalogs';
 import { isolate } from './isolate';
 import { getLocale, useLocale } from './locale';
 import { format, type MessageParams } from './messageFormat';
+import type { ParamsOf, TextKey } from './textKeys';
 
 /** For display. Parameters are isolated, so that a right-to-left name can't garble the sentence. */
-export const t = (key: string, params?: MessageParams): string =>
-  storedText(key, params && isolated(params));
+export const t = <Key extends TextKey>(key: Key, ...[params]: ParamsOf<Key>): string =>
+  filled(key, params && isolated(params));
 
 function isolated(params: MessageParams): MessageParams {
   const entries = Object.entries(params);
@@ -20,11 +21,20 @@ function isolated(params: MessageParams): MessageParams {
 }
 
 /** For text that is stored, sent, copied or exported. Parameters go in unchanged. */
-export function storedText(key: string, params?: MessageParams): string {
+export const storedText = <Key extends TextKey>(key: Key, ...[params]: ParamsOf<Key>): string =>
+  filled(key, params);
+
+function filled(key: string, params?: MessageParams): string {
   const language = getLocale();
   const message = catalogs[language].get(key) ?? catalogs.en.get(key) ?? key;
   return format(message, language, params);
 }
+
+/**
+ * The key that a stored or received value, or a number, names within a family of texts. A value that
+ * this version doesn't know gives a key without a text, which shows as itself.
+ */
+export const keyIn = (family: string, value: string | number) => `${family}.${value}` as TextKey;
 
 /** `t` for a component, which renders again when the language changes. */
 export function useT(): typeof t {

@@ -25,7 +25,7 @@ export function CreateMenu({ visible, create, onClose }: CreateMenuProps) {
 
 type Create = NonNullable<InboxScreenProps['create']>;
 
-const actionsFor = (create: Create, t: (key: string) => string): SheetAction[] => [
+const actionsFor = (create: Create, t: ReturnType<typeof useT>): SheetAction[] => [
   { label: t('mob.inbox.newChat'), icon: 'chat', group: 0, onPress: create.onNewChat },
   ...createActions(create, 0),
 ];

@@ -1,5 +1,6 @@
 /** Which chats the list shows and in which order, and what it says when it shows none. */
 import type { ChatId } from '#/base/ids';
+import type { TextKey } from '#/i18n/textKeys';
 import { nameHas } from '#/model/people/nameHas';
 import type { ChatRow } from '#/model/records';
 import type { SyncState } from '#/ui/feedback/OfflineNotice';
@@ -8,7 +9,7 @@ export type Filter = 'all' | 'unread' | 'groups' | 'channels' | 'spaces' | 'arch
 
 interface FilterRule {
   id: Filter;
-  label: string;
+  label: TextKey;
   lists(chat: ChatRow): boolean;
   /** The filter's chip shows only while there is something to list. */
   onDemand?: true;

@@ -2,6 +2,7 @@
 
 import { exitLast } from '#/engine/device/removedChats';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { draftLine } from '#/model/chats/drafts';
 import { previewOf } from '#/model/messages/previewOf';
 import { PEOPLE } from '#/model/people/people';
@@ -44,7 +45,7 @@ function authorPrefix(last: MessageRow, { type }: ChatRow): string {
   return name ? t('web.chat.senderPrefix', { name }) : '';
 }
 
-const SPOKEN: Partial<Record<MessageStatus, string>> = {
+const SPOKEN: Partial<Record<MessageStatus, TextKey>> = {
   failed: 'web.chat.status.failed',
   sending: 'web.chat.status.sending',
 };

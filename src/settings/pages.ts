@@ -30,5 +30,5 @@ export const PAGES: Record<SettingsPage, ReturnType<typeof page>> = {
 export const offeredPages = (isSignedIn: boolean): SettingsPage[] =>
   isSignedIn ? (Object.keys(PAGES) as SettingsPage[]) : ['appearance', 'about'];
 
-export const pageTitleKey = (id: SettingsPage) => `mob.settings.menu.${id}`;
-export const pageDescriptionKey = (id: SettingsPage) => `mob.settings.menu.${id}Desc`;
+export const pageTitleKey = (id: SettingsPage) => `mob.settings.menu.${id}` as const;
+export const pageDescriptionKey = (id: SettingsPage) => `mob.settings.menu.${id}Desc` as const;

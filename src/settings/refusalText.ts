@@ -1,5 +1,6 @@
 /** Turns the server's refusal of an account request into a text. */
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { refusalOf } from '#/model/chats/refusals';
 
 export const MIN_PASSWORD = 8;
@@ -10,9 +11,9 @@ export const PASSWORD_REFUSALS = {
   wrong_password: 'shared.twoStep.wrong',
   two_step_locked: 'shared.twoStep.locked',
   reauth_required: 'shared.twoStep.reauth',
-};
+} as const;
 
-export function refusalText(error: unknown, keys: Record<string, string>, otherKey: string) {
+export function refusalText(error: unknown, keys: Record<string, TextKey>, otherKey: TextKey) {
   const { code } = refusalOf(error);
   return t(Object.entries(keys).find(([known]) => known === code)?.[1] ?? otherKey);
 }

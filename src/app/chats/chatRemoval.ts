@@ -5,6 +5,7 @@
 
 import type { Account } from '#/app/account/account';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { leavingEndsChannel } from '#/model/chats/channels';
 import type { ChatRow } from '#/model/records';
 import { confirmAsk } from '#/ui/overlays/dialogs';
@@ -60,7 +61,11 @@ export function createChatRemoval({ navigation, engine, events }: Account) {
     await live.forgetRemoved(id).then(() => events.chatEmptied.notify(id), alertFailed);
   }
 
-  const action = (label: string, onPress: () => void, look: Partial<SheetAction>): SheetAction => ({
+  const action = (
+    label: TextKey,
+    onPress: () => void,
+    look: Partial<SheetAction>,
+  ): SheetAction => ({
     label: t(label),
     onPress,
     group: 1,

@@ -6,6 +6,7 @@ import type { ChatId } from '#/base/ids';
 import { createStore, useStore } from '#/base/store';
 import { type ClearTarget, clearTarget } from '#/chatSettings/clear/clearTarget';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import type { ChatRow } from '#/model/records';
 import { lazySheet } from '#/ui/frame/lazySheet';
 import { afterSheet, type SheetAction } from '#/ui/overlays/MessageSheet';
@@ -22,7 +23,7 @@ const request = accountState(() =>
 /** The step that opens the sheet, if the chat can be cleared at all. */
 export function openClear(account: Account, chat: ChatRow): (() => void) | undefined {
   const { clearLocal, clearAll } = account.engine.snapshot();
-  const clearWith = (clear: typeof clearAll, doneKey: string) => async (chatId: ChatId) => {
+  const clearWith = (clear: typeof clearAll, doneKey: TextKey) => async (chatId: ChatId) => {
     await clear(chatId);
     // A stopped engine resolves without having cleared anything.
     if (account.signal.aborted) return;

@@ -161,7 +161,7 @@ test.each([
   [{ status: 400, code: 'invalid_phone' }, 'mob.auth.errCheckNumber', true],
   [{ status: 500, code: 'error' }, 'mob.auth.errCheckNumber', false],
   [{ lose: true }, 'mob.auth.errUnreachable', false],
-])('a request that failed with %o says what to do', async (answer, key, isFieldError) => {
+] as const)('a request that failed with %o says what to do', async (answer, key, isFieldError) => {
   await open();
   await fault('otp', answer);
   signIn.typeContact(PHONE);

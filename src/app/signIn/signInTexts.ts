@@ -1,6 +1,7 @@
 /** The labels and error messages of the sign-in screen that depend on its state. */
 import { ApiError } from '#/base/errors';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { refusedAccountText } from '#/net/auth/signInErrors';
 import { channelOf, channelsOf, type SignInMessage, type SignInState } from './signInState';
 
@@ -14,8 +15,8 @@ const CHANNEL_NAMES = new Map([
 /** A channel that this app doesn't know is shown under the server's name for it. */
 export const channelName = (channel: string): string => CHANNEL_NAMES.get(channel) ?? channel;
 
-export const notice = (key: string): SignInMessage => ({ text: t(key), isFieldError: false });
-export const fieldError = (key: string): SignInMessage => ({ text: t(key), isFieldError: true });
+export const notice = (key: TextKey): SignInMessage => ({ text: t(key), isFieldError: false });
+export const fieldError = (key: TextKey): SignInMessage => ({ text: t(key), isFieldError: true });
 
 export const badContact = ({ tab }: SignInState): SignInMessage =>
   fieldError(tab === 'phone' ? 'mob.auth.badNumber' : 'mob.auth.badEmail');

@@ -9,7 +9,7 @@ const TEXTS = {
   limit: 'shared.historyGroup.errLimit',
   gone: 'shared.historyGroup.errGone',
   unreadable: 'shared.historyGroup.errUnreadable',
-};
+} as const;
 
 export class GroupHistoryError extends Error {
   override name = 'GroupHistoryError';

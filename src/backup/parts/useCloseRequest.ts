@@ -1,14 +1,15 @@
 /** Closes a sheet, after a question when closing would stop a job or lose its result. */
 import { useRef } from 'react';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { confirmAsk } from '#/ui/overlays/dialogs';
 
 /** Text keys. Questions are compared by identity, so each must be a constant. */
 export interface CloseQuestion {
-  title: string;
-  body: string;
+  title: TextKey;
+  body: TextKey;
   /** "Stop" by default. */
-  confirm?: string;
+  confirm?: TextKey;
 }
 
 /** When the job ends while its question shows, the sheet stays open with the outcome in view. */

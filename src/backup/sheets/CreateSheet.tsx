@@ -11,6 +11,7 @@ import { type CloseQuestion, useCloseRequest } from '#/backup/parts/useCloseRequ
 import { useKeepAwake, Working } from '#/backup/parts/Working';
 import type { BackupSheetProps } from '#/backup/types';
 import { useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { pickFolder, saveInFolder } from '#/media/files/exportFiles';
 import { discard, discardLater, SHARED_FILE_MS } from '#/media/files/temporaryFiles';
 import type { LocalFile } from '#/platform/cacheFiles.types';
@@ -33,7 +34,7 @@ const UNSAVED: CloseQuestion = {
 export function CreateSheet({ access, onClose }: BackupSheetProps) {
   const t = useT();
   const [code] = useState(newBackupCode);
-  const [copyLabel, setCopyLabel] = useState('shared.backup.copyCode');
+  const [copyLabel, setCopyLabel] = useState<TextKey>('shared.backup.copyCode');
   const [isCodeSaved, setCodeSaved] = useState(false);
   const [progress, setProgress] = useState(NOTHING_WRITTEN);
   const [done, setDone] = useState<WrittenBackup>();

@@ -8,7 +8,7 @@ const TEXTS = {
   no_other_device: 'shared.historySend.errNoOtherDevice',
   limit: 'shared.historySend.errLimit',
   gone: 'shared.historySend.errGone',
-};
+} as const;
 
 export class HistoryError extends Error {
   override name = 'HistoryError';

@@ -9,6 +9,7 @@ import { type CloseQuestion, useCloseRequest } from '#/backup/parts/useCloseRequ
 import { useKeepAwake, Working } from '#/backup/parts/Working';
 import { allChatIds, type BackupSheetProps } from '#/backup/types';
 import { t, useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { lockAvailable, lockSeconds, verifyDevice } from '#/lock/appLock';
 import type { HistorySession, HistoryTransfer } from '#/net/types';
 import { ChipChoice } from '#/ui/choices/ChipChoice';
@@ -28,7 +29,7 @@ const STOP: CloseQuestion = {
   body: 'mob.historySend.stopSendBody',
 };
 
-const RANGES: [HistoryRange, string][] = [
+const RANGES: [HistoryRange, TextKey][] = [
   ['all', 'shared.historySend.rangeAll'],
   ['90d', 'shared.historySend.range90'],
   ['30d', 'shared.historySend.range30'],

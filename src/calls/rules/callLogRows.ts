@@ -5,6 +5,7 @@ import { daysAgo } from '#/base/time';
 import type { CallLayout } from '#/calls/types';
 import { formatClock, formatDay } from '#/i18n/formats';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { callHistory } from '#/model/demo/demoChats';
 import { demoDay } from '#/model/demo/demoLabels';
 import { nameHas } from '#/model/people/nameHas';
@@ -29,7 +30,7 @@ export interface CallLogRow {
 
 const DEFAULT_HUE = 250;
 
-const OUTCOMES = new Map([
+const OUTCOMES = new Map<string, { key: TextKey; bad: boolean }>([
   ['missed', { key: 'shared.callLog.missed', bad: true }],
   ['declined', { key: 'shared.callLog.declined', bad: true }],
   ['no_answer', { key: 'shared.callLog.noAnswer', bad: false }],

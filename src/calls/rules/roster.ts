@@ -2,6 +2,7 @@
 import { ApiError } from '#/base/errors';
 import type { UserId } from '#/base/ids';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import type { CallParticipant, CallRecord } from '#/net/records';
 import { ownState } from './callKinds';
 
@@ -14,7 +15,7 @@ export interface RosterEntry {
   state?: CallParticipant['state'];
 }
 
-const UNANSWERED = new Map([
+const UNANSWERED = new Map<string, TextKey>([
   ['declined', 'shared.call.stateDeclined'],
   ['missed', 'shared.call.stateMissed'],
   ['left', 'shared.call.stateLeft'],
@@ -54,7 +55,7 @@ export function groupTitle(names: readonly string[], most = 3): string {
 export const unansweredNote = (state: CallParticipant['state']): string =>
   t(UNANSWERED.get(state) ?? 'shared.call.stateBusy');
 
-const INVITE_REFUSALS = new Map([
+const INVITE_REFUSALS = new Map<string, TextKey>([
   ['busy', 'shared.call.addBusy'],
   ['forbidden', 'shared.call.addBlocked'],
   ['call_full', 'shared.call.addFull'],

@@ -6,6 +6,7 @@ import { isLiveStatus } from '#/calls/session/endTexts';
 import type { SessionState } from '#/calls/session/sessionState';
 import type { CallMedia, CallRequest } from '#/calls/types';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 
 export interface CallEnd {
   /** "Call ended" when missing. */
@@ -51,7 +52,7 @@ function sessionEnd(facts: EndFacts): CallEnd | undefined {
   return key === undefined ? undefined : { text: t(key) };
 }
 
-function finishedKey({ call, session: { status, view }, wasActive }: EndFacts): string {
+function finishedKey({ call, session: { status, view }, wasActive }: EndFacts): TextKey {
   if (status === 'declined') return 'shared.call.declined';
   if (status === 'cancelled') return 'shared.call.cancelled';
   if (status === 'missed')
@@ -62,7 +63,7 @@ function finishedKey({ call, session: { status, view }, wasActive }: EndFacts): 
 }
 
 /** For a call that goes on without this device. */
-function bypassedKey({ call, session }: EndFacts): string | undefined {
+function bypassedKey({ call, session }: EndFacts): TextKey | undefined {
   const { mode, status, mine, isAccepting, ownState, view } = session;
   // A read can see the call accepted before this device's own accept has answered.
   if (mode !== 'server' || status !== 'accepted' || mine || isAccepting) return undefined;

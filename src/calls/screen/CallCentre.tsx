@@ -84,7 +84,7 @@ const MEDIA_PROBLEMS = {
   noAccess: 'mob.call.noMediaAccess',
   noMic: 'shared.media.noMic',
   noCam: 'shared.media.noCam',
-};
+} as const;
 
 export function CallNotice({ view: { phase, isSilenced, media } }: { view: CallView }) {
   const t = useT();

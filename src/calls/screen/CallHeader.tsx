@@ -2,6 +2,7 @@
 import { StyleSheet, View } from 'react-native';
 import type { CallView } from '#/calls/running/callView';
 import { useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { Icon } from '#/ui/controls/Icon';
 import { IconButton } from '#/ui/controls/IconButton';
 import { Tap } from '#/ui/controls/Tap';
@@ -15,7 +16,7 @@ export interface CallHeaderProps {
   onCode(): void;
 }
 
-function protectionKey({ isDemo, isDirect, phase, media }: CallView): string {
+function protectionKey({ isDemo, isDirect, phase, media }: CallView): TextKey {
   if (isDemo) return 'shared.call.demo';
   if (!isDirect || phase !== 'active') return 'shared.call.encryptedTransit';
   return media.path === 'relay' ? 'shared.call.viaRelay' : 'shared.call.direct';

@@ -34,7 +34,7 @@ const TITLES = {
   joined: 'shared.call.sectionIn',
   ringing: 'shared.call.sectionRinging',
   notJoined: 'shared.call.sectionNotJoined',
-};
+} as const;
 
 function sectionsOf({ members, candidates }: ParticipantsSheetProps, query: string) {
   const matches = nameHas(query);

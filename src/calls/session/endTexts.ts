@@ -1,6 +1,7 @@
 /** What it means, and what the user reads, when a request of a call fails for good. */
 import { ApiError, hasNoMedia } from '#/base/errors';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import type { CallStatus } from '#/net/records';
 
 export const isLiveStatus = (status?: CallStatus) => status === 'ringing' || status === 'accepted';
@@ -9,7 +10,7 @@ export const isLiveStatus = (status?: CallStatus) => status === 'ringing' || sta
 export const isCallOver = (error: unknown): error is ApiError =>
   error instanceof ApiError && [404, 409, 410].includes(error.status);
 
-const START_REFUSALS = new Map([
+const START_REFUSALS = new Map<string, TextKey>([
   ['busy', 'shared.call.busy'],
   ['rate_limited', 'shared.call.rateLimited'],
   ['callee_rate_limited', 'shared.call.rateLimited'],

@@ -1,6 +1,7 @@
 /** The menu of the composer's attach button: everything that can be sent besides text. */
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { canAttach } from '#/media/attach/attach';
 import type { AttachKind } from '#/media/attach/types';
 import { Icon, type IconName } from '#/ui/controls/Icon';
@@ -23,7 +24,7 @@ export interface AttachSheetProps {
 }
 
 interface Choice {
-  label: string;
+  label: TextKey;
   icon: IconName;
   hue: number;
 }

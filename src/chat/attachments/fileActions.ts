@@ -3,6 +3,7 @@
 import { isAbortError } from '#/base/errors';
 import type { ChatView } from '#/chat/chatView';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { needSettings } from '#/media/attach/alerts';
 import {
   openAttachment,
@@ -23,7 +24,7 @@ const nameOf = ({ fileName, kind }: MessageRow) =>
   fileName || (kind === 'video' ? 'video.mp4' : t('mob.chat.fileFallback'));
 
 /** An abort means that the account has ended, so there is nobody left to tell. */
-function report(error: unknown, title: string, body: string) {
+function report(error: unknown, title: TextKey, body: TextKey) {
   if (!isAbortError(error)) Alert.alert(t(title), t(body));
 }
 

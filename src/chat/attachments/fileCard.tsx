@@ -2,6 +2,7 @@
 import { StyleSheet, View } from 'react-native';
 import type { CardProps, MessageCard } from '#/chat/cards/messageCard';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import type { MessageRow } from '#/model/records';
 import { AppText } from '#/ui/controls/AppText';
 import { Icon, type IconName } from '#/ui/controls/Icon';
@@ -12,8 +13,8 @@ import { UploadRing } from './upload';
 interface FileLook {
   icon: IconName;
   /** Text keys. */
-  meta: string;
-  label: string;
+  meta: TextKey;
+  label: TextKey;
 }
 
 const FILE: FileLook = { icon: 'file', meta: 'mob.bubble.fileMeta', label: 'mob.bubble.openFile' };

@@ -3,11 +3,12 @@
 import type { PrimaryAction } from '#/chat/cards/messageCard';
 import type { BubbleProps, RowSummary } from '#/chat/types';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { previewOf } from '#/model/messages/previewOf';
 import { PEOPLE } from '#/model/people/people';
 import type { MessageRow, MessageStatus } from '#/model/records';
 
-const STATUS_KEYS: Readonly<Record<MessageStatus, string>> = {
+const STATUS_KEYS: Readonly<Record<MessageStatus, TextKey>> = {
   sending: 'mob.bubble.sending',
   sent: 'mob.bubble.sent',
   delivered: 'mob.bubble.delivered',

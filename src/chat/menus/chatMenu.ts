@@ -10,6 +10,7 @@ import { SHEET_CLOSED_MS } from '#/chat/sheets/chatSheet';
 import type { ChatScreenProps } from '#/chat/types';
 import { toggleBlock } from '#/chatSettings/blocking';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { saveFailedText } from '#/model/chats/saveFailedText';
 import { reportPerson } from '#/model/marks/reports';
 import type { ChatRow } from '#/model/records';
@@ -17,7 +18,7 @@ import type { IconName } from '#/ui/controls/Icon';
 import { Alert } from '#/ui/overlays/dialogs';
 import { afterSheet, type SheetAction } from '#/ui/overlays/MessageSheet';
 
-const PROFILE_LABEL: Readonly<Partial<Record<ChatRow['type'], string>>> = {
+const PROFILE_LABEL: Readonly<Partial<Record<ChatRow['type'], TextKey>>> = {
   private: 'mob.profile.view',
   group: 'mob.group.menu.info',
 };
@@ -34,7 +35,7 @@ async function setMuted(inputs: ChatScreenProps, muted: boolean) {
 const action = (
   group: number,
   icon: IconName,
-  label: string,
+  label: TextKey,
   step: () => void,
   danger = false,
 ): SheetAction => ({ group, icon, label: t(label), onPress: () => afterSheet(step), danger });

@@ -3,6 +3,7 @@ import { patch } from '#/base/store';
 import { openElsewhere, saveMedia, shareMedia } from '#/chat/attachments/fileActions';
 import type { ChatView } from '#/chat/chatView';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { attachmentActions } from '#/media/files/attachments';
 import { canDeleteForEveryone } from '#/model/chats/chatRules';
 import { previewKind } from '#/model/files/previewText';
@@ -23,7 +24,7 @@ interface MessageAction {
   group: number;
   icon: IconName;
   /** The key of its text. */
-  label: string;
+  label: TextKey;
   isOffered(subject: MenuSubject): boolean;
   run(subject: MenuSubject): void;
 }

@@ -7,6 +7,7 @@ import { isAbortError } from '#/base/errors';
 import type { MessageId } from '#/base/ids';
 import type { ChatScreenProps } from '#/chat/types';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { isProtected } from '#/model/chats/protection';
 import { forwardPlan } from '#/model/messages/forwarding';
 import type { ChatRow } from '#/model/records';
@@ -18,7 +19,7 @@ export async function sendForward(
   messageIds: readonly MessageId[],
   target: ChatRow,
 ): Promise<string[]> {
-  const fail = (key: string) => Alert.alert(t('mob.rowMenu.failedTitle'), t(key));
+  const fail = (key: TextKey) => Alert.alert(t('mob.rowMenu.failedTitle'), t(key));
   if (isProtected(chat)) {
     fail('shared.protect.forwardRefused');
     return [];

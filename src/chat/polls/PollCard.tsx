@@ -4,6 +4,7 @@ import { CardButton } from '#/chat/cards/CardButton';
 import type { CardProps, MessageCard } from '#/chat/cards/messageCard';
 import type { BubblePoll } from '#/chat/types';
 import { t, useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { pollPercent, pollPrivacyKey } from '#/model/messages/polls';
 import type { MessageRow } from '#/model/records';
 import { AppText } from '#/ui/controls/AppText';
@@ -12,7 +13,7 @@ import { confirmAsk } from '#/ui/overlays/dialogs';
 import { space } from '#/ui/theme/tokens';
 import { PollOption } from './PollOption';
 
-function statusKey(m: MessageRow, poll?: BubblePoll): string | undefined {
+function statusKey(m: MessageRow, poll?: BubblePoll): TextKey | undefined {
   if (poll?.gone) return 'shared.poll.gone';
   if (!poll?.state) return poll && m.seq ? 'shared.poll.loading' : undefined;
   if (poll.state.closed) return 'shared.poll.closed';

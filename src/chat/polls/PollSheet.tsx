@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { useChatProps, useChatView } from '#/chat/chatContext';
 import type { SheetHostProps } from '#/chat/sheets/chatSheet';
 import { useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { encodePoll, MAX_POLL_QUESTION } from '#/model/bodies/pollBody';
 import { codePointCount } from '#/model/chats/limits';
 import { pollPrivacyKey } from '#/model/messages/polls';
@@ -23,7 +24,7 @@ export function PollHost({ visible, onClose }: SheetHostProps<'poll'>) {
 
 interface PollSheetProps {
   /** The key of the text that says who can see the votes. */
-  privacy: string;
+  privacy: TextKey;
   /** False when it was refused, and the poll must stay. */
   onShare(body: string): boolean;
   onClose(): void;
@@ -32,7 +33,7 @@ interface PollSheetProps {
 function PollSheet({ privacy, onShare, onClose }: PollSheetProps) {
   const t = useT();
   const [poll, setPoll] = useState({ question: '', options: ['', ''], multiple: false });
-  const [problem, setProblem] = useState<string>();
+  const [problem, setProblem] = useState<TextKey>();
   function change(part: Partial<typeof poll>) {
     setPoll({ ...poll, ...part });
     setProblem(undefined);

@@ -21,7 +21,7 @@ const SECRET_TEXTS = {
   copy: 'shared.hook.copy',
   copied: 'shared.hook.copied',
   example: 'shared.hook.example',
-};
+} as const;
 
 export function useIncomingHooks(conversationId: ChatId) {
   const list = useLoad((signal) => chatApi.integrations(conversationId, signal), [conversationId]);

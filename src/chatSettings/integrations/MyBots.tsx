@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { UserId } from '#/base/ids';
 import { t, useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { chatApi } from '#/net/clients';
 import type { Bot } from '#/net/types';
 import { Button } from '#/ui/controls/Button';
@@ -24,7 +25,7 @@ const SECRET_TEXTS = {
   copy: 'shared.bot.copyToken',
   copied: 'shared.bot.tokenCopied',
   example: 'shared.bot.login',
-};
+} as const;
 
 export function useBots(isNeeded: boolean, onAddBot: (botId: UserId) => Promise<void>) {
   const list = useLoad(isNeeded ? (signal) => chatApi.bots(signal) : undefined, []);
@@ -107,7 +108,7 @@ export function MyBots({ bots }: { bots: Bots }) {
 
 function BotRow({ bot, bots }: { bot: Bot; bots: Bots }) {
   const t = useT();
-  const button = (key: string, step: (bot: Bot) => unknown, tone?: 'danger') => (
+  const button = (key: TextKey, step: (bot: Bot) => unknown, tone?: 'danger') => (
     <TextButton
       size="small"
       tone={tone}

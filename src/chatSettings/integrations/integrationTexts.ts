@@ -1,5 +1,6 @@
 /** The failure texts of integrations, and the commands that are shown beside a new secret. */
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { refusalOf } from '#/model/chats/refusals';
 
 const FAILED = 'shared.hook.failed';
@@ -16,7 +17,7 @@ export function botErrorText(error: unknown): string {
   return t(status === 409 ? 'shared.bot.tooMany' : FAILED);
 }
 
-const OUT_ERRORS = new Map<number | undefined, string>([
+const OUT_ERRORS = new Map<number | undefined, TextKey>([
   [409, 'shared.out.tooMany'],
   [400, 'shared.out.badUrl'],
   [404, 'shared.out.noBot'],

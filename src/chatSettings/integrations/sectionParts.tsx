@@ -2,6 +2,7 @@
 
 import type { ReactNode } from 'react';
 import { useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { AppText } from '#/ui/controls/AppText';
 import { Button } from '#/ui/controls/Button';
 import { Detail, Muted } from '#/ui/controls/texts';
@@ -20,7 +21,7 @@ export interface SecretBoxProps {
   /** A command that uses the secret. */
   example: string;
   /** Keys of texts. */
-  texts: { made: string; copy: string; copied: string; example: string };
+  texts: { made: TextKey; copy: TextKey; copied: TextKey; example: TextKey };
   onDone(): void;
 }
 

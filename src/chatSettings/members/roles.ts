@@ -1,6 +1,7 @@
 /** Who has which role in a group or channel, and what the user may do about it. */
 import type { UserId } from '#/base/ids';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import type { ChatRow, MemberRole } from '#/model/records';
 import { confirmAsk } from '#/ui/overlays/dialogs';
 
@@ -48,8 +49,8 @@ export const MEMBER_ACTIONS = {
 
 export interface MemberChange {
   /** Keys of texts. */
-  label: string;
-  question: string;
+  label: TextKey;
+  question: TextKey;
   /** Without a new role, the member is removed. */
   role?: MemberRole;
 }

@@ -6,6 +6,7 @@ import { ProfileHeader } from '#/chatSettings/details/ProfileHeader';
 import { ChannelPeople } from '#/chatSettings/members/ChannelPeople';
 import { PrivacyBlock } from '#/chatSettings/privacy/PrivacyBlock';
 import { t, useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import type { ChatRow } from '#/model/records';
 import { SettingSwitchRow } from '#/ui/choices/SettingSwitchRow';
 import { AppText } from '#/ui/controls/AppText';
@@ -133,7 +134,7 @@ function Developer({ view: { settings, state, update, closeThen } }: Props) {
 }
 
 /** Nothing without a step. */
-const dangerRow = (view: SettingsView, icon: IconName, key: string, step?: () => void) =>
+const dangerRow = (view: SettingsView, icon: IconName, key: TextKey, step?: () => void) =>
   step && (
     <ListRow key={key} tone="danger" icon={icon} title={t(key)} onPress={view.closeThen(step)} />
   );

@@ -9,12 +9,13 @@ import { requestThenPass } from '#/engine/accountWork';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import type { Engine } from '#/engine/types';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import type { ChatApi, SendSession } from '#/net/types';
 import { type HistorySettings, saveSettings } from './chatSettings';
 import { createFlagChanges } from './optimisticFlag';
 import { updateMetadata } from './updateMetadata';
 
-const PIN_REFUSED = new Map([
+const PIN_REFUSED = new Map<number, TextKey>([
   [403, 'mob.chat.pinAdminOnly'],
   [404, 'shared.message.notOnServer'],
 ]);

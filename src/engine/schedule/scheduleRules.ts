@@ -1,6 +1,8 @@
 /** Rules and texts for scheduling a message. All times are in the device's time zone. */
 
 import { NotSynced } from '#/engine/chatErrors';
+import { keyIn } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { refusalOf } from '#/model/chats/refusals';
 import type { ChatRow } from '#/model/records';
 
@@ -35,7 +37,8 @@ export function schedulePresets(now: Date): { preset: SchedulePreset; at: Date }
   ];
 }
 
-export const schedulePresetKey = (preset: SchedulePreset) => `shared.schedule.preset.${preset}`;
+export const schedulePresetKey = (preset: SchedulePreset) =>
+  `shared.schedule.preset.${preset}` as const;
 
 export function scheduleProblem(
   date: Date | null | undefined,
@@ -48,7 +51,7 @@ export function scheduleProblem(
 }
 
 export const scheduleProblemKey = (problem: ScheduleProblem) =>
-  `shared.schedule.problem.${problem}`;
+  `shared.schedule.problem.${problem}` as const;
 
 /** What the user types into the time field, tidied: 930 becomes 9:30. */
 export function typedTime(text: string): string {
@@ -66,9 +69,9 @@ export function timeOnDay(base: Date, dayOffset: number, text: string): Date | u
 const FAILURES = new Set(['missed', 'blocked', 'frozen', 'encrypted', 'disabled', 'late']);
 
 export const scheduleFailedKey = (reason: string) =>
-  `shared.schedule.failed.${FAILURES.has(reason) ? reason : 'invalid'}`;
+  keyIn('shared.schedule.failed', FAILURES.has(reason) ? reason : 'invalid');
 
-const ERROR_KEYS = new Map([
+const ERROR_KEYS = new Map<string, TextKey>([
   ['schedule_limit', 'shared.schedule.error.limit'],
   ['e2ee_required', scheduleFailedKey('encrypted')],
   ['blocked', scheduleFailedKey('blocked')],

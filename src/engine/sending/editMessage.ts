@@ -10,6 +10,7 @@ import type { SendOwner } from '#/engine/queues.types';
 import { sendTarget } from '#/engine/sendTarget';
 import type { Engine } from '#/engine/types';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { splitPreview } from '#/model/bodies/linkPreview';
 import { refusalOf } from '#/model/chats/refusals';
 import type { MessageRow } from '#/model/records';
@@ -30,7 +31,7 @@ interface PendingEdits {
 }
 
 /** By the status of the server's answer. */
-const FAILED_KEYS = new Map([
+const FAILED_KEYS = new Map<number, TextKey>([
   [404, 'shared.message.notOnServer'],
   [409, 'shared.message.editEncrypted'],
 ]);

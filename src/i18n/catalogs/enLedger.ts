@@ -1,4 +1,4 @@
-export const enLedger: Record<string, string> = {
+export const enLedger = {
   'mob.ledger.you': 'You',
   'mob.ledger.memberN': 'Member {n}',
   'mob.ledger.loading': 'Loading the ledger…',
@@ -227,4 +227,4 @@ export const enLedger: Record<string, string> = {
   'mob.ledger.csv.transferIn': 'transfer in',
   'mob.ledger.csv.yes': 'yes',
   'mob.ledger.csv.no': 'no',
-};
+} as const;

@@ -1,4 +1,4 @@
-export const enMobile: Record<string, string> = {
+export const enMobile = {
   'mob.app.keyChanged': "This contact's security key has changed. Open the conversation settings, Privacy and security, View safety number to check and accept the new key.",
   'mob.app.cannotDecrypt': "This encrypted message can't be opened on this device.",
   'mob.app.groupCall': 'Group call',
@@ -1077,4 +1077,4 @@ export const enMobile: Record<string, string> = {
   'mob.link.change': 'Change',
   'mob.conn.offline': 'Not connected to the server. Messages you send wait until it reconnects.',
   'mob.developer.groupHint': "Webhooks for a group are under Developer in the group's Conversation settings, for the group's admins.",
-};
+} as const;

@@ -1,4 +1,4 @@
-export const enShared: Record<string, string> = {
+export const enShared = {
   'shared.remember.failed': 'Your sign-in preference could not be read or saved. Try again.',
   'shared.remember.label': 'Keep me signed in on this device',
   'shared.remember.hintOn': 'You will go straight to your chats when you open the app. Turn this off on a shared computer or device.',
@@ -1371,4 +1371,4 @@ export const enShared: Record<string, string> = {
   'shared.video.pause': 'Pause video',
   'shared.lang.device': 'Device language ({language})',
   'shared.draw.entrantsMore': 'Show more ({n, plural, one {# name} other {# names}} not shown yet)',
-};
+} as const;

@@ -1,4 +1,4 @@
-export const enWebChat: Record<string, string> = {
+export const enWebChat = {
   'web.chat.empty.title': 'Select a conversation',
   'web.chat.empty.body': 'Pick a chat from the list on the left or start a new conversation to begin messaging.',
   'web.chat.forward': 'Forward',
@@ -28,4 +28,4 @@ export const enWebChat: Record<string, string> = {
   'web.chat.tab.media': 'Media',
   'web.chat.tab.files': 'Files',
   'web.chat.tab.links': 'Links',
-};
+} as const;

@@ -1,4 +1,4 @@
-export const enWebOnboard: Record<string, string> = {
+export const enWebOnboard = {
   'web.onb.err.nameShort': 'The name needs at least 2 characters.',
   'web.onb.err.nameInvisible': 'The name needs at least one visible letter, number, or emoji.',
   'web.onb.welcome.terms': 'By continuing, you agree to the {terms} and {privacy}.',
@@ -34,4 +34,4 @@ export const enWebOnboard: Record<string, string> = {
   'web.onb.new.channel': 'New channel',
   'web.onb.new.channelName': 'Channel name',
   'web.onb.new.createChannel': 'Create channel',
-};
+} as const;

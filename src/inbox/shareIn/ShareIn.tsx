@@ -8,6 +8,7 @@ import { type Store, useStore } from '#/base/store';
 import { ForwardSheet } from '#/chat/menus/ForwardSheet';
 import type { OutgoingFile } from '#/engine/liveChats.types';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { sendSharedFiles } from '#/media/attach/sendMedia';
 import { drafts } from '#/model/chats/drafts';
 import { draftWithShared, type IncomingShare, type SharedFile } from '#/model/files/incomingShare';
@@ -70,7 +71,7 @@ const isVideo = ({ type }: SharedFile) => type.startsWith('video/');
 
 function summaryOf({ text, media, files }: IncomingShare): string {
   const videos = media.filter(isVideo).length;
-  const counted = (key: string, count: number) => count > 0 && t(key, { count });
+  const counted = (key: TextKey, count: number) => count > 0 && t(key, { count });
   const parts = [
     text && t('mob.share.whatText'),
     counted('mob.share.whatPhotos', media.length - videos),

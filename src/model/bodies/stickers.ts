@@ -1,5 +1,5 @@
 /** The built-in stickers: a large emoji with a caption in the reader's own language. */
-import { t } from '#/i18n/t';
+import { keyIn, t } from '#/i18n/t';
 import type { StickerRef } from '#/model/records';
 import { bodyMarker, readBody, writeBody } from './markerBody';
 
@@ -30,7 +30,7 @@ export const STICKERS: readonly Sticker[] = [
 
 export const stickerById = (id: unknown) => STICKERS.find((sticker) => sticker.id === id);
 
-export const stickerKey = (id: string) => `shared.sticker.${id}`;
+export const stickerKey = (id: string) => keyIn('shared.sticker', id);
 
 export const stickerText = (id: string) => `${stickerById(id)?.emoji ?? ''} ${t(stickerKey(id))}`;
 

@@ -1,4 +1,5 @@
 /** A channel is a chat in which only its admins post. */
+import type { TextKey } from '#/i18n/textKeys';
 import type { ChatRow } from '#/model/records';
 import { refusalOf } from './refusals';
 
@@ -11,7 +12,7 @@ export const leavingEndsChannel = (chat: ChatRow) =>
   chat.owner === 'me' &&
   (chat.admins ?? []).every((admin) => admin === 'me');
 
-export function channelErrorKey(error: unknown): string {
+export function channelErrorKey(error: unknown): TextKey {
   const { code } = refusalOf(error);
   if (code === 'channel_not_allowed') return 'shared.channel.notAllowed';
   return code === 'channel_limit' ? 'shared.channel.limit' : 'shared.channel.failed';

@@ -1,4 +1,6 @@
 /** The background of open chats and the size of message text, as chosen on this device. */
+import { keyIn } from '#/i18n/t';
+
 export interface Wallpaper {
   id: string;
   /** Missing for the theme's own background. */
@@ -39,5 +41,5 @@ export const wallpaperColor = (id: string, scheme: 'light' | 'dark') =>
 
 export const textSizePx = (id: string) => TEXT_SIZES.find((size) => size.id === id)?.px ?? 15;
 
-export const wallpaperKey = (id: string) => `shared.wallpaper.${id}`;
-export const textSizeKey = (id: string) => `shared.textSize.${id}`;
+export const wallpaperKey = (id: string) => keyIn('shared.wallpaper', id);
+export const textSizeKey = (id: string) => keyIn('shared.textSize', id);

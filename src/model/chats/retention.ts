@@ -1,6 +1,6 @@
 /** The periods after which messages may delete themselves, and what they are called. */
 
-import { t } from '#/i18n/t';
+import { keyIn, t } from '#/i18n/t';
 import type { Conversation } from '#/model/records';
 
 const DAY = 86_400;
@@ -11,9 +11,9 @@ const CHOICES = [0, DAY, 3 * DAY, 7 * DAY, 30 * DAY, 90 * DAY];
 export const retentionMs = (chat: Conversation) => (chat.settings?.effective.retention ?? 0) * 1000;
 
 export const retentionOptions = () =>
-  CHOICES.map((value) => ({ value, label: t(`shared.retention.opt.${value}`) }));
+  CHOICES.map((value) => ({ value, label: t(keyIn('shared.retention.opt', value)) }));
 
 export const retentionShort = (seconds: number) =>
   seconds !== 0 && CHOICES.includes(seconds)
-    ? t(`shared.retention.short.${seconds}`)
+    ? t(keyIn('shared.retention.short', seconds))
     : t('shared.retention.seconds', { n: seconds });

@@ -32,7 +32,7 @@ export interface ReportBody {
   text?: string;
 }
 
-export const reportReasonKey = (reason: ReportReason) => `shared.report.reason.${reason}`;
+export const reportReasonKey = (reason: ReportReason) => `shared.report.reason.${reason}` as const;
 
 export function reportPerson(chat: ChatRow): ReportTarget | undefined {
   const userId = chat.live && chat.type === 'private' ? chat.memberIds[0] : undefined;

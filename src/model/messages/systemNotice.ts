@@ -6,6 +6,7 @@ import type { UserId } from '#/base/ids';
 import { parseList } from '#/base/json';
 import { isolate } from '#/i18n/isolate';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { retentionShort } from '#/model/chats/retention';
 import { PEOPLE, personName } from '#/model/people/people';
 import type { Conversation, ServerMessage } from '#/model/records';
@@ -65,7 +66,7 @@ function noticeWithData(body: string, { who, meId }: NoticeContext) {
   const colon = body.indexOf(':');
   if (colon < 0) return undefined;
   const data = body.slice(colon + 1);
-  const people = (me: string) => readNames(data, meId, me);
+  const people = (me: TextKey) => readNames(data, meId, me);
   switch (body.slice(0, colon)) {
     case 'retention': {
       const seconds = Number(data);
@@ -87,7 +88,7 @@ function noticeWithData(body: string, { who, meId }: NoticeContext) {
   }
 }
 
-const named = (key: string, names: string[] | undefined, who: string) =>
+const named = (key: TextKey, names: string[] | undefined, who: string) =>
   names && t(key, { who, names: joinNames(names) });
 
 function historyShared(data: string, who: string, meId: UserId) {
@@ -98,7 +99,7 @@ function historyShared(data: string, who: string, meId: UserId) {
 }
 
 /** Returns no names unless every entry is a valid person. */
-function readNames(json: string, meId: UserId, meKey: string): string[] | undefined {
+function readNames(json: string, meId: UserId, meKey: TextKey): string[] | undefined {
   const list = parseList(json);
   if (list.length === 0 || !list.every(isListed)) return undefined;
   return list.map(({ id, name }) => {

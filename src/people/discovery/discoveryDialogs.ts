@@ -1,18 +1,19 @@
 /** The questions and messages around picking a phone contact and matching the address book. */
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { Alert, confirmAsk } from '#/ui/overlays/dialogs';
 import { permissionAlert } from '#/ui/overlays/permissionAlert';
 import { toast } from '#/ui/overlays/toast';
 import type { ContactDiscovery } from './contactDiscovery';
 import { type PickError, pickPhoneContact } from './phoneContacts';
 
-const PICK_ERRORS: Record<PickError, string> = {
+const PICK_ERRORS: Record<PickError, TextKey> = {
   denied: 'mob.contacts.syncDenied',
   none: 'mob.contacts.pickNone',
   failed: 'mob.contacts.errFailed',
 };
 
-export const contactsAlert = (key: string) => Alert.alert(t('mob.contacts.title'), t(key));
+export const contactsAlert = (key: TextKey) => Alert.alert(t('mob.contacts.title'), t(key));
 
 const deniedDialog = () => permissionAlert(t('mob.contacts.title'), t('mob.contacts.syncDenied'));
 

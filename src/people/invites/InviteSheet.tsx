@@ -3,7 +3,7 @@ import { useState } from 'react';
 import type { ChatId } from '#/base/ids';
 import { API_URL } from '#/base/serverList';
 import { formatDateTime } from '#/i18n/formats';
-import { useT } from '#/i18n/t';
+import { keyIn, useT } from '#/i18n/t';
 import { chatApi } from '#/net/clients';
 import type { Invite } from '#/net/types';
 import { Chip, ChipRow } from '#/ui/choices/Chip';
@@ -33,7 +33,7 @@ const TEXTS = {
   channel: { title: 'shared.channel.inviteTitle', lead: 'shared.channel.inviteLead' },
   group: { title: 'shared.invite.groupTitle', lead: 'shared.invite.groupLead' },
   personal: { title: 'shared.invite.title', lead: 'shared.invite.lead' },
-};
+} as const;
 
 export interface InviteSheetProps {
   /** Missing for a personal invite. */
@@ -94,14 +94,14 @@ export function InviteSheet({ conversationId, channel, onClose, onPaste }: Invit
             label={t('shared.invite.lasts')}
             values={INVITE_HOURS}
             value={hours}
-            name={(value) => t(`shared.invite.hours.${value}`)}
+            name={(value) => t(keyIn('shared.invite.hours', value))}
             onPick={setHours}
           />
           <Chips
             label={t('shared.invite.uses')}
             values={INVITE_USES}
             value={uses}
-            name={(value) => t(`shared.invite.uses.${value}`)}
+            name={(value) => t(keyIn('shared.invite.uses', value))}
             onPick={setUses}
           />
           <Button

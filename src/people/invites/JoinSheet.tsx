@@ -8,6 +8,7 @@ import { isTransient } from '#/base/errors';
 import type { ChatId } from '#/base/ids';
 import { SERVER } from '#/base/serverList';
 import { t, useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { chatApi } from '#/net/clients';
 import { serverHost } from '#/net/servers/serverAddress';
 import type { InvitePreview } from '#/net/types';
@@ -86,7 +87,7 @@ function descriptionOf({ channel, kind, members, inviterName: name }: InvitePrev
   return `${t('shared.invite.members', { n: members ?? 0 })} · ${t('shared.invite.invitedBy', { name })}`;
 }
 
-function buttonKey({ joined, channel, kind }: InvitePreview): string {
+function buttonKey({ joined, channel, kind }: InvitePreview): TextKey {
   if (joined) return 'shared.invite.openChat';
   if (channel) return 'shared.channel.join';
   return kind === 'group' ? 'shared.invite.joinGroup' : 'shared.invite.startChat';

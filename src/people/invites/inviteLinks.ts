@@ -1,6 +1,7 @@
 /** Building and reading invite links, and the texts for failed invite requests. */
 import { withoutEndSlash } from '#/base/withoutEndSlash';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { refusalOf } from '#/model/chats/refusals';
 
 /** The app form of a link. The app accepts it, but only builds the web form. */
@@ -18,7 +19,7 @@ export function parseInvite(text: string): string | null {
   return TOKEN.test(trimmed) ? trimmed : (LINK_END.exec(trimmed)?.[1] ?? null);
 }
 
-const ERROR_KEYS = new Map<string | undefined, string>([
+const ERROR_KEYS = new Map<string | undefined, TextKey>([
   ['invite_invalid', 'shared.invite.invalid'],
   ['invite_own', 'shared.invite.own'],
   ['invite_needs_keys', 'shared.invite.needsKeys'],

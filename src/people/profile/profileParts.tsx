@@ -2,6 +2,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import type { roleIn } from '#/model/chats/directChats';
 import { AppText } from '#/ui/controls/AppText';
 import { Icon, type IconName } from '#/ui/controls/Icon';
@@ -17,7 +18,7 @@ import { radius, space } from '#/ui/theme/tokens';
 
 export type Role = ReturnType<typeof roleIn>;
 
-export const ROLE_TEXTS: Record<Role, string> = {
+export const ROLE_TEXTS: Record<Role, TextKey> = {
   owner: 'mob.profile.role.owner',
   admin: 'mob.profile.role.admin',
   member: 'mob.profile.role.member',

@@ -2,6 +2,7 @@
 import { useState } from 'react';
 import { isAbortError } from '#/base/errors';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import {
   type DirectErrorKind,
   directErrorKind,
@@ -15,7 +16,7 @@ import type { ProfileSheetProps } from './types';
 
 export type PersonActions = ReturnType<typeof usePersonActions>;
 
-const ERRORS: Record<DirectErrorKind, string> = {
+const ERRORS: Record<DirectErrorKind, TextKey> = {
   notFound: 'mob.profile.errNotFound',
   tooMany: 'mob.profile.errTooMany',
   refused: 'mob.profile.errRefused',

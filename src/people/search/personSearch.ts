@@ -6,6 +6,7 @@ import { isAbortError } from '#/base/errors';
 import type { ChatId, UserId } from '#/base/ids';
 import { createStore, patch } from '#/base/store';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { type DirectErrorKind, directErrorKind } from '#/model/chats/directChats';
 import { parseLookup } from '#/model/people/contactInput';
 import type { FoundUser } from '#/net/records';
@@ -27,7 +28,7 @@ interface PersonSearchState {
   error?: string;
 }
 
-const ERRORS: Record<DirectErrorKind, string> = {
+const ERRORS: Record<DirectErrorKind, TextKey> = {
   notFound: 'mob.contacts.errNotFound',
   tooMany: 'mob.contacts.errTooMany',
   refused: 'mob.contacts.errFailed',

@@ -12,7 +12,7 @@ const MISSING = {
   diagram: 'shared.preview.noDiagram',
   object: 'shared.preview.noObject',
   picture: 'shared.preview.noPicture',
-};
+} as const;
 const SIDES = { left: 'flex-start', center: 'center', right: 'flex-end' } as const;
 const DEFAULT_SIDE = 200;
 const MIN_ROOM = 24;

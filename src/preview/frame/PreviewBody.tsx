@@ -1,5 +1,6 @@
 /** Chooses the body of the preview by the load's status and the chosen view. */
 import { useCallback } from 'react';
+import type { TextKey } from '#/i18n/textKeys';
 import type { PreviewKind } from '#/model/files/previewText';
 import type { PreviewSource } from '#/model/messages/messageBlocks';
 import { DocView } from '#/preview/document/DocView';
@@ -26,7 +27,7 @@ interface PreviewBodyProps {
   onOpen?(): void;
 }
 
-const UNREADABLE: Partial<Record<PreviewKind, string>> = {
+const UNREADABLE: Partial<Record<PreviewKind, TextKey>> = {
   xlsx: 'shared.preview.officeBad',
   docx: 'shared.preview.officeBad',
   zip: 'shared.preview.zipBad',

@@ -1,6 +1,7 @@
 /** The rows of chips under the header: views, sheets, lists of records and log levels. */
 import { StyleSheet, View } from 'react-native';
 import { t, useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import type { PreviewView } from '#/model/files/previewViews';
 import type { Choose, PreviewState } from '#/preview/previewState';
 import { LOG_LEVELS } from '#/preview/records/logLevels';
@@ -28,7 +29,7 @@ interface ChoiceRow {
   choices: Choice[];
 }
 
-const VIEW_LABELS: Record<PreviewView, string> = {
+const VIEW_LABELS: Record<PreviewView, TextKey> = {
   raw: 'shared.preview.raw',
   pretty: 'shared.preview.pretty',
   compact: 'shared.preview.compact',

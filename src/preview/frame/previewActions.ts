@@ -1,5 +1,6 @@
 /** The rows of the preview's menu. */
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { tableText } from '#/model/tables/tableView';
 import { copyText } from '#/preview/copyText';
 import type { Choose } from '#/preview/previewState';
@@ -34,7 +35,7 @@ export function previewActions(
 ): PreviewAction[] {
   const { status } = content.load;
   const { view, zoom, wrap } = content.state;
-  const row = (key: string, icon: IconName, onPress?: false | (() => void), on?: boolean) =>
+  const row = (key: TextKey, icon: IconName, onPress?: false | (() => void), on?: boolean) =>
     onPress ? [{ label: t(key), icon, onPress, on }] : [];
   const canCopy = status === 'ready' && exits !== undefined;
   const canWrap = status === 'ready' && (view === 'pretty' || view === 'raw');

@@ -1,6 +1,7 @@
 /** What the preview shows while it has no content, or when there is none to show. */
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { AppText } from '#/ui/controls/AppText';
 import { Button } from '#/ui/controls/Button';
 import { Spinner } from '#/ui/controls/Spinner';
@@ -20,7 +21,7 @@ export function Opening() {
 }
 
 interface NotShownProps {
-  reasonKey: string;
+  reasonKey: TextKey;
   onRetry?(): void;
   onOpen?(): void;
 }

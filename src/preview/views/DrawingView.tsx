@@ -28,7 +28,7 @@ const KINDS = {
     label: 'shared.md.diagram',
     failed: 'shared.preview.diagramBad',
   },
-};
+} as const;
 
 export function DrawingView({ kind, text }: { kind: DrawingKind; text: string }) {
   const t = useT();

@@ -2,6 +2,7 @@
 import { StyleSheet } from 'react-native';
 import { useLocale } from '#/i18n/locale';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { device } from '#/platform/device';
 import { ServerSettings } from '#/settings/servers/ServerSettings';
 import { useServerPicker } from '#/settings/servers/serverPicker';
@@ -53,7 +54,7 @@ export function AboutPage() {
   );
 }
 
-function WebLink(props: { label: string; address: string; onFail?(): void }) {
+function WebLink(props: { label: TextKey; address: string; onFail?(): void }) {
   const { label, address, onFail = ignoreMissingBrowser } = props;
   return (
     <ListRow title={t(label)} endIcon="external" onPress={() => openPage(address).catch(onFail)} />

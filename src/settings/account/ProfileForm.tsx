@@ -2,6 +2,7 @@
 import { StyleSheet } from 'react-native';
 import { useStore } from '#/base/store';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { CardForm } from '#/settings/CardForm';
 import type { PageProps } from '#/settings/types';
 import { Button, ButtonRow } from '#/ui/controls/Button';
@@ -10,7 +11,7 @@ import { Field, type FieldProps } from '#/ui/fields/Field';
 import { Card } from '#/ui/layout/Card';
 import { draftOf, type ProfileField, type ProfileTexts } from './profileEditor';
 
-export const FIELD_LABELS: Record<ProfileField, string> = {
+export const FIELD_LABELS: Record<ProfileField, TextKey> = {
   name: 'web.onb.set.account.name',
   username: 'mob.settings.usernameLabel',
   bio: 'web.onb.set.account.bio',

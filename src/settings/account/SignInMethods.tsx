@@ -15,7 +15,10 @@ import { AddIdentity } from './AddIdentity';
 import { IDENTITIES, type IdentityKind } from './identities';
 
 const KINDS: readonly IdentityKind[] = ['phone', 'email'];
-const REFUSALS = { reauth_required: 'shared.link.reauth', identity_last: 'shared.link.last' };
+const REFUSALS = {
+  reauth_required: 'shared.link.reauth',
+  identity_last: 'shared.link.last',
+} as const;
 
 async function removeIdentity(kind: IdentityKind, what: string) {
   const label = t('shared.link.remove');

@@ -33,7 +33,7 @@ const LINK_REFUSALS = {
   invalid_code: 'shared.link.badCode',
   invalid_email: IDENTITIES.email.invalid,
   invalid_phone: IDENTITIES.phone.invalid,
-};
+} as const;
 
 export function linkErrorText(error: unknown): string {
   const other = refusalOf(error).status === 429 ? 'shared.link.tooMany' : 'shared.link.failed';

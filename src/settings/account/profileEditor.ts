@@ -2,6 +2,7 @@
 import { isAbortError } from '#/base/errors';
 import { createStore, patch } from '#/base/store';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { refusalOf } from '#/model/chats/refusals';
 import { saveFailedText } from '#/model/chats/saveFailedText';
 import { hasVisibleText, trimInvisible } from '#/model/text/cleanText';
@@ -25,7 +26,7 @@ export type ProfileEditor = ReturnType<typeof createProfileEditor>;
 
 const USERNAME = /^([A-Za-z][A-Za-z0-9_]{4,31})?$/;
 const MIN_NAME = 2;
-const USERNAME_REFUSALS = new Map<string | undefined, string>([
+const USERNAME_REFUSALS = new Map<string | undefined, TextKey>([
   ['username_taken', 'shared.profile.usernameTaken'],
   ['invalid_username', 'shared.profile.usernameRule'],
 ]);

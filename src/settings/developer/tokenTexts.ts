@@ -9,7 +9,7 @@ const REFUSALS = {
   ...PASSWORD_REFUSALS,
   reauth_required: 'shared.tokens.reauth',
   too_many_tokens: 'shared.tokens.tooMany',
-};
+} as const;
 
 export const alertTokenFailed = (error: unknown) =>
   Alert.alert(t('shared.tokens.title'), refusalText(error, REFUSALS, 'shared.tokens.failed'));

@@ -1,6 +1,7 @@
 /** Turns the app lock on or off, sets its time-out and changes the PIN. */
 import { useState } from 'react';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { appPinSet, lockAvailable, setAppLock, useLockSeconds, verifyDevice } from '#/lock/appLock';
 import { push } from '#/net/clients';
 import { OptionList } from '#/ui/choices/OptionList';
@@ -15,7 +16,7 @@ import { type PinTask, PinTaskSheet } from './PinTaskSheet';
 /** Seconds; null turns the lock off. */
 type Timeout = number | null;
 
-const TIMEOUTS: readonly [Timeout, string][] = [
+const TIMEOUTS: readonly [Timeout, TextKey][] = [
   [null, 'mob.lock.off'],
   [0, 'mob.lock.immediately'],
   [60, 'mob.lock.after1'],

@@ -1,6 +1,7 @@
 /** Lets the user choose a PIN and repeat it. */
 import { type ReactNode, useState } from 'react';
 import { useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { pinProblem } from '#/lock/pin';
 import { PinPad } from './PinPad';
 import { useDigits } from './useDigits';
@@ -18,7 +19,7 @@ export function NewPin({ help, onChosen, footer }: NewPinProps) {
   const [first, setFirst] = useState<string>();
   const [error, setError] = useState<string>();
 
-  function startOver(reasonKey: string) {
+  function startOver(reasonKey: TextKey) {
     setFirst(undefined);
     setError(t(reasonKey));
   }

@@ -40,7 +40,7 @@ const AUDIENCES = {
     on: 'mob.settings.findEveryone',
     off: 'mob.settings.findNobody',
   },
-};
+} as const;
 
 export function PrivacyPage({ policy, onUnblock, onWipe }: PageProps) {
   return (

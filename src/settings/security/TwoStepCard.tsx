@@ -1,6 +1,7 @@
 /** Turns the account's two-step password on, changes it, or turns it off. */
 import { useState } from 'react';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { auth } from '#/net/clients';
 import { CardForm } from '#/settings/CardForm';
 import { PasswordField } from '#/settings/PasswordField';
@@ -20,7 +21,7 @@ export interface TwoStepCardProps {
 
 type FormProps = TwoStepCardProps & { onClose(): void };
 
-const REFUSALS = { ...PASSWORD_REFUSALS, invalid_password: 'shared.twoStep.rule' };
+const REFUSALS = { ...PASSWORD_REFUSALS, invalid_password: 'shared.twoStep.rule' } as const;
 const errorText = (error: unknown) => refusalText(error, REFUSALS, 'shared.twoStep.failed');
 
 export function TwoStepCard(props: TwoStepCardProps) {
@@ -69,7 +70,7 @@ function usePasswordForm(onDone: () => void) {
       },
     }),
     /** A success is announced even if the form was cancelled meanwhile. */
-    send: (request: (password: string) => Promise<unknown>, doneKey: string) =>
+    send: (request: (password: string) => Promise<unknown>, doneKey: TextKey) =>
       action.run(() => request(texts.password).then(() => toast(t(doneKey))), {
         onDone,
         errorText,

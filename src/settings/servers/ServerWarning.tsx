@@ -31,7 +31,7 @@ export function ServerWarning({ about }: ServerWarningProps) {
       <AppText size="small" tone="fg-2">
         {t('shared.server.selfIntro')}
       </AppText>
-      {['shared.server.selfData', 'shared.server.selfTrust', secret].map((key) => (
+      {(['shared.server.selfData', 'shared.server.selfTrust', secret] as const).map((key) => (
         <View key={key} style={styles.row}>
           <AppText size="small" tone="fg-3" aria-hidden>
             •

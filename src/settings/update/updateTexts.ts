@@ -1,6 +1,7 @@
 /** What the update's card, its sheet and the settings menu say about each state. */
 import { formatBytes } from '#/i18n/formats';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import type { DownloadStep } from './packageDownload';
 import type { PublishedBuild } from './publishedBuild';
 import type { UpdateState } from './updateStore';
@@ -12,9 +13,9 @@ const FAILURES = {
   space: 'mob.update.failedSpace',
   broken: 'mob.update.failedBroken',
   server: 'mob.update.failedServer',
-};
+} as const;
 
-const RESULTS: Partial<Record<UpdateState['result'], string>> = {
+const RESULTS: Partial<Record<UpdateState['result'], TextKey>> = {
   current: 'mob.update.upToDate',
   failed: 'mob.update.checkFailed',
 };

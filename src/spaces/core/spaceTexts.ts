@@ -1,11 +1,12 @@
 /** The user's texts for refusals of the server, for a space's row and for a member's access. */
 import { ApiError } from '#/base/errors';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import type { ChatRow } from '#/model/records';
 import type { SpaceMember } from '#/net/records';
 import { OUTDATED } from '#/spaces/core/sync/types';
 
-const ERROR_KEYS = new Map([
+const ERROR_KEYS = new Map<string, TextKey>([
   ['forbidden', 'shared.space.err.readOnly'],
   ['invalid_op', 'shared.space.err.invalid'],
   ['invalid_request', 'shared.space.err.invalid'],
@@ -17,13 +18,13 @@ const ERROR_KEYS = new Map([
   ['space_limit', 'shared.space.err.limit'],
 ]);
 
-const LINK_ERROR_KEYS = new Map([
+const LINK_ERROR_KEYS = new Map<string, TextKey>([
   ['forbidden', 'shared.space.err.linkForbidden'],
   ['space_full', 'shared.space.err.full'],
   ['group_frozen', 'shared.group.frozen'],
 ]);
 
-const TYPE_KEYS = new Map([
+const TYPE_KEYS = new Map<string, TextKey>([
   ['notes', 'shared.space.type.notes'],
   ['ledger', 'shared.space.type.ledger'],
   ['form', 'shared.space.type.form'],

@@ -4,12 +4,13 @@
  */
 import { useState } from 'react';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import type { BuiltOp } from '#/spaces/core/ops/builders';
 import type { SpaceHandle } from '#/spaces/core/sync/useSpace';
 import { type Put, usePut } from './usePut';
 
 /** `failedKey` names the text for an operation that fails after it was handed to the space. */
-export function useItemBody(space: Pick<SpaceHandle, 'send'>, failedKey: string) {
+export function useItemBody(space: Pick<SpaceHandle, 'send'>, failedKey: TextKey) {
   const [openId, open] = useState<string>();
   const [isCreating, setCreating] = useState(false);
   const { put, error, setError } = usePut(space, () => t(failedKey));

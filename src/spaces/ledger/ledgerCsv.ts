@@ -1,5 +1,6 @@
 /** A period's transactions as a file for spreadsheets, voided ones included. */
 import { storedText } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { isTransfer, isVoided, listTransactions } from '#/spaces/core/ledger/transactionQueries';
 import type { LedgerState, Transaction } from '#/spaces/core/types';
 import { csvCell } from '#/spaces/core/values/csvCell';
@@ -18,7 +19,7 @@ function directionText(txn: Transaction): string {
 }
 
 const COLUMNS: [
-  header: string,
+  header: TextKey,
   cell: (txn: Transaction, state: LedgerState) => string | undefined,
 ][] = [
   ['mob.ledger.csv.date', (txn) => txn.date],

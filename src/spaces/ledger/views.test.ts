@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { editTransaction, voidTransaction } from '#/spaces/core/ops/builders';
 import { HISTORY_LENGTH } from '#/spaces/core/ops/limits';
 import { SpaceOpError } from '#/spaces/core/ops/opFormat';
@@ -59,7 +60,7 @@ test('voids and edits count as waiting, also when the history is full', () => {
   ).toEqual(new Set([edited, voided]));
 });
 
-test.each<[Partial<PendingOp> | Error, string | undefined]>([
+test.each<[Partial<PendingOp> | Error, TextKey | undefined]>([
   [{ status: 'failed' }, undefined],
   [{ status: 'rejected', error: 'forbidden' }, 'shared.space.err.readOnly'],
   [{ status: 'rejected', error: 'other' }, 'shared.space.err.invalid'],

@@ -1,8 +1,9 @@
 /** What a failed module request means, and its text. */
 import { ApiError } from '#/base/errors';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 
-const KEY_BY_CODE = new Map([
+const KEY_BY_CODE = new Map<string, TextKey>([
   ['module_conflict', 'shared.modules.conflict'],
   ['module_upgrade_incompatible', 'shared.modules.upgradeIncompatible'],
   ['module_inactive', 'shared.modules.inactive'],
@@ -18,6 +19,9 @@ const KEY_BY_CODE = new Map([
 export const isAccessLost = (error: unknown) =>
   error instanceof ApiError && (error.status === 403 || error.status === 404);
 
-export function moduleError(error: unknown, fallbackKey = 'shared.space.err.failed'): string {
+export function moduleError(
+  error: unknown,
+  fallbackKey: TextKey = 'shared.space.err.failed',
+): string {
   return t((error instanceof ApiError && KEY_BY_CODE.get(error.code)) || fallbackKey);
 }

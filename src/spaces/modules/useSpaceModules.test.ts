@@ -51,7 +51,7 @@ test("a refused change is still explained after the space's new revision", async
   const conflict = new ApiError(409, 'module_conflict', 'already decided');
   await actions.change(() => Promise.reject(conflict));
   get.mockRejectedValueOnce(offline);
-  for (const error of ['shared.space.err.failed', 'shared.modules.conflict']) {
+  for (const error of ['shared.space.err.failed', 'shared.modules.conflict'] as const) {
     sync();
     await settle();
     expect(now().error).toBe(t(error));

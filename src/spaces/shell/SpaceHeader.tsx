@@ -11,8 +11,10 @@ import { useTheme } from '#/ui/theme/theme';
 import { radius, space, TOUCH } from '#/ui/theme/tokens';
 
 /** Viewers of forms and draws can do more than read, so their texts have a suffix. */
-export const viewerKey = (key: string, { spaceType }: ChatRow) =>
-  spaceType === 'form' || spaceType === 'draw' ? `${key}.${spaceType}` : key;
+export const viewerKey = (
+  key: 'mob.space.readOnlyShort' | 'mob.space.info.canRead',
+  { spaceType }: ChatRow,
+) => (spaceType === 'form' || spaceType === 'draw' ? (`${key}.${spaceType}` as const) : key);
 
 function subtitleOf(chat: ChatRow): string {
   return [

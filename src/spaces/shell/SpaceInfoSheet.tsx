@@ -3,6 +3,7 @@ import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import type { ChatId } from '#/base/ids';
 import { formatNumber } from '#/i18n/formats';
 import { useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import type { ChatRow } from '#/model/records';
 import type { SpaceLink } from '#/net/records';
 import { canManageSpaceMembers, canWriteSpace } from '#/spaces/core/members/roles';
@@ -55,7 +56,7 @@ export function SpaceInfoSheet(props: SpaceInfoSheetProps) {
   );
 }
 
-function permissionKey(chat: ChatRow): string {
+function permissionKey(chat: ChatRow): TextKey {
   if (canManageSpaceMembers(chat.role)) return 'mob.space.info.canWriteManage';
   if (canWriteSpace(chat.role)) return 'mob.space.info.canWrite';
   return viewerKey('mob.space.info.canRead', chat);

@@ -11,7 +11,7 @@ import { useTheme } from '#/ui/theme/theme';
 import { radius, TOUCH } from '#/ui/theme/tokens';
 import { dayText, monthGrid, monthText, shiftMonth } from './calendar';
 
-const WEEKDAYS = [1, 2, 3, 4, 5, 6, 0];
+const WEEKDAYS = [1, 2, 3, 4, 5, 6, 0] as const;
 
 export interface DayPickerProps {
   /** The selected day. Its month is the one shown first. */

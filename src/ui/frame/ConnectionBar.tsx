@@ -3,6 +3,7 @@
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { AppText } from '#/ui/controls/AppText';
 import { Icon } from '#/ui/controls/Icon';
 import { Spinner } from '#/ui/controls/Spinner';
@@ -13,7 +14,7 @@ import { alpha, type ColorToken, GUTTER, type Palette, space } from '#/ui/theme/
 import type { ConnectionNotice } from './connectionState';
 
 interface Look {
-  text: string;
+  text: TextKey;
   fill: string;
   ink: ColorToken;
   mark: ReactNode;

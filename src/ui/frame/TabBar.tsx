@@ -3,6 +3,7 @@
 import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { AppText } from '#/ui/controls/AppText';
 import { Icon, type IconName } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
@@ -15,7 +16,7 @@ export type TabId = 'chats' | 'calls' | 'spaces' | 'contacts' | 'settings';
 
 export const TAB_BAR_MIN_HEIGHT = 58;
 
-const TABS: readonly { id: TabId; label: string; icon: IconName }[] = [
+const TABS: readonly { id: TabId; label: TextKey; icon: IconName }[] = [
   { id: 'chats', label: 'mob.tab.chats', icon: 'chat' },
   { id: 'calls', label: 'mob.tab.calls', icon: 'phone' },
   { id: 'spaces', label: 'shared.space.navigation', icon: 'grid' },

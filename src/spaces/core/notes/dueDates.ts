@@ -1,9 +1,10 @@
 /** A task's due date as a label, and its time as it is typed. */
 import { formatDay } from '#/i18n/formats';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { daysBetween, isHhmm, localDateOf } from '#/spaces/core/values/dates';
 
-const NEAR_DAYS = new Map([
+const NEAR_DAYS = new Map<number, TextKey>([
   [-1, 'shared.space.ui.yesterday'],
   [0, 'shared.space.ui.today'],
   [1, 'shared.space.ui.tomorrow'],

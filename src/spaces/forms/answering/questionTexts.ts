@@ -1,6 +1,6 @@
 /** The texts for a question's limits, and for an answer that doesn't fit. */
 import { getLocale } from '#/i18n/locale';
-import { t } from '#/i18n/t';
+import { keyIn, t } from '#/i18n/t';
 import type { AnswerProblem } from '#/spaces/core/forms/answerProblem';
 import type { FormField } from '#/spaces/core/types';
 import type { FieldKind } from '#/spaces/core/values/kinds';
@@ -22,5 +22,5 @@ export function limitHints({ kind, min, max, integer }: FormField): string[] {
   if (!names || (min === undefined && max === undefined)) return hints;
   const name = min === undefined ? names.max : max === undefined ? names.min : names.both;
   const shown = (limit = 0) => numberText(limit, getLocale());
-  return [...hints, t(`mob.form.hint.${name}`, { min: shown(min), max: shown(max) })];
+  return [...hints, t(keyIn('mob.form.hint', name), { min: shown(min), max: shown(max) })];
 }

@@ -1,6 +1,7 @@
 /** The inputs of questions that are answered by typing or with a date. */
 import { typedTime } from '#/engine/schedule/scheduleRules';
 import { useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { longestText } from '#/spaces/core/forms/answerProblem';
 import type { FormField } from '#/spaces/core/types';
 import { DateField } from '#/spaces/kit/DateField';
@@ -9,7 +10,7 @@ import { Field, type FieldProps } from '#/ui/fields/Field';
 import type { InputProps } from './types';
 
 interface Typing extends Partial<FieldProps> {
-  placeholderKey?: string;
+  placeholderKey?: TextKey;
   /** Applied to the text after each keystroke. */
   tidy?(text: string): string;
 }

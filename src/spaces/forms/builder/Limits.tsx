@@ -2,6 +2,7 @@
 import { StyleSheet } from 'react-native';
 import { useLocale } from '#/i18n/locale';
 import { useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { buildFields, type FieldDraft } from '#/spaces/core/forms/fieldDrafts';
 import { RATING_SCALE } from '#/spaces/core/ops/limits';
 import type { FieldKind } from '#/spaces/core/values/kinds';
@@ -14,7 +15,10 @@ import { Row } from '#/ui/layout/stacks';
 
 const LIMIT_LENGTH = 16;
 
-const LENGTH_KEYS = { min: 'mob.form.minLen', max: 'mob.form.maxLen' };
+const LENGTH_KEYS: Record<'min' | 'max', TextKey> = {
+  min: 'mob.form.minLen',
+  max: 'mob.form.maxLen',
+};
 const LABEL_KEYS: Partial<Record<FieldKind, typeof LENGTH_KEYS>> = {
   text: LENGTH_KEYS,
   longtext: LENGTH_KEYS,

@@ -25,7 +25,7 @@ const ENDING_KEYS = {
   closed: 'mob.form.closedNote',
   gone: 'mob.form.page.gone',
   sent: 'mob.form.page.sent',
-};
+} as const;
 
 /** Null when the link was taken back. */
 async function readForm(address: string, signal: AbortSignal) {

@@ -2,7 +2,7 @@
 import { StyleSheet, View } from 'react-native';
 import { formatDateTime } from '#/i18n/formats';
 import { isolate } from '#/i18n/isolate';
-import { t } from '#/i18n/t';
+import { keyIn, t } from '#/i18n/t';
 import { Invalid, shares } from '#/spaces/core/ops/fieldRules';
 import type { Transaction } from '#/spaces/core/types';
 import { type LedgerContext, useLedger } from '#/spaces/ledger/ledgerContext';
@@ -19,7 +19,7 @@ export const whenText = (at: number) => formatDateTime(new Date(at), { year: tru
 
 /** A field without a label of its own goes by its name. */
 function fieldLabel(field: string): string {
-  const key = `mob.ledger.f.${field}`;
+  const key = keyIn('mob.ledger.f', field);
   return t(key) === key ? field : t(key);
 }
 

@@ -2,6 +2,7 @@
 import { StyleSheet } from 'react-native';
 import { isolate } from '#/i18n/isolate';
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { isVoided, signedAmount } from '#/spaces/core/ledger/transactionQueries';
 import type { Transaction } from '#/spaces/core/types';
 import { type LedgerContext, useLedger } from '#/spaces/ledger/ledgerContext';
@@ -105,7 +106,7 @@ function factsOf(
   txn: Transaction,
   sides: TransferSides | undefined,
   { state, lang, nameOf }: LedgerContext,
-): [string, string | undefined][] {
+): [TextKey, string | undefined][] {
   const payer = nameOf(txn.paidBy ?? txn.createdBy);
   const sideText = (side: Transaction) =>
     `${isolate(accountName(state, side.accountId))} (${signedMoneyText(signedAmount(side), side.currency, lang)})`;
@@ -113,7 +114,7 @@ function factsOf(
     ({ userId, share }) =>
       `${isolate(nameOf(userId))}: ${inlineMoneyText(share, txn.currency, lang)}`,
   );
-  const places: [string, string][] = sides
+  const places: [TextKey, string][] = sides
     ? [
         ['mob.ledger.fromAccount', sideText(sides.from)],
         ['mob.ledger.toAccount', sideText(sides.to)],

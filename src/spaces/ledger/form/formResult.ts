@@ -1,5 +1,6 @@
 /** What saving a form gives: the operations to send, or an error code for each wrong field. */
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import type { BuiltOp } from '#/spaces/core/ops/builders';
 import { type FieldErrors, SpaceOpError } from '#/spaces/core/ops/opFormat';
 
@@ -16,7 +17,7 @@ export function buildIfValid(errors: FieldErrors, build: () => BuiltOp[]): FormR
   }
 }
 
-const ERROR_KEYS: Record<string, string> = {
+const ERROR_KEYS: Record<string, TextKey> = {
   required: 'mob.ledger.err.required',
   bad_amount: 'mob.ledger.err.amount',
   too_long: 'mob.ledger.err.tooLong',

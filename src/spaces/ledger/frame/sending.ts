@@ -1,5 +1,6 @@
 /** Sends a cash book's operations, and tells which transactions still wait for the server. */
 import { t } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import type { BuiltOp } from '#/spaces/core/ops/builders';
 import { OUTDATED } from '#/spaces/core/sync/types';
 import type { SpaceHandle } from '#/spaces/core/sync/useSpace';
@@ -7,7 +8,7 @@ import type { LedgerState } from '#/spaces/core/types';
 import { recordsWhere } from '#/spaces/core/values/order';
 import { failureText } from '#/spaces/kit/failureText';
 
-const REFUSAL_KEYS = new Map<string | undefined, string>([
+const REFUSAL_KEYS = new Map<string | undefined, TextKey>([
   ['forbidden', 'shared.space.err.readOnly'],
   [OUTDATED, 'shared.space.err.outdated'],
   ['message_too_large', 'shared.space.err.tooLarge'],

@@ -1,5 +1,5 @@
 /** The accounts and categories that a new cash book starts with, named in the app's language. */
-import { storedText } from '#/i18n/t';
+import { keyIn, storedText } from '#/i18n/t';
 import { type BuiltOp, createAccount, createCategory } from '#/spaces/core/ops/builders';
 import type { CategoryKind } from '#/spaces/core/values/kinds';
 
@@ -11,7 +11,7 @@ const CATEGORIES: [CategoryKind, string[]][] = [
   ['asset', ['asset']],
 ];
 
-const nameOf = (key: string) => storedText(`mob.ledger.seed.${key}`);
+const nameOf = (key: string) => storedText(keyIn('mob.ledger.seed', key));
 
 export const seedOps = (currency: string): BuiltOp[] => [
   ...ACCOUNTS.map((kind) => createAccount({ name: nameOf(kind), kind, currency })),

@@ -2,6 +2,7 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import type { PeriodKind } from '#/spaces/core/values/dates';
 import { useLedger } from '#/spaces/ledger/ledgerContext';
 import { Chip, ChipRow } from '#/ui/choices/Chip';
@@ -19,7 +20,7 @@ import {
 } from './period';
 import { RangeSheet } from './RangeSheet';
 
-const KINDS: [PeriodKind, string][] = [
+const KINDS: [PeriodKind, TextKey][] = [
   ['day', 'mob.ledger.pDay'],
   ['week', 'mob.ledger.pWeek'],
   ['month', 'mob.ledger.pMonth'],

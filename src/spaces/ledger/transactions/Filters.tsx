@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { isolate } from '#/i18n/isolate';
 import { useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { noQuery, queryActive, type TxnQuery } from '#/spaces/core/ledger/transactionQueries';
 import { useLedger } from '#/spaces/ledger/ledgerContext';
 import { listAccounts, listCategories } from '#/spaces/ledger/records';
@@ -12,7 +13,7 @@ import { SearchField } from '#/ui/fields/SearchField';
 import { Sheet } from '#/ui/overlays/Sheet';
 import { GUTTER, space } from '#/ui/theme/tokens';
 
-const DIRECTIONS: [TxnQuery['direction'], string][] = [
+const DIRECTIONS: [TxnQuery['direction'], TextKey][] = [
   [undefined, 'mob.ledger.all'],
   ['in', 'mob.ledger.income'],
   ['out', 'mob.ledger.expense'],

@@ -1,5 +1,5 @@
 /** The state of a module, or the status of an entry or of a webhook delivery. */
-import { useT } from '#/i18n/t';
+import { keyIn, useT } from '#/i18n/t';
 import { Badge, type BadgeProps } from '#/ui/feedback/Badge';
 
 const TONES = new Map<string, BadgeProps['tone']>([
@@ -13,6 +13,6 @@ const TONES = new Map<string, BadgeProps['tone']>([
 
 export function StatusBadge({ status, isDelivery }: { status: string; isDelivery?: boolean }) {
   const t = useT();
-  const label = t(`shared.modules.${isDelivery ? 'webhookStatus.' : ''}${status}`);
+  const label = t(keyIn(isDelivery ? 'shared.modules.webhookStatus' : 'shared.modules', status));
   return <Badge label={label} tone={TONES.get(status) ?? 'neutral'} />;
 }

@@ -1,5 +1,6 @@
 /** Addresses and keys that the owner copies into another system. */
 import { t, useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { clipboard } from '#/platform/clipboard';
 import { Button, ButtonRow } from '#/ui/controls/Button';
 import { Detail } from '#/ui/controls/texts';
@@ -23,7 +24,7 @@ export function CopyButton({ text, onResult, ...button }: CopyButtonProps) {
   return <Button size="sm" variant="secondary" icon="copy" {...button} onPress={copy} />;
 }
 
-const toastResult = (doneKey: string) => (isCopied: boolean) =>
+const toastResult = (doneKey: TextKey) => (isCopied: boolean) =>
   toast(t(isCopied ? doneKey : 'mob.modules.copyFailed'));
 
 export function UrlRow({ label, value }: { label: string; value: string }) {

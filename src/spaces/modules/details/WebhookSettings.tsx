@@ -1,7 +1,7 @@
 /** The inbound webhook of a module: its addresses, request format, key and delivery history. */
 import { API_URL } from '#/base/serverList';
 import { patch, useStorePart } from '#/base/store';
-import { useT } from '#/i18n/t';
+import { keyIn, useT } from '#/i18n/t';
 import type { ModuleWebhookState, WebhookMapping } from '#/net/types';
 import { ConfirmButton } from '#/spaces/modules/controls/ConfirmButton';
 import { UrlRow } from '#/spaces/modules/controls/copyable';
@@ -58,7 +58,7 @@ export function WebhookSettings(props: WebhookProps) {
         <HistoryHelp {...webhook} />
         <DeliveryList
           {...webhook}
-          reasonKey={(reason) => `shared.modules.webhookReason.${reason}`}
+          reasonKey={(reason) => keyIn('shared.modules.webhookReason', reason)}
         />
       </Section>
     </Stack>

@@ -1,5 +1,6 @@
 /** What became of a webhook's latest deliveries. */
 import { useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import type { ModuleWebhookState } from '#/net/types';
 import { StatusBadge } from '#/spaces/modules/controls/StatusBadge';
 import { formatServerTime } from '#/spaces/modules/moduleFormats';
@@ -17,7 +18,7 @@ export function HistoryHelp({ historyHours, historyLimit }: History) {
 }
 
 export interface DeliveryListProps extends History {
-  reasonKey(reason: string): string;
+  reasonKey(reason: string): TextKey;
   /** While a refresh runs or has failed, an empty list doesn't mean that nothing arrived. */
   isUncertain?: boolean;
 }

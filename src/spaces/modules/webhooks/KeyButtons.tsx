@@ -1,9 +1,15 @@
 /** Creates, replaces and revokes a key. The last two stop its senders, so they ask first. */
 import { useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { ConfirmButton } from '#/spaces/modules/controls/ConfirmButton';
 import { ButtonRow } from '#/ui/controls/Button';
 
-export const WEBHOOK_KEY_TEXTS = {
+type KeyTexts = Record<
+  'create' | 'replace' | 'replaceQuestion' | 'revoke' | 'revokeQuestion',
+  TextKey
+>;
+
+export const WEBHOOK_KEY_TEXTS: KeyTexts = {
   create: 'shared.modules.webhookCreate',
   replace: 'shared.modules.webhookRotate',
   replaceQuestion: 'shared.modules.webhookRotateConfirm',
@@ -11,7 +17,7 @@ export const WEBHOOK_KEY_TEXTS = {
   revokeQuestion: 'shared.modules.webhookRevokeConfirm',
 };
 
-export const SYNC_KEY_TEXTS: typeof WEBHOOK_KEY_TEXTS = {
+export const SYNC_KEY_TEXTS: KeyTexts = {
   create: 'shared.modules.businessKeyCreate',
   replace: 'shared.modules.businessKeyRotate',
   replaceQuestion: 'shared.modules.businessRotateConfirm',
@@ -20,7 +26,7 @@ export const SYNC_KEY_TEXTS: typeof WEBHOOK_KEY_TEXTS = {
 };
 
 export interface KeyButtonsProps {
-  texts: typeof WEBHOOK_KEY_TEXTS;
+  texts: KeyTexts;
   connected: boolean;
   busy: boolean;
   /** Also governs replacing. */

@@ -1,6 +1,6 @@
 /** The colours that a note can have, and the choice of none. */
 import { StyleSheet, View } from 'react-native';
-import { useT } from '#/i18n/t';
+import { keyIn, useT } from '#/i18n/t';
 import { NOTE_COLORS, noteDot } from '#/spaces/notes/noteLook';
 import { Icon } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
@@ -26,7 +26,7 @@ export function ColorChoice({ value, disabled, onChange }: ColorChoiceProps) {
           <Tap
             key={key ?? 'none'}
             role="radio"
-            aria-label={t(`mob.space.color.${key ?? 'none'}`)}
+            aria-label={t(keyIn('mob.space.color', key ?? 'none'))}
             aria-checked={isOn}
             aria-disabled={disabled}
             disabled={disabled}

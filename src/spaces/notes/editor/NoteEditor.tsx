@@ -3,6 +3,7 @@ import { type ReactNode, useState } from 'react';
 import { Keyboard, StyleSheet, View } from 'react-native';
 import type { UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { noteShareText } from '#/spaces/core/notes/shareTexts';
 import { LIMITS } from '#/spaces/core/ops/limits';
 import type { SpaceHandle } from '#/spaces/core/sync/useSpace';
@@ -127,7 +128,7 @@ interface TextsProps {
 function Texts({ title, body, canWrite, isNew, onType }: TextsProps) {
   const t = useT();
   const [takesFocus] = useState(isNew && canWrite);
-  const named = (key: string) => ({
+  const named = (key: TextKey) => ({
     'aria-label': t(key),
     placeholder: t(key),
     editable: canWrite,

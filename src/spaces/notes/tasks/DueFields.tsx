@@ -7,7 +7,7 @@ import { WhenFields } from '#/ui/fields/WhenFields';
 import { Stack } from '#/ui/layout/stacks';
 import { type DueValue, whenFieldsProps } from './taskDraft';
 
-const QUICK_DAYS = ['shared.space.ui.today', 'shared.space.ui.tomorrow'];
+const QUICK_DAYS = ['shared.space.ui.today', 'shared.space.ui.tomorrow'] as const;
 
 export interface DueFieldsProps {
   value: DueValue;

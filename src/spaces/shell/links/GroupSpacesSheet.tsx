@@ -39,7 +39,7 @@ const TITLES = {
   list: 'shared.space.link.title',
   pick: 'shared.space.link.pick',
   new: 'shared.space.link.create',
-};
+} as const;
 
 export function GroupSpacesSheet(props: GroupSpacesSheetProps) {
   const { group, actions, onClose } = props;

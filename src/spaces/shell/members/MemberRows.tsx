@@ -2,6 +2,7 @@
 import { StyleSheet, View } from 'react-native';
 import { isolate } from '#/i18n/isolate';
 import { useT } from '#/i18n/t';
+import type { TextKey } from '#/i18n/textKeys';
 import { hueOf } from '#/model/people/hue';
 import type { SpaceRole } from '#/model/records';
 import type { ExcludedMember, SpaceMember } from '#/net/records';
@@ -34,7 +35,7 @@ interface RowProps<Member> {
   members: Members;
 }
 
-type ActionProps = RowProps<ExcludedMember> & IconButtonProps;
+type ActionProps = RowProps<ExcludedMember> & Omit<IconButtonProps, 'label'> & { label: TextKey };
 
 function Action({ member, members, label, ...button }: ActionProps) {
   const named = `${useT()(label)} · ${shownName(member)}`;

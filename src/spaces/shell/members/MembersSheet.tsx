@@ -1,7 +1,7 @@
 /** Who is in a space and in which role. Owners and admins add, change and remove members here. */
 import { useState } from 'react';
 import { View } from 'react-native';
-import { useT } from '#/i18n/t';
+import { keyIn, useT } from '#/i18n/t';
 import type { Person } from '#/model/people/person';
 import type { SpaceRole } from '#/model/records';
 import type { SpaceMember, SpaceRoster } from '#/net/records';
@@ -177,7 +177,7 @@ function Choice({ chat, role, chosen, onRole, onChosen }: ChoiceProps) {
         <Stack gap="xs">
           <Label>{label}</Label>
           <RoleChips label={label} roles={rolesOffered(chat.role)} value={role} onPick={onRole} />
-          <Muted>{t(`shared.space.roleHelp.${role}`)}</Muted>
+          <Muted>{t(keyIn('shared.space.roleHelp', role))}</Muted>
         </Stack>
       </CappedScroll>
       <ChosenPeople

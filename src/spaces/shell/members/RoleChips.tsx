@@ -1,5 +1,5 @@
 /** A choice between roles. Screen readers also hear what each role allows. */
-import { useT } from '#/i18n/t';
+import { keyIn, useT } from '#/i18n/t';
 import type { SpaceRole } from '#/model/records';
 import { Chip, ChipRow } from '#/ui/choices/Chip';
 
@@ -20,8 +20,8 @@ export function RoleChips<Role extends SpaceRole>(props: RoleChipsProps<Role>) {
         <Chip
           key={role}
           role="radio"
-          label={t(`shared.space.role.${role}`)}
-          hint={t(`shared.space.roleHelp.${role}`)}
+          label={t(keyIn('shared.space.role', role))}
+          hint={t(keyIn('shared.space.roleHelp', role))}
           on={role === value}
           disabled={disabled}
           onPress={() => onPick(role)}

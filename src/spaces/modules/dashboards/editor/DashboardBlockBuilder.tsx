@@ -1,5 +1,5 @@
 /** Builds one custom block: its kind, its title, and the columns that feed it. */
-import { useT } from '#/i18n/t';
+import { keyIn, useT } from '#/i18n/t';
 import type { DashboardBlock, ModuleField } from '#/net/types';
 import {
   type BlockDraft,
@@ -141,7 +141,7 @@ function Sources({ draft, fields, picker, change }: PartProps) {
     return (
       <PickRow
         key={label}
-        label={t(`shared.modules.builder.source.${label}`)}
+        label={t(keyIn('shared.modules.builder.source', label))}
         options={[none, ...fieldOptions(free)]}
         value={chosen[at]}
         valueLabel={findField(fields, chosen[at])?.label ?? none.label}

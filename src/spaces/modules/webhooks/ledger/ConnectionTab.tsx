@@ -13,7 +13,7 @@ import type { TabProps } from './useLedgerWebhookSetup';
 const ADDRESSES = [
   { isBatch: false, name: 'shared.modules.webhookSingle', copy: 'shared.ledgerWebhook.copySingle' },
   { isBatch: true, name: 'shared.modules.webhookBatch', copy: 'shared.ledgerWebhook.copyBatch' },
-];
+] as const;
 
 export function ConnectionTab({ model, setup, spaceId }: TabProps & { spaceId: ChatId }) {
   const t = useT();

@@ -1,4 +1,5 @@
 /** The settings of a cash book's webhook: their defaults, their rules, and suggested paths. */
+import { keyIn } from '#/i18n/t';
 import type { LedgerWebhookConfig, LedgerWebhookSetup } from '#/net/types';
 import { webhookPayloadPaths } from '#/spaces/modules/webhooks/payloadPaths';
 
@@ -46,9 +47,12 @@ const ledgerWebhookCorePaths: PathName[] = [
 const LEDGER_REASONS = ['stored', 'invalid_fields', 'invalid_account', 'currency_mismatch'];
 
 export const ledgerWebhookReasonKey = (reason: string) =>
-  LEDGER_REASONS.includes(reason)
-    ? `shared.ledgerWebhook.reason.${reason}`
-    : `shared.modules.webhookReason.${reason}`;
+  keyIn(
+    LEDGER_REASONS.includes(reason)
+      ? 'shared.ledgerWebhook.reason'
+      : 'shared.modules.webhookReason',
+    reason,
+  );
 
 /** Members that this app doesn't know stay, and go back to the server with the next save. */
 export function draftOf(stored?: LedgerWebhookConfig | null): LedgerWebhookConfig {
