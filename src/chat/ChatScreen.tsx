@@ -4,6 +4,7 @@
  */
 
 import { useEffect, useMemo, useState } from 'react';
+import { StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { holdSecure } from '#/lock/appLock';
 import { wallpaperColor } from '#/model/chats/chatLooks';
@@ -12,7 +13,7 @@ import { isProtected } from '#/model/chats/protection';
 import type { ChatRow } from '#/model/records';
 import { NoticeBar } from '#/ui/feedback/NoticeBar';
 import { chatBack, chatLeaving, useHolder } from '#/ui/frame/backHolder';
-import { KeyboardSafe } from '#/ui/frame/KeyboardSafe';
+import { KeyboardSafe, useHasRoomForFieldOnly } from '#/ui/frame/KeyboardSafe';
 import { WhileRoomy } from '#/ui/frame/WhileRoomy';
 import { CappedScroll } from '#/ui/layout/CappedScroll';
 import { useWallpaperPref } from '#/ui/prefs/wallpaperPref';
@@ -124,18 +125,20 @@ function Top() {
   const view = useChatView();
   const inputs = useChatProps();
   const picked = useChatState((now) => now.picked);
+  const isAnswering = useChatState(({ replyTo, editing }) => Boolean(replyTo || editing));
+  const isLow = useHasRoomForFieldOnly();
   const { notice, banner, onBack } = inputs;
   return (
     <HeaderBlock>
-      {picked ? (
-        <SelectionBar picked={picked} />
-      ) : (
+      {picked && <SelectionBar picked={picked} />}
+      {!picked && !isLow && (
         <ChatHeader
           onBack={() => view.stepBack() || onBack()}
           onMenu={() => view.openSheet({ kind: 'chatMenu' })}
         />
       )}
-      {!picked && <SearchBar />}
+      {/* Hidden rather than removed, because its field takes the focus whenever it appears. */}
+      <View style={isLow && isAnswering && styles.hidden}>{!picked && <SearchBar />}</View>
       <WhileRoomy>
         <PinnedBar />
         {notice && (
@@ -148,3 +151,5 @@ function Top() {
     </HeaderBlock>
   );
 }
+
+const styles = StyleSheet.create({ hidden: { display: 'none' } });

@@ -18,6 +18,7 @@ import { saveFailedText } from '#/model/chats/saveFailedText';
 import type { ChatRow } from '#/model/records';
 import { AppText } from '#/ui/controls/AppText';
 import { TextButton } from '#/ui/controls/TextButton';
+import { useHasRoomForFieldOnly } from '#/ui/frame/KeyboardSafe';
 import { Alert } from '#/ui/overlays/dialogs';
 import { useTheme } from '#/ui/theme/theme';
 import { radius, space } from '#/ui/theme/tokens';
@@ -32,6 +33,7 @@ export function BottomArea() {
   useEffect(() => (isPicking ? () => restoreFocus() : undefined), [isPicking]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the clean-up must run on each change.
   useEffect(() => () => restoreFocus(), [inputs.chat.blocked]);
+  const isLow = useHasRoomForFieldOnly();
   const notice = noticeFor(inputs.chat);
   const { voice } = useChatView();
   // A call needs the microphone, and behind a notice a recording would go on unseen.
@@ -42,7 +44,7 @@ export function BottomArea() {
   return (
     <View style={[styles.area, { paddingBottom: Math.max(bottom, space.md) }]}>
       <View {...focusFallback} style={styles.column}>
-        <ScheduledBar />
+        {!isLow && <ScheduledBar />}
         {notice ?? <Writing />}
       </View>
     </View>
@@ -51,13 +53,14 @@ export function BottomArea() {
 
 function Writing() {
   const can = abilitiesIn(useChatProps().chat);
+  const isLow = useHasRoomForFieldOnly();
   const hasVoice = useStorePart(useChatView().voice.state, ({ phase }) => phase !== 'idle');
   // biome-ignore lint/correctness/useExhaustiveDependencies: the clean-up must run on each change.
   useEffect(() => () => restoreFocus(), [hasVoice]);
   return (
     <>
       <LengthRow />
-      {can.attach && <ClipboardChip hidden={hasVoice} />}
+      {can.attach && <ClipboardChip hidden={hasVoice || isLow} />}
       {hasVoice ? <VoiceBar /> : <Composer />}
     </>
   );
@@ -137,8 +140,9 @@ function NoticeCard({ text, action, isAnnounced }: NoticeCardProps) {
 }
 
 const styles = StyleSheet.create({
-  area: { alignItems: 'center', paddingHorizontal: space.md, paddingTop: space.xs },
-  column: { width: '100%', maxWidth: 896 },
+  // Lets the list of mentions shrink where it would push the field under the keyboard.
+  area: { flexShrink: 1, alignItems: 'center', paddingHorizontal: space.md, paddingTop: space.xs },
+  column: { flexShrink: 1, width: '100%', maxWidth: 896 },
   card: {
     alignItems: 'center',
     gap: space.xxs,

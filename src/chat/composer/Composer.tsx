@@ -10,6 +10,7 @@ import { ScheduleButton } from '#/chat/schedule/scheduleControls';
 import { useT } from '#/i18n/t';
 import { bodyTooLong, MAX_BODY } from '#/model/chats/limits';
 import { GrowingField } from '#/ui/fields/GrowingField';
+import { useHasRoomForFieldOnly } from '#/ui/frame/KeyboardSafe';
 import { isTabbing } from '#/ui/keyboard/tabKey';
 import { useTheme } from '#/ui/theme/theme';
 import { FONT_CAP, fontSize, radius, space, TOUCH } from '#/ui/theme/tokens';
@@ -20,6 +21,9 @@ import { MainButton } from './MainButton';
 import { MentionList } from './MentionList';
 
 const LINE_HEIGHT = 22;
+const MAX_HEIGHT = 120;
+/** Two lines, which leave room for the message that is being answered. */
+const MAX_HEIGHT_WHEN_LOW = TOUCH + LINE_HEIGHT;
 
 export function Composer() {
   const t = useT();
@@ -29,6 +33,7 @@ export function Composer() {
   const forced = useChatState((now) => now.forced);
   const [isFocused, setFocused] = useState(false);
   const canAttach = useCanAttach();
+  const isLow = useHasRoomForFieldOnly();
   const placeholder = t('mob.chat.placeholder');
   return (
     <>
@@ -65,7 +70,7 @@ export function Composer() {
             keyboardAppearance={name}
             maxFontSizeMultiplier={FONT_CAP.ui}
             minHeight={TOUCH}
-            maxHeight={120}
+            maxHeight={isLow ? MAX_HEIGHT_WHEN_LOW : MAX_HEIGHT}
             style={[styles.field, canAttach && styles.afterButton, { color: c.fg }]}
           />
           <ScheduleButton />

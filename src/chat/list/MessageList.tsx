@@ -29,6 +29,7 @@ import { Icon } from '#/ui/controls/Icon';
 import { Spinner } from '#/ui/controls/Spinner';
 import { Tap } from '#/ui/controls/Tap';
 import { RowBoundary } from '#/ui/feedback/RowBoundary';
+import { useHasRoomForFieldOnly } from '#/ui/frame/KeyboardSafe';
 import { useIsLate } from '#/ui/state/useIsLate';
 import { useTheme } from '#/ui/theme/theme';
 import { radius, space } from '#/ui/theme/tokens';
@@ -93,6 +94,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
   const picked = useChatState((now) => now.picked);
   const flashedId = useChatState((now) => now.flashedId);
   const isFarJump = useChatState((now) => now.isFarJump);
+  const isLow = useHasRoomForFieldOnly();
   const isAway = useChatState((now) => now.isAway);
   const isSeeking = useChatState((now) => now.isSeeking);
 
@@ -171,7 +173,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
           )
         }
       />
-      {isAway && !picked && <ToLatest onPress={position.glideToBottom} />}
+      {isAway && !picked && !isLow && <ToLatest onPress={position.glideToBottom} />}
       {isSeeking && <Seeking />}
     </View>
   );

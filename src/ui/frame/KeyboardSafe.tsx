@@ -18,10 +18,17 @@ import { usePaneShown } from './TabPane';
 /** A field with its label, a header and a footer need this much at the normal text size. */
 const ROOMY_HEIGHT = 240;
 
-const LittleRoom = createContext(false);
+/** The height above the keyboard; infinite while it is hidden. */
+const Room = createContext(Number.POSITIVE_INFINITY);
 
 /** Whether the keyboard leaves so little room that footers and notices give way to the field. */
-export const useHasLittleRoom = (): boolean => useContext(LittleRoom);
+export const useHasLittleRoom = (): boolean => useContext(Room) < ROOMY_HEIGHT * useTextScale();
+
+/**
+ * Whether headers give way too, as on a phone held sideways. The text size doesn't count, because
+ * it makes a header hardly higher, and an upright phone always has room for one.
+ */
+export const useHasRoomForFieldOnly = (): boolean => useContext(Room) < ROOMY_HEIGHT;
 
 export interface KeyboardSafeProps {
   /** Padding at the bottom of the content that the keyboard may cover, such as the safe-area inset. */
@@ -38,7 +45,6 @@ export function KeyboardSafe({ coverable = 0, style, children }: KeyboardSafePro
   const keyboardTop = usePaneShown() ? openKeyboardTop : undefined;
   const [frameTop, setFrameTop] = useState(0);
   const [frameBottom, setFrameBottom] = useState(0);
-  const textScale = useTextScale();
   const measure = useCallback(() => {
     if (keyboardTop === undefined) return;
     frame.current?.measure((_x, _y, _width, height, _pageX, pageY) => {
@@ -48,15 +54,14 @@ export function KeyboardSafe({ coverable = 0, style, children }: KeyboardSafePro
   }, [keyboardTop]);
   useEffect(measure, [measure]);
   const covered = keyboardTop === undefined ? 0 : frameBottom - coverable - keyboardTop;
-  const hasLittleRoom =
-    keyboardTop !== undefined && keyboardTop - frameTop < ROOMY_HEIGHT * textScale;
+  const room = keyboardTop === undefined ? Number.POSITIVE_INFINITY : keyboardTop - frameTop;
   return (
     <View
       ref={frame}
       onLayout={measure}
       style={[{ flex: 1 }, style, { paddingBottom: Math.max(0, covered) }]}
     >
-      <LittleRoom.Provider value={hasLittleRoom}>{children}</LittleRoom.Provider>
+      <Room.Provider value={room}>{children}</Room.Provider>
     </View>
   );
 }
