@@ -12,6 +12,7 @@ import { Button } from '#/ui/controls/Button';
 import { Icon } from '#/ui/controls/Icon';
 import { IconButton } from '#/ui/controls/IconButton';
 import { Heading } from '#/ui/controls/texts';
+import { WhileRoomy } from '#/ui/frame/WhileRoomy';
 import { Divider } from '#/ui/layout/stacks';
 import { Alert } from '#/ui/overlays/dialogs';
 import { Avatar } from '#/ui/pictures/Avatar';
@@ -115,12 +116,9 @@ export function AddMember({
           void run(() => members.add(id), alertNotAdded);
         }}
       />
-      <Button
-        variant="secondary"
-        label={t('mob.common.cancel')}
-        onPress={back}
-        style={styles.cancel}
-      />
+      <WhileRoomy style={styles.cancel}>
+        <Button variant="secondary" label={t('mob.common.cancel')} onPress={back} />
+      </WhileRoomy>
     </>
   );
 }

@@ -3,7 +3,7 @@
  * the height that its caller leaves. The caller keeps the choice and passes it back in `exclude`.
  */
 import { type ReactNode, useMemo, useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { FlatList, ScrollView, StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { hueOf } from '#/model/people/hue';
 import type { Person } from '#/model/people/person';
@@ -18,6 +18,7 @@ import { ErrorText } from '#/ui/controls/texts';
 import { EmptyText } from '#/ui/feedback/EmptyState';
 import { SearchButton } from '#/ui/fields/SearchButton';
 import { TextField } from '#/ui/fields/TextField';
+import { useHasRoomForFieldOnly } from '#/ui/frame/KeyboardSafe';
 import { PersonRow } from '#/ui/layout/PersonRow';
 import { GUTTER, space } from '#/ui/theme/tokens';
 import { offeredPeople } from './pickablePeople';
@@ -47,6 +48,7 @@ export function PeoplePicker(props: PeoplePickerProps) {
   const { search, text, found } = query;
   const offered = useMemo(() => offeredPeople(people, exclude, text), [people, exclude, text]);
   const [isLow, setLow] = useState(false);
+  const hasRoomForList = !useHasRoomForFieldOnly();
   function pick(person: Person) {
     onPick(person);
     search.edit('');
@@ -56,8 +58,15 @@ export function PeoplePicker(props: PeoplePickerProps) {
       style={styles.picker}
       onLayout={({ nativeEvent }) => setLow(nativeEvent.layout.height < ROOMY_HEIGHT)}
     >
-      {!!above && !(isLow && text) && <View style={styles.above}>{above}</View>}
-      <QueryField {...props} query={query} />
+      <ScrollView
+        persistentScrollbar
+        keyboardShouldPersistTaps="handled"
+        style={styles.fields}
+        contentContainerStyle={styles.ringRoom}
+      >
+        {!!above && !(isLow && text) && <View style={styles.above}>{above}</View>}
+        <QueryField {...props} query={query} />
+      </ScrollView>
       <FlatList
         data={offered}
         keyExtractor={({ id }) => id}
@@ -68,7 +77,7 @@ export function PeoplePicker(props: PeoplePickerProps) {
         }
         windowSize={7}
         keyboardShouldPersistTaps="handled"
-        style={styles.list}
+        style={[styles.list, hasRoomForList && styles.roomyList]}
       />
     </View>
   );
@@ -135,6 +144,10 @@ function FoundRows({ user, value, onPick }: Found & Pick<PeoplePickerProps, 'onP
 
 const styles = StyleSheet.create({
   picker: { flexGrow: 1, flexShrink: 1, minHeight: 0 },
+  // They scroll where they would leave the list no room, or where the keyboard would cover them.
+  fields: { flexGrow: 0, flexShrink: 1, marginTop: -space.xs },
+  // A scroll view would cut off the ring around a focused field at its top.
+  ringRoom: { paddingTop: space.xs },
   above: {
     gap: space.sm,
     paddingHorizontal: GUTTER,
@@ -143,5 +156,7 @@ const styles = StyleSheet.create({
   },
   field: { gap: space.xs, paddingHorizontal: GUTTER, paddingBottom: space.sm },
   link: { alignSelf: 'flex-start' },
-  list: { flexGrow: 1, flexShrink: 1 },
+  list: { flexGrow: 1, flexShrink: 1, flexBasis: 0 },
+  // One person stays in view.
+  roomyList: { minHeight: 56 },
 });

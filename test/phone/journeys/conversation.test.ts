@@ -76,6 +76,35 @@ test('the menu, the keyboard and the back button work in a chat', async () => {
   await ani.see('Appearance & language');
 });
 
+test('on a phone held sideways, the open keyboard covers no field', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  await world.say(await world.addUser('Budi'), ani, 'Lunch?');
+  ani.setWindow({ width: 740, height: 360, fontScale: 1 });
+  await ani.press('Contacts');
+  await ani.press('New group');
+  ani.showKeyboard(200);
+  await ani.type('Group name', 'Club');
+  await ani.type(/^Name, number/, 'Bu');
+  await ani.press('Budi');
+  ani.hideKeyboard();
+  await ani.press('Close');
+
+  await ani.press('Chats');
+  await ani.press(/^Budi, Lunch/);
+  await ani.press('Conversation menu');
+  await ani.press('Search in this conversation');
+  ani.showKeyboard(200);
+  await ani.type('Search this conversation', 'lunch');
+  await ani.see('1 of 1');
+  await ani.longPress(/^Lunch/);
+  await ani.press('Reply');
+  await ani.type('Write a message', 'Yes\nAt noon\nor at one');
+  await ani.see('Cancel reply');
+  ani.hideKeyboard();
+  await ani.see('1 of 1');
+});
+
 test('a message written offline goes out after a restart', async () => {
   const world = createWorld();
   const ani = await world.signUp('Ani');
