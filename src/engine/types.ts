@@ -178,6 +178,8 @@ export interface Scheduling {
   refresh(valid?: () => boolean): Promise<void>;
   /** The entries as `refresh` last read them. */
   entries(): readonly DeviceScheduleEntry[];
+  /** The chats of the messages on the server, which the user must have listed to change one. */
+  readonly chatOf: Map<MessageId, ChatId>;
   /** Called when the engine is disabled or has no store. */
   clear(): void;
 }

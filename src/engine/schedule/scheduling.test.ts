@@ -119,3 +119,18 @@ test('in a plain chat the server keeps and sends it', async () => {
   await world.pass(3 * MINUTE);
   expect(texts(budi, chatId)).toEqual(['Later']);
 });
+
+test('a new text for a message on the server is refused once its chat is encrypted', async () => {
+  const { during } = people;
+  const { ani, chatId } = await people.pair();
+  const { scheduleApi } = ani.chats;
+  const id = newMessageId();
+  await during(scheduleApi.schedule(chatId, id, 'Later', inMs(60 * MINUTE)));
+  await during(ani.chats.enableE2EE(chatId));
+  await people.world.pass(3000);
+  expect(await during(scheduleApi.scheduled(chatId))).toMatchObject([{ id }]);
+  await people.requests(/./);
+  const change = during(scheduleApi.reschedule(id, { body: 'A secret' }));
+  await expect(change).rejects.toMatchObject({ code: 'e2ee_required' });
+  expect(await people.requests(/scheduled/)).toEqual([]);
+});

@@ -107,6 +107,7 @@ async function listScheduled(
     return [];
   });
   check();
+  for (const { id } of onServer) engine.parts.scheduling.chatOf.set(id, chatId);
   if (!isEncrypted) return onServer;
   const onDevice = ((await schedule?.list()) ?? []).filter((entry) => entry.chatId === chatId);
   check();
@@ -134,6 +135,15 @@ async function scheduleOnDevice(
   return asScheduled(entry);
 }
 
+/** The server must never get a new text for an encrypted chat. */
+function checkPlain(engine: Engine, id: MessageId) {
+  if (hasUnreadPin(engine)) throw new NotSynced();
+  const chatId = engine.parts.scheduling.chatOf.get(id);
+  if (chatId && engine.state.knownChats.get(chatId)?.e2ee) {
+    throw new ApiError(403, 'e2ee_required', 'the server cannot send in an encrypted chat');
+  }
+}
+
 async function reschedule(
   engine: Engine,
   id: MessageId,
@@ -142,8 +152,7 @@ async function reschedule(
   const work = beginWork(engine);
   const entry = await findEntry(work, id);
   if (!entry) {
-    // Only the server knows which chat this message is for.
-    if (body !== undefined && hasUnreadPin(engine)) throw new NotSynced();
+    if (body !== undefined) checkPlain(engine, id);
     return engine.input.api.reschedule(id, { body, sendAt });
   }
   if (sendAt) checkTime(sendAt);
@@ -259,6 +268,7 @@ export function createScheduling(engine: Engine): Scheduling {
   }
 
   return {
+    chatOf: new Map(),
     scheduleApi: createScheduleApi(engine),
     refresh,
     entries: () => shown,
