@@ -7,7 +7,7 @@ import { restoreBackup } from '#/backup/file/restoreBackup';
 import { crypto } from '#/platform/crypto';
 import { memoryStore } from '#test/memoryStore';
 import { chat, message } from '#test/sampleRecords';
-import { type Bench, cpuMs, medianOf, type Ratio } from './measure';
+import { type Bench, medianOf, type Ratio } from './measure';
 
 const ATTACHMENTS = 50;
 const ATTACHMENT_BYTES = 4_000_000;
@@ -46,14 +46,14 @@ async function writeAndRead() {
   const atStart = bytesInUse();
   const rounds: Ratio[] = [];
   let peakBytes = 0;
-  let resumedAt = cpuMs();
+  let resumedAt = performance.now();
   async function putMedia() {
-    const pausedAt = cpuMs();
+    const pausedAt = performance.now();
     crypto.aesGcmOpen(key, nonce, nonce, crypto.aesGcmSeal(key, nonce, nonce, bytes));
-    const baseline = cpuMs() - pausedAt;
+    const baseline = performance.now() - pausedAt;
     rounds.push({ measured: pausedAt - resumedAt, baseline, unit: 'ms' });
     peakBytes = Math.max(peakBytes, bytesInUse() - atStart);
-    resumedAt = cpuMs();
+    resumedAt = performance.now();
   }
 
   const { read, write, close } = createPipe();
@@ -74,7 +74,7 @@ const figures = () => (run ??= writeAndRead());
 export const benches: Bench[] = [
   {
     name: 'writing and reading a backup of 200 MB against the cipher alone',
-    limit: 2,
+    limit: 1.3,
     ratio: async () => (await figures()).time,
   },
   {
