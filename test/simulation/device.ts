@@ -46,8 +46,8 @@ export interface Device {
   signOut(): Promise<void>;
   /** Makes every read and write of the store fail for this long. */
   breakStore(ms: number): void;
-  /** How long nothing can be written, from now on. */
-  readonly storeFullMs: number;
+  /** Until then nothing can be written, in the time of `elapsedMs`. */
+  readonly storeFullUntil: number;
   /** Makes every write fail for this long. */
   fillStore(ms: number): void;
   /** How long each write of the store takes; no time unless a test changes it. */
@@ -182,8 +182,8 @@ export async function createDevice(phone: string, name: string, id: string): Pro
     get storeBrokenUntil() {
       return brokenUntil;
     },
-    get storeFullMs() {
-      return Math.max(0, fullUntil - elapsedMs());
+    get storeFullUntil() {
+      return fullUntil;
     },
     row: (chatId) => rows.find((row) => row.id === chatId),
     open(chatId) {

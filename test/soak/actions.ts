@@ -96,12 +96,18 @@ export function write(soak: Soak, device: Device, chat: SoakChat) {
   void device.chats.send(chat.id, sent.text, undefined, { id });
   const { generation } = device;
   const at = elapsedMs();
-  const savedAfterMs =
-    device.storeFullMs > 0 ? device.storeFullMs + RETRIED_AFTER_MS : SAVED_AFTER_MS;
-  setTimeout(() => {
+  const checkSaved = () => {
+    // The storage may also have become full right after the text was written.
+    const wasFull = device.storeFullUntil > at;
+    const leftMs = wasFull ? device.storeFullUntil + RETRIED_AFTER_MS - elapsedMs() : 0;
+    if (leftMs > 0) {
+      setTimeout(checkSaved, leftMs);
+      return;
+    }
     sent.mustArrive =
       device.generation === generation && device.storeBrokenUntil < at && !sent.isDiscarded;
-  }, savedAfterMs);
+  };
+  setTimeout(checkSaved, SAVED_AFTER_MS);
 }
 
 /** Unsent files live in memory only, so a kill may lose them. */
