@@ -2,7 +2,7 @@
 import { ApiError, isUnanswered } from '#/base/errors';
 import type { MessageId } from '#/base/ids';
 import { createListeners } from '#/base/listeners';
-import { deliveryRetryDelay, serverWait, sleep } from '#/base/retry';
+import { backoff, deliveryRetryDelay, serverWait, sleep } from '#/base/retry';
 import { msLeft, type Wait } from '#/base/wait';
 import type { SendOwner } from '#/engine/queues.types';
 
@@ -47,6 +47,8 @@ export function createSendHolds(): SendHolds {
       if (error instanceof ApiError && error.status === 429) {
         waits.set(id, serverWait(error));
       }
+      // The sign-in expired early, for example because the clock was set, and is being renewed.
+      if (error instanceof ApiError && error.status === 401) return backoff(attempt, 8000);
       if (isUnanswered(error)) unanswered.add(id);
       return deliveryRetryDelay(error, attempt, LONGEST_WAIT_MS);
     },

@@ -52,6 +52,17 @@ test('a resend that fails again is not overtaken by the next one', async () => {
   expect(accepted(chatId)).toEqual(['One', 'Two']);
 });
 
+test('a text that the server refused because of an expired sign-in is sent again, in order', async () => {
+  const { world } = people;
+  const { ani, chatId } = await people.pair();
+  await failPosts({ status: 401, times: 1 });
+  void ani.chats.send(chatId, 'One');
+  await world.pass(100);
+  void ani.chats.send(chatId, 'Two');
+  await world.pass(10_000);
+  expect(accepted(chatId)).toEqual(['One', 'Two']);
+});
+
 test.each([
   ['was rejected for good', { status: 400 }],
   ['was refused', { status: 403 }],
