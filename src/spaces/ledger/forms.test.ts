@@ -8,7 +8,7 @@ import {
   voidTransaction,
 } from '#/spaces/core/ops/builders';
 import type { EntityFields } from '#/spaces/core/ops/entityFields';
-import { MAX_MINOR, parseAmount } from '#/spaces/core/values/money';
+import { MAX_MINOR } from '#/spaces/core/values/money';
 import { stateOf } from '#test/spaceSeed';
 import { accountFormOf, buildAccountOps } from './accounts/accountForm';
 import { buildSettleOps } from './debts/settleForm';
@@ -16,7 +16,7 @@ import { buildVoidOps } from './detail/buildVoidOps';
 import { buildTxnOps } from './form/buildTxnOps';
 import type { FormResult } from './form/formResult';
 import { emptyForm, formOf, type SplitForm, type TxnForm } from './form/txnForm';
-import { amountText } from './money/moneyText';
+import { amountText, readAmount, typedAmount } from './money/moneyText';
 import { isHalfTransfer, transferSides } from './transactions/txnGroups';
 
 const cash = createAccount({ name: 'Cash', kind: 'cash', currency: 'IDR' });
@@ -32,9 +32,21 @@ const outcome = (result: FormResult) =>
 
 test.each(['IDR', 'USD', 'BHD'])('a stored %s amount is read back unchanged', (currency) => {
   for (const amount of [0, 1, 29, 1005, 1500, 100_000, -1230, MAX_MINOR - 1]) {
-    expect(parseAmount(amountText(amount, currency, 'en'), currency)).toBe(amount);
-    expect(parseAmount(amountText(amount, currency, 'id'), currency)).toBe(amount);
+    expect(readAmount(amountText(amount, currency, 'en'), currency)).toBe(amount);
+    expect(readAmount(amountText(amount, currency, 'id'), currency)).toBe(amount);
   }
+});
+
+test.each([
+  ['12.50', 'en', 1250, null],
+  ['12,50', 'id', 1250, null],
+  ['15.000', 'en', 1_500_000, 15_000],
+  ['15.000,00', 'en', 1_500_000, 15_000],
+  ['Rp15.000,00', 'id', 1_500_000, 15_000],
+] as const)('%s, entered in %s before the account is chosen', (text, lang, cents, rupiah) => {
+  const entered = typedAmount(text, 'IDR', lang);
+  expect(readAmount(entered, 'IDR')).toBe(rupiah);
+  expect(readAmount(typedAmount(entered, 'USD', lang), 'USD')).toBe(cents);
 });
 
 describe('a new transaction', () => {

@@ -4,9 +4,13 @@ import { createAccount, updateAccount } from '#/spaces/core/ops/builders';
 import type { FieldErrors } from '#/spaces/core/ops/opFormat';
 import type { LedgerAccount, LedgerState } from '#/spaces/core/types';
 import type { AccountKind } from '#/spaces/core/values/kinds';
-import { parseAmount } from '#/spaces/core/values/money';
 import { buildIfValid, type FormResult } from '#/spaces/ledger/form/formResult';
-import { amountText, COMMON_CURRENCIES, typedCurrency } from '#/spaces/ledger/money/moneyText';
+import {
+  amountText,
+  COMMON_CURRENCIES,
+  readAmount,
+  typedCurrency,
+} from '#/spaces/ledger/money/moneyText';
 import { changedFields, defaultCurrency } from '#/spaces/ledger/records';
 
 export interface AccountForm {
@@ -46,7 +50,7 @@ export const currencyOf = ({ isOther, typedCode, listedCurrency }: AccountForm) 
 export function buildAccountOps(form: AccountForm, account?: LedgerAccount): FormResult {
   const errors: FieldErrors = {};
   const currency = currencyOf(form);
-  const opening = currency && form.opening.trim() ? parseAmount(form.opening, currency) : 0;
+  const opening = currency && form.opening.trim() ? readAmount(form.opening, currency) : 0;
   const fields = { name: form.name.trim(), kind: form.kind, openingBalance: opening ?? 0 };
   if (!currency) errors.currency = 'bad_currency';
   if (opening === null || (opening < 0 && opening !== account?.openingBalance)) {

@@ -3,10 +3,9 @@ import { storedText, t } from '#/i18n/t';
 import { type Debt, settleUpFields } from '#/spaces/core/ledger/debts';
 import { createTransaction } from '#/spaces/core/ops/builders';
 import type { FieldErrors } from '#/spaces/core/ops/opFormat';
-import { parseAmount } from '#/spaces/core/values/money';
 import { buildIfValid, type FormResult } from '#/spaces/ledger/form/formResult';
 import type { LedgerContext } from '#/spaces/ledger/ledgerContext';
-import { amountText, inlineMoneyText } from '#/spaces/ledger/money/moneyText';
+import { amountText, inlineMoneyText, readAmount } from '#/spaces/ledger/money/moneyText';
 import { activeAccounts } from '#/spaces/ledger/records';
 
 export interface SettleForm {
@@ -48,7 +47,7 @@ export function buildSettleOps(
   { state, meId }: Pick<LedgerContext, 'state' | 'meId'>,
 ): FormResult {
   const { from: debtor, to: creditor, currency } = debt;
-  const amount = parseAmount(form.amount, currency) ?? 0;
+  const amount = readAmount(form.amount, currency) ?? 0;
   const errors: FieldErrors = {};
   if (!state.accounts.has(form.accountId)) errors.accountId = 'required';
   if (amount <= 0 || amount > debt.amount) errors.amount = 'bad_amount';

@@ -1,10 +1,9 @@
 /** Shares an expense among members, with a preview of who will owe what. */
 import { View } from 'react-native';
 import { useT } from '#/i18n/t';
-import { parseAmount } from '#/spaces/core/values/money';
 import { useLedger } from '#/spaces/ledger/ledgerContext';
 import { AmountField } from '#/spaces/ledger/money/AmountField';
-import { inlineMoneyText } from '#/spaces/ledger/money/moneyText';
+import { inlineMoneyText, readAmount } from '#/spaces/ledger/money/moneyText';
 import { Checkbox } from '#/ui/choices/Checkbox';
 import { Chip, ChipRow } from '#/ui/choices/Chip';
 import { Segmented } from '#/ui/choices/Segmented';
@@ -121,7 +120,7 @@ function People({ split: { payer, people }, change, picker }: PeopleProps) {
 function Preview({ form, currency }: { form: TxnForm; currency: string }) {
   const t = useT();
   const { lang, nameOf } = useLedger();
-  const amount = parseAmount(form.amount, currency) ?? 0;
+  const amount = readAmount(form.amount, currency) ?? 0;
   const result = splitShares(amount, currency, form.split);
   if ('error' in result) return null;
   const payer = nameOf(form.split.payer);

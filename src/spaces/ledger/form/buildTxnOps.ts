@@ -11,7 +11,8 @@ import { checkFields, type EntityFields } from '#/spaces/core/ops/entityFields';
 import type { FieldErrors } from '#/spaces/core/ops/opFormat';
 import type { Direction, LedgerAccount, LedgerState, Transaction } from '#/spaces/core/types';
 import { isYmd } from '#/spaces/core/values/dates';
-import { MAX_MINOR, parseAmount } from '#/spaces/core/values/money';
+import { MAX_MINOR } from '#/spaces/core/values/money';
+import { readAmount } from '#/spaces/ledger/money/moneyText';
 import { buildIfValid, type FormResult } from './formResult';
 import { splitShares, type TxnForm } from './txnForm';
 
@@ -31,8 +32,8 @@ export const hasCounterparty = (account?: LedgerAccount) =>
   account?.kind === 'receivable' || account?.kind === 'payable';
 
 /** Gives 0 for an amount that is wrong. */
-function readAmount({ form, errors }: Saving, field: 'amount' | 'amountTo', currency: string) {
-  const amount = parseAmount(form[field], currency) ?? 0;
+function takeAmount({ form, errors }: Saving, field: 'amount' | 'amountTo', currency: string) {
+  const amount = readAmount(form[field], currency) ?? 0;
   if (amount > 0 && amount <= MAX_MINOR) return amount;
   errors[field] = form[field].trim() ? 'bad_amount' : 'required';
   return 0;
@@ -52,7 +53,7 @@ function buildTransfer(saving: Saving, amount: number): FormResult {
     to: side(to),
     amount,
     amountTo:
-      from.currency === to.currency ? undefined : readAmount(saving, 'amountTo', to.currency),
+      from.currency === to.currency ? undefined : takeAmount(saving, 'amountTo', to.currency),
     note: form.note.trim(),
   };
   return buildIfValid(errors, () => transferOps(request).ops);
@@ -116,7 +117,7 @@ export function buildTxnOps(
   const errors: FieldErrors = {};
   const account = state.accounts.get(form.accountId);
   const saving: Saving = { form, state, meId, editing, account, errors };
-  const amount = account ? readAmount(saving, 'amount', account.currency) : 0;
+  const amount = account ? takeAmount(saving, 'amount', account.currency) : 0;
   if (!account) errors.accountId = 'required';
   else if (editing && editing.currency !== account.currency) errors.accountId = 'other_currency';
   if (!isYmd(form.date)) errors.date = 'bad_date';

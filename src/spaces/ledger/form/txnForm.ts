@@ -5,8 +5,7 @@ import { equalSplit } from '#/spaces/core/ledger/debts';
 import { ledgerWebhookAuthor } from '#/spaces/core/ledger/webhookAuthor';
 import { LIMITS } from '#/spaces/core/ops/limits';
 import type { Direction, Share, Transaction } from '#/spaces/core/types';
-import { parseAmount } from '#/spaces/core/values/money';
-import { amountText } from '#/spaces/ledger/money/moneyText';
+import { amountText, readAmount } from '#/spaces/ledger/money/moneyText';
 
 export interface SplitForm {
   on: boolean;
@@ -86,7 +85,7 @@ export const sumOfShares = (shares: readonly Share[]) =>
 function customShares(split: SplitForm, currency: string): Share[] {
   const shares = sharersOf(split).map((userId) => ({
     userId,
-    share: parseAmount(shareText(split, userId) || '0', currency) ?? -1,
+    share: readAmount(shareText(split, userId) || '0', currency) ?? -1,
   }));
   return shares.some(({ share }) => share < 0) ? [] : shares.filter(({ share }) => share > 0);
 }

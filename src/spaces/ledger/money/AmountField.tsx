@@ -1,8 +1,8 @@
 /** A field for an amount of money. The amount stays text until the form reads it. */
-import { decimalsOf, parseAmount } from '#/spaces/core/values/money';
+import { decimalsOf } from '#/spaces/core/values/money';
 import { useLedger } from '#/spaces/ledger/ledgerContext';
 import { Field, type FieldProps } from '#/ui/fields/Field';
-import { moneyText, typedAmount } from './moneyText';
+import { moneyText, readAmount, typedAmount } from './moneyText';
 
 interface AmountFieldProps extends Pick<FieldProps, 'label' | 'error' | 'autoFocus' | 'a11yHint'> {
   value: string;
@@ -15,7 +15,7 @@ interface AmountFieldProps extends Pick<FieldProps, 'label' | 'error' | 'autoFoc
 
 export function AmountField({ value, onChange, currency, echo, ...field }: AmountFieldProps) {
   const { lang } = useLedger();
-  const amount = echo && currency ? parseAmount(value, currency) : null;
+  const amount = echo && currency ? readAmount(value, currency) : null;
   return (
     <Field
       {...field}

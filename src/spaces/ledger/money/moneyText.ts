@@ -3,7 +3,7 @@
  * that no amount ever passes through a fraction.
  */
 import type { LocaleCode } from '#/i18n/locale';
-import { decimalsOf, groupDigits, isCurrency } from '#/spaces/core/values/money';
+import { decimalsOf, groupDigits, isCurrency, parseAmount } from '#/spaces/core/values/money';
 
 export const COMMON_CURRENCIES = 'IDR USD EUR SGD MYR JPY SAR AUD GBP CNY'.split(' ');
 
@@ -34,11 +34,36 @@ export const signedMoneyText = (amount: number, currency: string, lang: LocaleCo
 export const plainDecimal = (amount: number, currency: string) =>
   minusOf(amount) + groupDigits(amount, decimalsOf(currency)).replaceAll(',', '');
 
-/** What an amount field shows after a keystroke. With decimals, the user's own marks stay. */
+/**
+ * The digits after the decimal mark of a typed or pasted amount. A mark of the other kind than the
+ * first one is decimal in every language: "15.000,00".
+ */
+function fractionOf(text: string, decimalMark: string): string | undefined {
+  const [, mark, fraction = ''] = /([.,])(\d{0,2})$/.exec(text) ?? [];
+  const isSecondKind = fraction.length === 2 && mark !== /[.,]/.exec(text)?.[0];
+  return mark === decimalMark || isSecondKind ? fraction : undefined;
+}
+
+/**
+ * What an amount field shows after a keystroke. With decimals, the user's own marks stay. Without,
+ * a fraction stays too: the account, and with it the currency, is often chosen after the amount, and
+ * "12.50" must not have become 1,250 by then.
+ */
 export function typedAmount(text: string, currency: string, lang: LocaleCode): string {
   if (decimalsOf(currency) > 0) return text.replace(/[^\d.,]/g, '');
-  const digits = text.replace(/\D/g, '').replace(/^0+(?=\d)/, '');
-  return withMarksOf(lang, digits.replace(/\B(?=(\d{3})+$)/g, ','));
+  const decimalMark = withMarksOf(lang, '.');
+  const fraction = fractionOf(text, decimalMark);
+  const whole = fraction === undefined ? text : text.slice(0, -fraction.length - 1);
+  const digits = whole.replace(/\D/g, '').replace(/^0+(?=\d)/, '');
+  const grouped = withMarksOf(lang, digits.replace(/\B(?=(\d{3})+$)/g, ','));
+  return fraction === undefined ? grouped : grouped + decimalMark + fraction;
+}
+
+/** Reads an amount field. In a currency without decimals, only a fraction of zeros is accepted. */
+export function readAmount(text: string, currency: string): number | null {
+  const [tail = '', fraction = ''] = /[.,](\d{1,2})$/.exec(text) ?? [];
+  if (decimalsOf(currency) > 0 || !tail) return parseAmount(text, currency);
+  return Number(fraction) === 0 ? parseAmount(text.slice(0, -tail.length), currency) : null;
 }
 
 /** A stored amount as the starting text of a field. */
