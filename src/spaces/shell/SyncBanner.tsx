@@ -37,13 +37,17 @@ function useLasting(isOn: boolean): boolean {
 
 type SyncBannerProps = Pick<
   SpaceHandle,
-  'pending' | 'state' | 'offline' | 'ready' | 'retry' | 'dismiss'
+  'pending' | 'state' | 'confirmed' | 'offline' | 'ready' | 'retry' | 'dismiss'
 >;
 
-export function SyncBanner({ pending, state, offline, ready, retry, dismiss }: SyncBannerProps) {
+export function SyncBanner(props: SyncBannerProps) {
+  const { pending, state, confirmed, offline, ready, retry, dismiss } = props;
   const t = useT();
   const lang = useLocale();
-  const refused = useMemo(() => refusedEntries(pending, state, lang), [pending, state, lang]);
+  const refused = useMemo(
+    () => refusedEntries({ pending, state, confirmed }, lang),
+    [pending, state, confirmed, lang],
+  );
   const n = pending.filter(({ status }) => status !== 'rejected').length;
   const isFailing = pending.some(({ status }) => status === 'failed');
   const isSettled = useLasting(n > 0 || offline);
@@ -88,7 +92,7 @@ export function SyncBanner({ pending, state, offline, ready, retry, dismiss }: S
 
 function RefusedNotice({ entry, onDismiss }: { entry: RefusedEntry; onDismiss(): void }) {
   const t = useT();
-  const { text, error = 'invalid_op' } = entry;
+  const { text, error = 'invalid_op', isHalfTransfer } = entry;
   const title = cleanLine(text, MAX_TITLE);
   const copy = () => copyToClipboard(text, t('shared.share.copied'));
   return (
@@ -99,6 +103,7 @@ function RefusedNotice({ entry, onDismiss }: { entry: RefusedEntry; onDismiss():
       onDismiss={onDismiss}
     >
       {spaceErrorText(new ApiError(400, error, ''))}
+      {isHalfTransfer && `\n${t('mob.ledger.halfTransfer')}`}
     </Notice>
   );
 }

@@ -10,7 +10,9 @@ const textsOf = (state: SpaceState, ops: build.BuiltOp[]) => {
     body: JSON.stringify(op),
     status: 'rejected' as const,
   }));
-  return refusedEntries(pending, state, 'id').map(({ ids, text }) => [ids.length, text]);
+  return refusedEntries({ pending, state, confirmed: state }, 'id').map(
+    ({ ids, text, isHalfTransfer }) => [ids.length, text, ...(isHalfTransfer ? ['half'] : [])],
+  );
 };
 
 test('each record that the user worked on is named once, with all that was entered', () => {
@@ -35,6 +37,21 @@ test('each record that the user worked on is named once, with all that was enter
     [2, 'Rp 9.000 · Kopi\nDingin'],
     [2, 'Rp 5.000 · Tabungan'],
   ]);
+
+  const [sent, refused] = ops;
+  const arrives = build.createAccount(
+    { name: 'Tabungan', kind: 'bank', currency: 'IDR' },
+    'account-2',
+  );
+  expect(textsOf(stateOf('ledger', [account, sent!]), [refused!])).toEqual([
+    [1, 'Rp 5.000 · Tabungan', 'half'],
+  ]);
+  const refusedVoid = build.voidTransaction(refused!.id);
+  expect(
+    textsOf(stateOf('ledger', [account, arrives, ...ops, build.voidTransaction(sent!.id)]), [
+      refusedVoid,
+    ]),
+  ).toEqual([[1, 'Rp 5.000 · Tabungan', 'half']]);
 
   expect(
     textsOf(stateOf('notes', []), [

@@ -4,10 +4,12 @@ import type { LocaleCode } from '#/i18n/locale';
 import { answerOf } from '#/spaces/core/forms/answers';
 import { decodeOp } from '#/spaces/core/ops/opFormat';
 import { tablesOf } from '#/spaces/core/replay/snapshots';
-import type { PendingOp } from '#/spaces/core/sync/types';
+import type { SpaceView } from '#/spaces/core/sync/types';
 import type { FormField, JsonObject, SpaceState } from '#/spaces/core/types';
+import { recordsWhere } from '#/spaces/core/values/order';
 import { answerDisplayText } from '#/spaces/forms/answerDisplayText';
 import { moneyText } from '#/spaces/ledger/money/moneyText';
+import { isHalfTransfer, transferSides } from '#/spaces/ledger/transactions/txnGroups';
 
 export interface RefusedEntry {
   /** Of its operations. */
@@ -15,6 +17,8 @@ export interface RefusedEntry {
   error?: string;
   /** What the user entered, one part per line. Empty when nothing tells. */
   text: string;
+  /** Only the other side of this transfer counts, so a balance is wrong. */
+  isHalfTransfer: boolean;
 }
 
 /** A record as the user meant it to be. */
@@ -50,9 +54,14 @@ function linesOf(state: SpaceState, content: Content, lang: LocaleCode): unknown
   return [title, name, text, body, entry, note, ...questions];
 }
 
+const hasHalfTransfer = (book: SpaceState, groupId: string) =>
+  book.type === 'ledger' &&
+  recordsWhere(book.txns, ({ transferGroupId }) => transferGroupId === groupId).some((txn) =>
+    isHalfTransfer(txn, transferSides(book, txn)),
+  );
+
 export function refusedEntries(
-  pending: readonly PendingOp[],
-  state: SpaceState,
+  { pending, state, confirmed }: Pick<SpaceView, 'pending' | 'state' | 'confirmed'>,
   lang: LocaleCode,
 ): RefusedEntry[] {
   const contents = new Map<string, Content>();
@@ -69,9 +78,9 @@ export function refusedEntries(
     entry.ids.push(opId);
     entry.records.add(id);
   }
-  return [...entries.values()].map(({ ids, error, records }) => {
+  return Array.from(entries, ([owner, { ids, error, records }]) => {
     const lines = [...records].flatMap((id) => linesOf(state, contents.get(id)!, lang));
     const text = [...new Set(lines.filter((line) => line && typeof line === 'string'))].join('\n');
-    return { ids, error, text };
+    return { ids, error, text, isHalfTransfer: hasHalfTransfer(confirmed, owner) };
   });
 }
