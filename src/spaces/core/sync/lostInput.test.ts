@@ -43,6 +43,17 @@ const LOST: Case[] = [
     build.editTransaction('txn-0001', { amount: 9 }),
   ],
   [
+    'an expense that stays in its old account',
+    'ledger',
+    [
+      cash,
+      entry,
+      build.createAccount({ name: 'Bank', kind: 'bank', currency: 'IDR' }, 'account-2'),
+    ],
+    [build.deleteEntity('account', 'account-2')],
+    build.editTransaction('txn-0001', { accountId: 'account-2' }),
+  ],
+  [
     'a text in a deleted note',
     'notes',
     [note],

@@ -2,6 +2,7 @@
 import { isRecord } from '#/base/json';
 import { validateAnswers } from '#/spaces/core/forms/answers';
 import { myResponse } from '#/spaces/core/forms/formQueries';
+import { isVoided } from '#/spaces/core/ledger/transactionQueries';
 import type { JsonObject, SpaceState } from '#/spaces/core/types';
 import type { EntityKind } from '#/spaces/core/values/kinds';
 
@@ -40,6 +41,12 @@ function isOutOfReach(state: SpaceState, id: string): boolean {
   return noteId !== undefined && !state.notes.has(noteId);
 }
 
+/** The replay refuses an edit of a valid transaction when the account it moves to is gone. */
+function isMoveLost(state: SpaceState, id: string): boolean {
+  const txn = state.type === 'ledger' ? state.txns.get(id) : undefined;
+  return txn !== undefined && !isVoided(txn);
+}
+
 /** A second device, or a second tap, may have sent the same answers. */
 function isAnswered(state: SpaceState, { formId, answers }: JsonObject, by: string): boolean {
   if (state.type !== 'form' || !isRecord(answers)) return false;
@@ -59,6 +66,7 @@ export function isInputLost(
   if (op?.t !== 'put' || !isRecord(op.f)) return false;
   const { id, e, f: fields } = op;
   if (isApplied && !isOutOfReach(state, String(id))) return false;
+  if (isMoveLost(state, String(id))) return true;
   if (e === 'draw' && fields.commit) return isLockLost(state, String(id));
   if (e === 'response' && isAnswered(state, fields, by)) return false;
   return (ENTERED_FIELDS[e as EntityKind] ?? []).some((name) => !isBlank(fields[name]));
