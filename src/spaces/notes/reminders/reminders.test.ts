@@ -158,6 +158,12 @@ test('closed spaces are loaded only for a change, a denial, unsent operations or
   expect(loaded.splice(0)).toEqual(['s2']);
   expect(ids()).toEqual(['qm-task-s2-a']);
 
+  // A clock that is set back doesn't keep it waiting.
+  expect(await loadsAfter(edit)).toEqual([]);
+  vi.setSystemTime(Date.now() - 30_000);
+  await settle(5000);
+  expect(loaded.splice(0)).toEqual(['s2']);
+
   expect(await loadsAfter(follower.retry)).toEqual([]);
   const travel = vi.spyOn(Date.prototype, 'getTimezoneOffset').mockReturnValue(-999);
   expect(await loadsAfter(follower.retry)).toEqual(['s2']);

@@ -5,6 +5,7 @@
  */
 import type { ChatId, UserId } from '#/base/ids';
 import { backoff } from '#/base/retry';
+import { isWaiting, msLeft, NO_WAIT, type Wait, waitFor } from '#/base/wait';
 import type { ChatRow } from '#/model/records';
 import { createTicker } from '#/net/stream/syncLoop';
 import { isLiveSpace } from '#/spaces/core/members/roles';
@@ -40,8 +41,8 @@ export function createSpaceFollower({ meId, queue, load, withUnsent }: SpaceFoll
   const synced = new Map<string, ChatRow['rev']>();
   const denied = new Set<string>();
   const seenRevs = new Map<string, ChatRow['rev']>();
-  /** When each space may be looked at. `latest` bounds the wait while the space keeps changing. */
-  const due = new Map<string, { at: number; latest: number }>();
+  /** How long each changed space waits. `longest` bounds the wait while it keeps changing. */
+  const due = new Map<string, { quiet: Wait; longest: Wait }>();
   const timer = createTicker(() => void pass());
   let utcOffset = new Date().getTimezoneOffset();
   let closedSpaces: readonly ChatRow[] = [];
@@ -49,7 +50,7 @@ export function createSpaceFollower({ meId, queue, load, withUnsent }: SpaceFoll
   let running: AbortController | undefined;
   let loadingId: ChatId | undefined;
   let resends = 0;
-  let resendAt: number | undefined;
+  let resendWait: Wait | undefined;
 
   // An unreadable outbox must not stop the reminders.
   const readUnsent = () => withUnsent().catch(() => new Set<string>());
@@ -62,14 +63,14 @@ export function createSpaceFollower({ meId, queue, load, withUnsent }: SpaceFoll
     if (!isNew && seenRevs.get(id) === rev) return;
     seenRevs.set(id, rev);
     // At the start, every space has to be loaded once.
-    const latest = due.get(id)?.latest ?? Date.now() + (isNew ? 0 : MAX_QUIET_WAIT_MS);
-    due.set(id, { at: Math.min(Date.now() + QUIET_MS, latest), latest });
+    const longest = due.get(id)?.longest ?? waitFor(isNew ? 0 : MAX_QUIET_WAIT_MS);
+    due.set(id, { quiet: waitFor(Math.min(QUIET_MS, msLeft(longest))), longest });
   }
 
   function planNext(): void {
-    const times = closedSpaces.flatMap(({ id }) => due.get(id)?.at ?? []);
-    const next = Math.min(...times, resendAt ?? Infinity);
-    if (next < Infinity) timer.arm(next - Date.now());
+    const waits = [resendWait, ...closedSpaces.map(({ id }) => due.get(id)?.quiet)];
+    const next = Math.min(...waits.map((wait) => (wait ? msLeft(wait) : Infinity)));
+    if (next < Infinity) timer.arm(next);
   }
 
   async function visit(space: ChatRow, signal: AbortSignal) {
@@ -94,7 +95,7 @@ export function createSpaceFollower({ meId, queue, load, withUnsent }: SpaceFoll
       if (signal.aborted) return;
       if (!closedSpaces.some(({ id }) => id === space.id)) continue;
       const planned = due.get(space.id);
-      const isDue = planned !== undefined && planned.at <= Date.now();
+      const isDue = planned !== undefined && !isWaiting(planned.quiet);
       // A space that fails stays stale, and is tried again after its next change or `retry`.
       if (isUnsent(space) || (isDue && isStale(space))) await visit(space, signal).catch(() => {});
       if (isDue && !signal.aborted && due.get(space.id) === planned) due.delete(space.id);
@@ -104,7 +105,7 @@ export function createSpaceFollower({ meId, queue, load, withUnsent }: SpaceFoll
     running = undefined;
     loadingId = undefined;
     const mustResend = closedSpaces.some(({ id }) => left.has(id));
-    resendAt = mustResend ? Date.now() + backoff(resends, MAX_RESEND_WAIT_MS) : undefined;
+    resendWait = mustResend ? waitFor(backoff(resends, MAX_RESEND_WAIT_MS)) : undefined;
     resends = mustResend ? resends + 1 : 0;
     planNext();
   }
@@ -113,7 +114,7 @@ export function createSpaceFollower({ meId, queue, load, withUnsent }: SpaceFoll
     running?.abort();
     running = undefined;
     loadingId = undefined;
-    resendAt = undefined;
+    resendWait = undefined;
     timer.cancel();
   }
 
@@ -148,8 +149,7 @@ export function createSpaceFollower({ meId, queue, load, withUnsent }: SpaceFoll
       const before = utcOffset;
       utcOffset = new Date().getTimezoneOffset();
       if (utcOffset !== before) synced.clear();
-      const now = Date.now();
-      for (const { id } of closedSpaces) due.set(id, { at: now, latest: now });
+      for (const { id } of closedSpaces) due.set(id, { quiet: NO_WAIT, longest: NO_WAIT });
       resends = 0;
       void pass();
     },
