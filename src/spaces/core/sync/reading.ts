@@ -35,7 +35,11 @@ async function readPages(replica: Replica, run: Run): Promise<boolean> {
       batch = batch.concat(page.messages);
       if (page.isLast) return true;
       // A replay copies every table, so the batches grow with the log.
-      if (batch.length >= log.entries().length) replay();
+      if (batch.length >= log.entries().length) {
+        replay();
+        // A first reading that is cut off goes on from here.
+        if (!replica.ready) void save(replica, run);
+      }
       showProgress(replica, page.messages.at(-1)!.seq);
     }
   } finally {
@@ -51,6 +55,8 @@ async function syncOnce(replica: Replica, run: Run): Promise<boolean> {
   run.readAgain = false;
   if (!(await readPages(replica, run))) return false;
   replica.offline = false;
+  // What the cache holds of a first reading counts as a part.
+  if (!replica.ready) replica.cachedRevision = 0;
   replica.ready = true;
   publish(replica);
   if (replica.options.autoRetry && !run.readAgain) await sendUnsent(replica, run);

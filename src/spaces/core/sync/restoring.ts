@@ -10,9 +10,10 @@ async function restoreLog(replica: Replica, run: Run): Promise<void> {
     const text = await options.cache?.getMeta(spaceCacheKey(options.chatId));
     if (!text || isStopped(run)) return;
     const isFirstRead = log.revision === 0;
-    log.readCache(text);
+    const isWhole = log.readCache(text);
     if (isFirstRead) replica.cachedRevision = log.revision;
-    replica.ready ||= log.confirmed.seq > 0;
+    // The beginning of a log must not pass for the whole.
+    replica.ready ||= isWhole && log.confirmed.seq > 0;
   } catch {
     // Without a usable cache the log is read from the server again.
   }

@@ -29,10 +29,10 @@ export function publish(replica: Replica): void {
 }
 
 async function writeCache(replica: Replica): Promise<void> {
-  const { log, cachedRevision, options } = replica;
+  const { log, cachedRevision, options, ready } = replica;
   if (log.revision === cachedRevision) return;
   replica.cachedRevision = log.revision;
-  await bestEffort(options.cache?.setMeta(spaceCacheKey(options.chatId), log.cacheText()));
+  await bestEffort(options.cache?.setMeta(spaceCacheKey(options.chatId), log.cacheText(ready)));
 }
 
 async function updateOutbox({ outbox }: Replica['options'], settled: readonly PendingOp[]) {
@@ -60,10 +60,13 @@ async function saveAll(replica: Replica, run: Run): Promise<void> {
   }
 }
 
+/** The beginning of a log is kept from this length on. A shorter one is read again in a moment. */
+const LONG_BEGINNING = 1000;
+
 /** Resolves once the device has kept everything that was published. */
 export async function save(replica: Replica, run: Run): Promise<void> {
-  // The beginning of a log that was never read to its end must not pass for the whole at a restart.
-  if (isStopped(run) || !replica.ready) return;
+  const isWorthKeeping = replica.ready || replica.log.entries().length >= LONG_BEGINNING;
+  if (isStopped(run) || !isWorthKeeping) return;
   run.saving ??= Promise.resolve().then(() => saveAll(replica, run));
   await run.saving;
 }

@@ -68,6 +68,26 @@ test('a large log is requested ahead and replayed in growing batches, over a fai
   expect(reads).toEqual([0, 100, 200, 300, 400, 500, 600, 700, 800, 900]);
 });
 
+test('a first reading that is cut off goes on where it was, and never passes for the whole log', async () => {
+  const { open, upcoming, reads, options } = setUp(3000);
+  const first = open({ lastSeq: () => 3000 });
+  upcoming.push(...Array(25), () => first.dispose());
+  await first.refresh();
+  reads.length = 0;
+  const next = open();
+  await next.restore();
+  expect([next.getSnapshot().ready, next.title()]).toEqual([false, 'Title 1599']);
+  await next.refresh();
+  expect(reads[0]).toBe(1600);
+  expect([next.getSnapshot().ready, next.title()]).toEqual([true, 'Title 2999']);
+  const last = open();
+  await last.restore();
+  expect([last.getSnapshot().ready, options.cache.json('space:s1').isPart]).toEqual([
+    true,
+    undefined,
+  ]);
+});
+
 test('pages are requested four at a time, and again where they leave a gap', async () => {
   const { open, log, options } = setUp(5000);
   const REQUEST_MS = 150;

@@ -8,7 +8,12 @@ import { isRecord } from '#/base/json';
 import type { ServerMessage, SpaceType } from '#/model/records';
 import { decodeOp, isSnapshotOp, OP_VERSION } from '#/spaces/core/ops/opFormat';
 import { applySpace } from '#/spaces/core/replay/applySpace';
-import { emptyState, type SpaceLogEntry, type SpaceState } from '#/spaces/core/types';
+import {
+  emptyState,
+  type JsonObject,
+  type SpaceLogEntry,
+  type SpaceState,
+} from '#/spaces/core/types';
 import { bySeq } from '#/spaces/core/values/order';
 
 type CachedEntry = Omit<SpaceLogEntry, 'op'> & { body: string };
@@ -28,20 +33,23 @@ export interface SpaceLog {
   takeRead(messages: readonly ServerMessage[]): void;
   /** Takes the answer to a send. */
   takeSent(message: ServerMessage): void;
-  /** Throws, and takes nothing, when the text is damaged. */
-  readCache(text: string): void;
-  cacheText(): string;
+  /**
+   * Returns whether the text holds a log that was read to its end. Throws, and takes nothing, when
+   * the text is damaged.
+   */
+  readCache(text: string): boolean;
+  cacheText(isWhole?: boolean): string;
 }
 
-function parseCache(text: string): { cursor: number; entries: CachedEntry[] } {
+function parseCache(text: string): { cursor: number; entries: CachedEntry[]; isWhole: boolean } {
   const stored: unknown = JSON.parse(text);
-  const { cursor, entries } = isRecord(stored) ? stored : { cursor: 0, entries: stored };
+  const { cursor, entries, isPart }: JsonObject = isRecord(stored) ? stored : { entries: stored };
   if (!Array.isArray(entries)) throw new Error('invalid space cache');
   const usable = entries.filter(
     (entry) => isRecord(entry) && typeof entry.seq === 'number' && typeof entry.body === 'string',
   );
   if (!usable.every(({ at }) => Number.isFinite(at))) throw new Error('invalid space cache');
-  return { cursor: Number(cursor) || 0, entries: usable };
+  return { cursor: Number(cursor) || 0, entries: usable, isWhole: !isPart };
 }
 
 const toEntry = ({ id, seq, senderId, createdAt, body }: ServerMessage): CachedEntry => ({
@@ -117,10 +125,11 @@ export function createSpaceLog(type: SpaceType): SpaceLog {
     },
     takeSent: (message) => add([toEntry(message)], 0),
     readCache(text) {
-      const { cursor, entries } = parseCache(text);
+      const { cursor, entries, isWhole } = parseCache(text);
       add(entries, cursor);
+      return isWhole;
     },
-    cacheText() {
+    cacheText(isWhole = true) {
       const entries = [...read, ...beyondGap()].map(({ id, seq, by, at, body }) => ({
         id,
         seq,
@@ -128,7 +137,7 @@ export function createSpaceLog(type: SpaceType): SpaceLog {
         at,
         body,
       }));
-      return JSON.stringify({ cursor: confirmed.seq, entries });
+      return JSON.stringify({ cursor: confirmed.seq, isPart: !isWhole || undefined, entries });
     },
   };
 }
