@@ -6,6 +6,7 @@ import { useLocale } from '#/i18n/locale';
 import { useT } from '#/i18n/t';
 import { cleanLine } from '#/model/text/cleanText';
 import { spaceErrorText } from '#/spaces/core/spaceTexts';
+import { OUTDATED } from '#/spaces/core/sync/types';
 import type { SpaceHandle } from '#/spaces/core/sync/useSpace';
 import { Muted } from '#/ui/controls/texts';
 import { Notice } from '#/ui/feedback/Notice';
@@ -93,6 +94,11 @@ export function SyncBanner(props: SyncBannerProps) {
 function RefusedNotice({ entry, onDismiss }: { entry: RefusedEntry; onDismiss(): void }) {
   const t = useT();
   const { text, error = 'invalid_op', isHalfTransfer } = entry;
+  // "Not saved" alone would be wrong: the other side of the transfer was.
+  const explanation = [
+    !(isHalfTransfer && error === OUTDATED) && spaceErrorText(new ApiError(400, error, '')),
+    isHalfTransfer && t('mob.ledger.halfTransfer'),
+  ];
   const title = cleanLine(text, MAX_TITLE);
   const copy = () => copyToClipboard(text, t('shared.share.copied'));
   return (
@@ -102,8 +108,7 @@ function RefusedNotice({ entry, onDismiss }: { entry: RefusedEntry; onDismiss():
       action={text ? { label: t('shared.share.copy'), onPress: copy } : undefined}
       onDismiss={onDismiss}
     >
-      {spaceErrorText(new ApiError(400, error, ''))}
-      {isHalfTransfer && `\n${t('mob.ledger.halfTransfer')}`}
+      {explanation.filter(Boolean).join('\n')}
     </Notice>
   );
 }
