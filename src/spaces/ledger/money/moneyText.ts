@@ -49,8 +49,10 @@ function fractionOf(text: string, decimalMark: string): string | undefined {
  * a fraction stays too: the account, and with it the currency, is often chosen after the amount, and
  * "12.50" must not have become 1,250 by then.
  */
-export function typedAmount(text: string, currency: string, lang: LocaleCode): string {
-  if (decimalsOf(currency) > 0) return text.replace(/[^\d.,]/g, '');
+export function typedAmount(typed: string, currency: string, lang: LocaleCode): string {
+  if (decimalsOf(currency) > 0) return typed.replace(/[^\d.,]/g, '');
+  // A pasted amount can end with a blank or its currency.
+  const text = typed.replace(/[^\d.,]+$/, '');
   const decimalMark = withMarksOf(lang, '.');
   const fraction = fractionOf(text, decimalMark);
   const whole = fraction === undefined ? text : text.slice(0, -fraction.length - 1);
