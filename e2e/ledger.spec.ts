@@ -167,7 +167,9 @@ test('a transfer of which the server refuses one side can be found and voided', 
   await startEntry(ani, 'Transfer', '400000', 'ATM');
   await pick(ani, 'To account', 'Cash');
   await press(ani, 'Save');
-  await expect(ani.getByText('This Space has reached its record limit.')).toBeVisible();
+  await expect(ani.getByRole('alert')).toContainText(
+    /This Space has reached its record limit\.\s+Only one side of this transfer counts/,
+  );
   await openTab(ani, 'Transactions');
   await press(ani, 'ATM, Bank · transfer out, -Rp 400,000');
   await expect(ani.getByText(/^Only one side of this transfer counts/)).toBeVisible();
