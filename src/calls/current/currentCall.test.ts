@@ -47,13 +47,18 @@ test.each([
 });
 
 test.each([
-  ['refusing a call', false, 'invited', 3, undefined],
-  ['leaving a group call', true, 'accepted', 3, undefined],
-  ['leaving a group call that rings again', true, 'invited', 1, 'k1'],
-] as const)('%s offline is sent when the server answers', async (_, group, state, sent, shown) => {
+  ['refusing a call', false, 'invited', 0, 3, undefined],
+  ['refusing a group call', true, 'invited', 0, 3, undefined],
+  ['refusing a group call that rings again', true, 'invited', 90_000, 1, 'k1'],
+  ['leaving a group call', true, 'accepted', 0, 3, undefined],
+  ['leaving a group call that rings again', true, 'invited', 0, 1, 'k1'],
+] as const)('%s offline is sent when the server answers', async (...row) => {
+  const [action, group, state, offlineMs, sent, shown] = row;
   const send = vi.fn(async () => callRecord({ status: 'ended' }));
   send.mockRejectedValueOnce(new NetworkError()).mockRejectedValueOnce(refusal(503));
-  await expect(sendHangUp('k1', send)).rejects.toThrow();
+  const isRefusal = action.startsWith('refusing');
+  await expect(sendHangUp('k1', send, { isRefusal })).rejects.toThrow();
+  await pass(offlineMs);
   const participants = [{ id: 'me', state, identity: '' }];
   const status = group ? 'accepted' : 'ringing';
   const { current } = start({ call: callRecord({ group, status, role: 'callee', participants }) });

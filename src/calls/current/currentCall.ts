@@ -100,9 +100,7 @@ export function createCurrentCall(options: CurrentCallOptions) {
     // Rejoining opens the microphone without a question, so the user must have unlocked the app.
     const canRejoin = !options.isLocked() && record?.id === openCallId;
     if (!options.isLocked()) openCallId = undefined;
-    // A group call can ring anew for somebody who has left it.
-    const isNewRing = record?.group && ownState(record, meId) !== 'accepted';
-    if (record && !isNewRing && isHangUpUnsent(record.id)) {
+    if (record && isHangUpUnsent(record, ownState(record, meId) === 'accepted')) {
       void repeatHangUps();
       return;
     }

@@ -10,6 +10,8 @@ const URGENT_MS = 90_000;
 
 interface HangUp {
   since: number;
+  /** The user never joined the call. */
+  isRefusal: boolean;
   send(): Promise<CallRecord>;
 }
 
@@ -27,16 +29,29 @@ async function deliver(callId: string, { send }: HangUp): Promise<CallRecord> {
   }
 }
 
-export function sendHangUp(callId: string, send: HangUp['send']): Promise<CallRecord> {
-  const hangUp = { since: Date.now(), send };
+export function sendHangUp(
+  callId: string,
+  send: HangUp['send'],
+  { isRefusal = false } = {},
+): Promise<CallRecord> {
+  const hangUp = { since: Date.now(), isRefusal, send };
   unsent.set(callId, hangUp);
   return deliver(callId, hangUp);
 }
 
-export const isHangUpUnsent = (callId: string): boolean => unsent.has(callId);
+const isUrgent = ({ since }: HangUp) => Date.now() - since < URGENT_MS;
 
-export const hasUrgentHangUp = (): boolean =>
-  [...unsent.values()].some(({ since }) => Date.now() - since < URGENT_MS);
+export const hasUrgentHangUp = (): boolean => [...unsent.values()].some(isUrgent);
+
+/**
+ * Whether the server only shows this call because it doesn't know yet that the user hung up. A group
+ * call can also ring anew for somebody who has left it, or who refused it a while ago.
+ */
+export function isHangUpUnsent({ id, group }: CallRecord, isInCall: boolean): boolean {
+  const hangUp = unsent.get(id);
+  if (!hangUp) return false;
+  return !group || isInCall || (hangUp.isRefusal && isUrgent(hangUp));
+}
 
 /** Never rejects: what fails again stays unsent. */
 export async function repeatHangUps(): Promise<void> {

@@ -114,7 +114,8 @@ export function createCallSession({ call, api, devUser, meId }: SessionOptions) 
       );
     },
     accept,
-    decline: () => act((callId) => sendHangUp(callId, () => api.decline(devUser, callId))),
+    decline: () =>
+      act((callId) => sendHangUp(callId, () => api.decline(devUser, callId), { isRefusal: true })),
     /** Resolves once the server has been told, which may have to wait for the start's answer. */
     async end(): Promise<void> {
       isEndRequested = true;
