@@ -71,6 +71,9 @@ export const notifications: Notifications | null = {
   dismissAll: () => Expo.dismissAllNotificationsAsync(),
   showWhileOpen,
   async playSound(channelId) {
+    // The library would play the default sound for a channel that the user has silenced.
+    const channel = await Expo.getNotificationChannelAsync(channelId);
+    if (channel && (!channel.sound || channel.importance < Expo.AndroidImportance.DEFAULT)) return;
     await Expo.scheduleNotificationAsync({
       identifier: SOUND,
       content: {},

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
 import { audio } from '../native/audio';
 import { calls } from '../native/calls';
@@ -6,17 +7,26 @@ import { notifyKit } from '../native/notifyKit';
 import { system } from '../native/reactNative';
 import { createWorld } from '../world';
 
+/** The sounds of messages keep at least this distance. */
+const SOUND_GAP_MS = 1500;
 const OFFER = { type: 'offer', sdp: 'v=0\r\na=fingerprint:sha-256 01:00\r\n' };
 
 test('a video call rings, runs with its service and floating window, and leaves nothing behind', async () => {
   const world = createWorld();
   const ani = await world.signUp('Ani');
   const budi = await world.addUser('Budi');
+  const called = (method: string) => ani.waitFor(() => ani.calls(method).length > 0);
+  const sound = ani.native(notifications);
+  sound.isSilenced = true;
   const { chatId } = await world.say(budi, ani, 'Free?');
   await ani.see(/^Budi, Free/);
   await world.say(budi, ani, 'Now?');
-  await ani.waitFor(() => ani.native(notifications).sounds.includes('messages'));
-  const called = (method: string) => ani.waitFor(() => ani.calls(method).length > 0);
+  await called('ExpoNotificationChannelManager.getNotificationChannelAsync');
+  sound.isSilenced = false;
+  await sleep(SOUND_GAP_MS);
+  await world.say(budi, ani, 'Please?');
+  await ani.waitFor(() => sound.sounds.length > 0);
+  expect(sound.sounds).toEqual(['messages']);
 
   const start = { calleeIds: [ani.id], mode: 'video', p2p: true, conversationId: chatId };
   const call = `/v1/calls/${(await budi.request('POST /v1/calls', start)).id}`;

@@ -5,6 +5,9 @@
 import { expoPermission, standIn } from '../harness/standIn';
 import { permissionQuestion } from './permissionQuestion';
 
+/** The library's numbers for the importance of a channel. */
+const [LOW, DEFAULT] = [4, 5];
+
 interface Trigger {
   type: string;
   channelId: string;
@@ -14,6 +17,8 @@ export const notifications = standIn({
   state: () => ({
     permission: 'denied' as Parameters<typeof expoPermission>[0],
     pushToken: 'test-push-token',
+    /** The user has chosen silent notifications in the phone's settings. */
+    isSilenced: false,
     /** The channels whose sound was played without showing a notification. */
     sounds: [] as string[],
     scheduled: new Map<string, { identifier: string; content: object; trigger: object }>(),
@@ -55,7 +60,12 @@ export const notifications = standIn({
       ExpoBadgeModule: {},
       ExpoNotificationCategoriesModule: {},
       ExpoNotificationChannelGroupManager: {},
-      ExpoNotificationChannelManager: {},
+      ExpoNotificationChannelManager: {
+        getNotificationChannelAsync: async () => ({
+          importance: state.isSilenced ? LOW : DEFAULT,
+          sound: 'default',
+        }),
+      },
       ExpoNotificationsHandlerModule: {
         __expo_module_name__: 'ExpoNotificationsHandlerModule',
         async handleNotificationAsync(id: string, behavior: Record<string, boolean>) {
