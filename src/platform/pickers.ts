@@ -64,7 +64,7 @@ export const pickers: Pickers = {
       await launchCameraAsync({
         mediaTypes: [type === 'video' ? 'videos' : 'images'],
         quality,
-        // The library ignores this on Android, so a recording can be too large to send.
+        // Camera apps may ignore it, and even a short recording can be too large to send.
         videoMaxDuration: maxSeconds,
       }),
     );

@@ -89,10 +89,10 @@ test('a file whose download finishes after the end is not opened', async () => {
   expect(ani.native(sharing).shared).toEqual([]);
 });
 
-test("a profile photo that is picked after the end doesn't become the next user's", async () => {
+test("a picked profile photo that is copied after the end doesn't become the next user's", async () => {
   const { world, ani, changeAccount } = await openChat();
-  const choice = deferred();
-  ani.native(pickers).galleryCloses = choice.promise;
+  const copying = deferred();
+  ani.native(pickers).copied = copying.promise;
   ani.back();
   await ani.press('Settings');
   await ani.press(/^Ani, /);
@@ -100,7 +100,7 @@ test("a profile photo that is picked after the end doesn't become the next user'
   await changeAccount();
   const uri = addFile(ani, 'cache/ImagePicker/a.jpg', Uint8Array.of(0xff, 0xd8, 0xff, 0xd9));
   ani.native(pickers).gallery.push({ uri, type: 'image' });
-  choice.resolve();
+  copying.resolve();
   const cached = () => String(readdirSync(`${ani.storage}/cache`, { recursive: true }));
   await ani.waitFor(() => !cached().includes('.jpg'));
   expect(JSON.stringify(await world.control('/log'))).not.toContain('avatar');

@@ -117,8 +117,8 @@ test('a file is sent, opened, saved and forwarded; an app package is not opened'
   await ani.press('Forward');
   await ani.press('Budi');
   await ani.see(/^You, Forwarded, plan.*Sent$/);
-  // Only the copy that the other app has opened is left.
-  await ani.waitFor(() => cachedFiles('plan.bin').length === 1);
+  // The copy that another app has opened goes too, because the user is back from there.
+  await ani.waitFor(() => cachedFiles('plan.bin').length === 0);
 
   ani.native(clipboard).image = 'data:image/jpeg;base64,/9j/\n2Q==';
   ani.host().emit('ExpoClipboard', 'onClipboardChanged', { contentTypes: ['image'] });

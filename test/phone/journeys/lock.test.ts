@@ -130,6 +130,7 @@ test('a file preview and a call stay behind the lock, and come back after it', a
   ani.native(pickers).documents.push({ uri, name: 'plan.txt' });
   await ani.press('Attach');
   await ani.press('Files');
+  await enter(ani, PIN);
   await ani.see(/^You, .*plan.txt.*Sent$/);
   await ani.press(/^Open file plan.txt/);
   await ani.see(/Meet at noon/);
@@ -172,6 +173,29 @@ test('what is typed in a sheet survives the lock and a call, but not the sheet',
   await ani.press('Discard');
   await ani.press(/^Daily sales/);
   expect(await name()).toBe(givenName);
+});
+
+test('what was typed, and the photo picked in another app, wait behind the lock', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  await world.say(await world.addUser('Budi'), ani, 'How was it?');
+  await turnLockOn(ani);
+  await ani.press(/^Chats(,|$)/);
+  await ani.press(/^Budi, /);
+  await ani.type(/^Write a message/, 'Wonderful');
+  const uri = addFile(ani, 'cache/ImagePicker/a.jpg', Uint8Array.of(0xff, 0xd8, 0xff, 0xd9));
+  ani.native(pickers).gallery.push({ uri, type: 'image', mimeType: 'image/jpeg' });
+  await ani.press('Attach');
+  // The gallery is another app, so opening it counts as leaving.
+  await ani.press('Photos & videos');
+  await enter(ani, PIN);
+  await ani.type(/caption/i, 'The harbour');
+  await leaveAndReturn(ani);
+  await enter(ani, PIN);
+  expect((await ani.see(/caption/i)).props.text).toBe('The harbour');
+  await ani.press(/^Send/);
+  await ani.see(/^You, .*The harbour.*Sent$/);
+  expect((await ani.see(/^Write a message/)).props.text).toBe('Wonderful');
 });
 
 test('an export that arrives while the app is locked is offered only after unlocking', async () => {

@@ -1,5 +1,6 @@
 /** expo-contacts. */
 import { expoPermission, SharedObject, standIn } from '../harness/standIn';
+import { otherApp } from './otherApp';
 import { expoRequest } from './permissionQuestion';
 
 interface Person {
@@ -24,7 +25,7 @@ export const contacts = standIn({
         super();
       }
       static async presentPicker() {
-        return state.picked && new Contact(state.picked);
+        return otherApp(host, () => state.picked && new Contact(state.picked));
       }
       static async getAllDetails(_fields: string[], page: { offset: number; limit: number }) {
         if (state.permission !== 'granted') throw new Error('Missing READ_CONTACTS permission');
@@ -33,7 +34,7 @@ export const contacts = standIn({
       }
       static async presentCreateForm(contact: object) {
         state.forms.push(structuredClone(contact));
-        return true;
+        return otherApp(host, () => true);
       }
       async getFullName() {
         return this.person.name;

@@ -3,6 +3,7 @@ import * as fs from 'node:fs';
 import { basename, dirname, extname, join } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { type Host, SharedObject, standIn } from '../harness/standIn';
+import { otherApp } from './otherApp';
 
 interface CreateOptions {
   intermediates?: boolean;
@@ -251,6 +252,7 @@ export const fileSystem = standIn({
           return { exists: Boolean(stat), isDirectory: stat?.isDirectory() ?? null };
         },
         async pickDirectoryAsync() {
+          await otherApp(host, () => {});
           if (state.pickedFolder) return new FileSystemDirectory(contentUriOf(state.pickedFolder));
           const error = new Error('The file picker was cancelled by the user');
           throw Object.assign(error, { code: 'ERR_PICKER_CANCELLED' });

@@ -1,18 +1,11 @@
-/**
- * The system's question for a permission. Android pauses the app behind it, which React Native reports
- * as "background", and answers only after the app has returned.
- */
+/** The system's question for a permission. */
 import { expoPermission, type Host } from '../harness/standIn';
+import { otherApp } from './otherApp';
 
 type Status = Parameters<typeof expoPermission>[0];
 
-export async function permissionQuestion<Answer>(host: Host, answer: Answer): Promise<Answer> {
-  for (const app_state of ['background', 'active']) {
-    host.emitDeviceEvent('appStateDidChange', { app_state });
-    await new Promise<void>((resolve) => host.later(resolve));
-  }
-  return answer;
-}
+export const permissionQuestion = <Answer>(host: Host, answer: Answer): Promise<Answer> =>
+  otherApp(host, () => answer);
 
 /** The request function of an Expo module. The system asks the first time only. */
 export function expoRequest(host: Host, status: () => Status) {

@@ -1,5 +1,6 @@
 /** expo-image-picker and expo-document-picker. Journeys put files on the phone with `addFile`. */
 import { standIn } from '../harness/standIn';
+import { otherApp } from './otherApp';
 import { expoRequest } from './permissionQuestion';
 
 interface Asset {
@@ -31,8 +32,8 @@ export const pickers = standIn({
   /** Each list is handed out once; an empty one cancels the picker. */
   state: () => ({
     gallery: [] as Asset[],
-    /** The gallery stays open until this resolves. */
-    galleryCloses: Promise.resolve(),
+    /** Copying the picked files ends when this resolves. The user is back by then. */
+    copied: Promise.resolve(),
     camera: [] as Asset[],
     documents: [] as { uri: string; name: string; mimeType?: string; size?: number }[],
     /** What the camera produced while the app was killed. */
@@ -45,16 +46,23 @@ export const pickers = standIn({
     expo: {
       ExponentImagePicker: {
         requestCameraPermissionsAsync: expoRequest(host, () => state.cameraPermission),
-        launchImageLibraryAsync: (options: Options) =>
-          state.galleryCloses.then(() => resultOf(pickable(state.gallery.splice(0), options))),
-        launchCameraAsync: async (options: Options) =>
-          state.cameraStaysOpen
-            ? new Promise(() => {})
-            : resultOf(pickable(state.camera.splice(0), options)),
+        async launchImageLibraryAsync(options: Options) {
+          await otherApp(host, () => {});
+          await state.copied;
+          return resultOf(pickable(state.gallery.splice(0), options));
+        },
+        launchCameraAsync: (options: Options) =>
+          otherApp(host, () =>
+            state.cameraStaysOpen
+              ? new Promise(() => {})
+              : resultOf(pickable(state.camera.splice(0), options)),
+          ),
         getPendingResultAsync: async () =>
           state.pending.length > 0 ? resultOf(state.pending.splice(0)) : null,
       },
-      ExpoDocumentPicker: { getDocumentAsync: async () => resultOf(state.documents.splice(0)) },
+      ExpoDocumentPicker: {
+        getDocumentAsync: () => otherApp(host, () => resultOf(state.documents.splice(0))),
+      },
     },
   }),
 });

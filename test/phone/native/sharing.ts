@@ -5,6 +5,7 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { standIn } from '../harness/standIn';
 import { addFile, pathOf } from './fileSystem';
+import { otherApp } from './otherApp';
 
 /** For a file, `value` is its `content:` address (see `contentUriOf`). */
 export interface Payload {
@@ -49,6 +50,7 @@ export const sharing = standIn({
           isAvailableAsync: async () => true,
           async shareAsync(uri: string) {
             state.shared.push({ uri, content: readFileSync(pathOf(uri)) });
+            await otherApp(host, () => {});
           },
           getSharedPayloads: () =>
             state.incoming.filter(isRead).map(({ originalName: _, ...payload }) => payload),

@@ -1,11 +1,12 @@
 /** Expo modules whose answers the app doesn't read. Journeys can still inspect their calls. */
 import { standIn } from '../harness/standIn';
+import { otherApp } from './otherApp';
 
 export const silentModules = standIn({
-  install: () => ({
+  install: (host) => ({
     expo: {
       ExpoHaptics: {},
-      ExpoIntentLauncher: {},
+      ExpoIntentLauncher: { startActivity: () => otherApp(host, () => {}) },
       ExpoKeepAwake: {},
       ExpoScreenCapture: {},
       ExpoSplashScreen: {},
