@@ -46,10 +46,11 @@ function Portrait({ view, stage, cast }: CallCentreProps) {
   const { phase, end, wasActive, seconds } = view;
   const { name, hue, photo } = cast.chat;
   const isActive = phase === 'active';
-  // A phone on its side has no room for the picture.
-  const hasPicture = height >= 480;
+  // A phone on its side has no room for the picture, nor has a small one below the self view.
+  const isUpright = height >= 480;
+  const hasPicture = stage.hasSelfView ? height >= 600 : isUpright;
   return (
-    <View style={[styles.portrait, stage.hasSelfView && hasPicture && styles.belowSelfView]}>
+    <View style={[styles.portrait, stage.hasSelfView && isUpright && styles.belowSelfView]}>
       {hasPicture && <Avatar {...{ name, hue, photo }} size={height < 700 ? 112 : 144} dark />}
       <CallText
         heading={1}
