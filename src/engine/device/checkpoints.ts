@@ -5,7 +5,7 @@
 import type { ChatId } from '#/base/ids';
 import type { LocalStore } from '#/store/types';
 
-type Meta = Pick<LocalStore, 'getMeta' | 'maxSeq'>;
+type Meta = Pick<LocalStore, 'getMeta' | 'setMeta' | 'maxSeq'>;
 
 export const fetchedKey = (chatId: ChatId) => `fetched:${chatId}`;
 /** The last clear point from the server that the store has applied. */
@@ -29,11 +29,21 @@ export async function readClearedThrough(
   return seq;
 }
 
+/**
+ * Without a checkpoint, the newest stored message counts. That is saved at once: an own message may
+ * be stored next, while those before it have not been pulled.
+ */
+async function firstFetched(store: Meta, chatId: ChatId): Promise<number> {
+  const seq = await store.maxSeq(chatId);
+  await store.setMeta(fetchedKey(chatId), String(seq));
+  return seq;
+}
+
 export async function readFetched(store: Meta, chatId: ChatId): Promise<number> {
   const [text, cleared] = await Promise.all([
     store.getMeta(fetchedKey(chatId)),
     readClearedThrough(store, chatId),
   ]);
-  const fetched = asSeq(text) ?? (await store.maxSeq(chatId));
+  const fetched = asSeq(text) ?? (await firstFetched(store, chatId));
   return Math.max(fetched, cleared);
 }

@@ -45,6 +45,25 @@ test('a pull that outlives its account acknowledges nothing for the next one', a
   expect([...message!.keptFor]).toContain(citra.id);
 });
 
+test('an own text does not hide the earlier ones that a device has not pulled before its restart', async () => {
+  const { world, during } = people;
+  const { ani, budi } = await people.pair();
+  budi.kill();
+  const group = await during(ani.chats.createGroup('Trip', [budi.userId]));
+  world.service.state.chats.get(group)!.members.get(budi.userId)!.storage = 'device';
+  await during(ani.chats.send(group, 'Meet at noon'));
+  const path = `/v1/conversations/${group}/messages`;
+  await world.service.control('/fault', { method: 'GET', path, status: 500 });
+  budi.start();
+  await world.pass(1000);
+  await during(budi.chats.send(group, 'Hello'));
+  budi.kill();
+  budi.start();
+  await world.pass(5000);
+  const bodies = (await budi.store.list(group)).map(({ body }) => body);
+  expect(bodies.slice(-2)).toEqual(['Meet at noon', 'Hello']);
+});
+
 test('after a pull and a restart, the same sealed copy does not open again', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
