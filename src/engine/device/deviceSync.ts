@@ -150,6 +150,16 @@ async function syncChanges({ engine, run, store, chat }: ChatSync): Promise<bool
   return messages.length > 0;
 }
 
+/**
+ * Plain reactions date from before the chat was encrypted. They must be applied before the encrypted
+ * ones among the new messages, which may take them back.
+ */
+async function syncOlderChanges(sync: ChatSync): Promise<boolean> {
+  // What was pulled earlier may lack these changes.
+  if (sync.chat.changes) sync.run.pulled.delete(sync.chat.id);
+  return syncChanges(sync);
+}
+
 /** After `pulled`, the chat's messages wait in `run.pulled` to be stored. */
 export type SyncOutcome = 'pulled' | 'changed' | 'unchanged' | 'failed' | 'unanswered';
 
@@ -190,14 +200,15 @@ export const pullKeptChat = (sync: ChatSync) =>
     }
     // Sealed messages stay on the server until the key manager is available.
     if (chat.e2ee && !engine.input.e2ee) return finish(sync, false);
+    const hasChanges = chat.e2ee === true && (await syncOlderChanges(sync));
     const before = run.pulled.get(chat.id);
     if (before && isSamePull(before, chat)) return 'pulled';
     const rows = await pull(sync, fetched);
     if (chat.refetch && rows.length === 0) {
       await run.owner.api.ack(chat.id, chat.lastSeq);
-      return finish(sync, false);
+      return finish(sync, hasChanges);
     }
-    run.pulled.set(chat.id, pulledChat(chat, rows));
+    run.pulled.set(chat.id, { ...pulledChat(chat, rows), hasNews: hasChanges });
     return 'pulled';
   });
 

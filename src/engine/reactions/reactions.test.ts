@@ -90,6 +90,24 @@ test('in an encrypted chat a reaction made offline arrives after a restart, once
   }
 });
 
+test('a device that was away while a chat got encrypted shows no reaction taken back since', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId, message, shownBy } = await chatWithMessage((device, id) =>
+    device.chats.setStorage(id, 'device'),
+  );
+  const { id, seq } = message();
+  ani.kill();
+  budi.chats.react(chatId, id, THUMB, seq);
+  await world.pass(3000);
+  await during(budi.chats.enableE2EE(chatId));
+  await world.pass(5000);
+  budi.chats.react(chatId, id, THUMB, seq, true);
+  await world.pass(4000);
+  ani.start();
+  await world.pass(5000);
+  expect([shownBy(budi), shownBy(ani)]).toEqual([undefined, undefined]);
+});
+
 test('taps that are undone before they are sent change nothing for the others', async () => {
   const { world } = people;
   const { ani, budi, tap, shownBy } = await chatWithMessage((device, id) =>
