@@ -16,7 +16,14 @@ import { E2EEError } from './E2EEError';
 import { draftOver } from './keyDraft';
 import { createKeyTurns, type KeyTurns } from './keyTurns';
 import { openBody } from './opening';
-import { adoptLegacy, knownDevices, replaceTrust, sameDevice, trustRecord } from './peers';
+import {
+  adoptLegacy,
+  knownDevices,
+  rememberOnly,
+  replaceTrust,
+  sameDevice,
+  trustRecord,
+} from './peers';
 import { createRegistration } from './registration';
 import { checkSafety } from './safetyCheck';
 import { sealFor } from './sealing';
@@ -82,19 +89,21 @@ export class E2EE implements KeyManager {
     text: string,
     userIds: UserId[],
     devices?: DeviceRef[],
-    { fresh = [] }: SealOptions = {},
+    { fresh = [], areAll }: SealOptions = {},
   ): Promise<SealedCopy[]> {
     const { kv, directory } = this.o;
     return this.turns.serial(async () => {
       const own = identityOf(await this.deviceKeys());
       const receivers = devices ?? (await knownDevices(kv, userIds));
-      return sealFor(kv, {
+      const copies = await sealFor(kv, {
         text,
         receivers: receivers.filter((device) => !sameDevice(device, this.o)),
         fresh,
         own,
         directory,
       });
+      if (devices && areAll) await rememberOnly(kv, userIds, devices);
+      return copies;
     });
   }
 

@@ -4,6 +4,7 @@
  * user's acceptance replaces it.
  */
 import type { DeviceId, UserId } from '#/base/ids';
+import { isSameList } from '#/base/lists';
 import { toHex } from './bytes';
 import { E2EEError } from './E2EEError';
 import { Session, type SessionRecord } from './Session';
@@ -123,6 +124,20 @@ export async function remember(keys: KeyValues, { userId, deviceId }: DeviceRef)
   const known = await deviceIds(keys, userId);
   if (known.includes(deviceId)) return;
   await keys.set(peersKey(userId), JSON.stringify([...known, deviceId]));
+}
+
+/** These are all devices of these users: the others have signed out. */
+export async function rememberOnly(keys: KeyValues, userIds: UserId[], devices: DeviceRef[]) {
+  const changes = new Map<string, string>();
+  for (const userId of userIds) {
+    const ids = devices
+      .filter((device) => device.userId === userId)
+      .map(({ deviceId }) => deviceId);
+    if (!isSameList(ids, await deviceIds(keys, userId))) {
+      changes.set(peersKey(userId), JSON.stringify(ids));
+    }
+  }
+  if (changes.size > 0) await keys.write(changes);
 }
 
 export async function knownDevices(keys: KeyValues, userIds: UserId[]): Promise<DeviceRef[]> {

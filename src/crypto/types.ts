@@ -137,6 +137,8 @@ export interface OpenOptions {
 export interface SealOptions {
   /** Devices that get a new session even if there is one. */
   fresh?: DeviceRef[];
+  /** `devices` are all that these users have now, so the other known ones are forgotten. */
+  areAll?: boolean;
 }
 
 /** The key manager of one account; `new E2EE(options)` in `E2EE.ts` makes it. */

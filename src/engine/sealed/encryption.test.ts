@@ -189,6 +189,23 @@ test('devices that only read can go on after missing more texts than keys may be
   expect(locked).toMatchObject({ unopened: [budi.userId] });
 });
 
+test('a device that has signed out makes the server refuse one text, not every later one', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  const tablet = await people.phone('Budi', '+628110000002', 'tablet');
+  await during(ani.chats.enableE2EE(chatId));
+  await during(ani.chats.send(chatId, 'To both'));
+  await during(tablet.signOut());
+  const posts = [];
+  for (const text of ['One', 'Two']) {
+    await people.requests(/./);
+    await during(ani.chats.send(chatId, text));
+    posts.push((await people.requests(/POST .*messages$/)).length);
+    await world.pass(3000);
+  }
+  expect(posts).toEqual([2, 1]);
+});
+
 test('after the engine has stopped, operations reject with an abort error', async () => {
   const { ani, chatId } = await people.pair();
   const { chats } = ani;

@@ -48,7 +48,9 @@ export async function sealAndSend<T>(options: Options<T>): Promise<T> {
   let isRegistered = false;
   for (let attempt = 0; attempt < ATTEMPTS; attempt++) {
     check();
-    const copies = devices ? await enc.seal(text, userIds, devices) : await firstCopies(options);
+    const copies = devices
+      ? await enc.seal(text, userIds, devices, { areAll: true })
+      : await firstCopies(options);
     check();
     try {
       const answer = await post(copies);
