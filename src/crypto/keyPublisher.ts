@@ -2,6 +2,7 @@
  * Keeps this device's public keys published in the server's key directory. Private keys are stored
  * before the public ones are published, and kept while a peer may still use them.
  */
+import { isWaiting, waitFor } from '#/base/wait';
 import {
   currentSpk,
   type DeviceKeys,
@@ -58,7 +59,8 @@ export function createKeyPublisher(options: PublisherOptions, isResetWanted: () 
   async function resetIfWanted(): Promise<boolean> {
     if (!directory.reset) return false;
     if (!isResetWanted() && !(await kv.get(REFRESH_FLAG))) return false;
-    if (now() - Number((await kv.get(REFRESHED_AT)) ?? 0) < RESET_MIN_GAP) return false;
+    const resetAt = Number(await kv.get(REFRESHED_AT));
+    if (isWaiting(waitFor(RESET_MIN_GAP, resetAt), now())) return false;
     checkActive();
     await whileActive(directory.reset());
     await kv.write(

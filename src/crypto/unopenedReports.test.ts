@@ -28,7 +28,10 @@ test('a device is covered by one report in ten minutes, also by a failed one', (
   expect(afterRestart.take('c')?.ids).toEqual(['m']);
   expect(afterRestart.has('c')).toBe(false);
   expect(reports.take('c')?.ids).toHaveLength(50);
-  expect(reports.has('c')).toBe(true);
+  expect(reports.take('c')).toBeNull();
+  // The clock was set back, and it could take years until it gets here again.
+  now -= 1;
+  expect(reports.take('c')?.ids).toHaveLength(50);
 });
 
 test('only new failures of other people are reported', () => {

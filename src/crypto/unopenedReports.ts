@@ -3,6 +3,7 @@
  * most one report in ten minutes, also when that report failed: each starts new sessions.
  */
 import type { ChatId, MessageId, UserId } from '#/base/ids';
+import { isWaiting, waitFor } from '#/base/wait';
 import { REPORT_MAX_IDS } from './controls';
 import { E2EEError } from './E2EEError';
 import type { DeviceRef, UnopenedBatch } from './types';
@@ -63,6 +64,10 @@ export class UnopenedReports {
     if (waiting.size === 0) this.pending.delete(chatId);
   }
 
+  private isPaused(at: number | undefined): boolean {
+    return at !== undefined && isWaiting(waitFor(this.gap, at), this.now());
+  }
+
   take(chatId: ChatId): UnopenedBatch | null {
     const now = this.now();
     const fresh = new Map<string, DeviceRef>();
@@ -70,7 +75,7 @@ export class UnopenedReports {
     for (const [id, device] of this.pending.get(chatId) ?? []) {
       if (from.length === REPORT_MAX_IDS) break;
       const key = deviceKey(device);
-      if (!fresh.has(key) && now - (this.last.get(key) ?? -Infinity) < this.gap) continue;
+      if (!fresh.has(key) && this.isPaused(this.last.get(key))) continue;
       fresh.set(key, device);
       from.push([id, device]);
     }
@@ -87,8 +92,7 @@ export class UnopenedReports {
   }
 
   pauses(): [device: string, at: number][] {
-    const now = this.now();
-    return [...this.last].filter(([, at]) => now - at < this.gap);
+    return [...this.last].filter(([, at]) => this.isPaused(at));
   }
 
   resume(pairs: Iterable<readonly unknown[]>) {
