@@ -45,6 +45,32 @@ test('a pull that outlives its account acknowledges nothing for the next one', a
   expect([...message!.keptFor]).toContain(citra.id);
 });
 
+test('a pull that outlives its account stores nothing, because the store may be erased', async () => {
+  const { world, during, phone } = people;
+  const ani = await phone('Ani', '+628110000001');
+  const { auth, chat: api, signIn } = headlessClient(ADDRESS);
+  const budi = await during(signIn('+628110000002'));
+  const groupId = await during(ani.chats.createGroup('Trip', [budi.id]));
+  await during(api.setSettings(groupId, null, 'device'));
+  await during(ani.chats.send(groupId, 'Meet at noon'));
+  const store = openLocalStore(budi.id, 'deleted account');
+  const local: LocalStore = {
+    ...store,
+    async list(...args) {
+      await sleep(10_000);
+      return store.list(...args);
+    },
+  };
+  const input = { api, local, meId: budi.id, enabled: true, setChats() {}, isVisible: () => true };
+  const engine = createLiveChats(input);
+  await world.pass(15_000);
+  await during(auth.logout());
+  engine.stop();
+  await during(store.wipe());
+  await world.pass(60_000);
+  expect(await store.chatIds()).toEqual([]);
+});
+
 test('an own text does not hide the earlier ones that a device has not pulled before its restart', async () => {
   const { world, during } = people;
   const { ani, budi } = await people.pair();

@@ -86,10 +86,11 @@ async function previewPulled({ engine, run, store, chat }: ChatSync, message: Ke
 
 /** Opens and stores the chat's next messages. */
 async function storePart(sync: ChatSync, pulled: PulledChat, count: number) {
-  const { engine, store, chat } = sync;
+  const { engine, run, store, chat } = sync;
   const opener = chat.e2ee ? createBatchOpener(engine, engine.input.e2ee!, chat.id) : undefined;
   const newest = await storeNext(pulled, count, {
     store,
+    signal: run.signal,
     opener,
     onReaction(message) {
       engine.showStored(chat.id, message);

@@ -2,6 +2,7 @@
  * Stores the pulled messages of device-kept chats, and only then acknowledges them. The server may
  * drop its copy as soon as it gets the acknowledgement.
  */
+import { abortError } from '#/base/errors';
 import type { ChatId, MessageId } from '#/base/ids';
 import { applyReaction } from '#/engine/reactions/storedReactions';
 import { addControls, forgetControls, handledControls } from '#/engine/sealed/handledControls';
@@ -22,6 +23,8 @@ export interface Opener {
 
 export interface StoreOptions {
   store: LocalStore;
+  /** After it has fired, nothing is stored: the account may have been deleted with its store. */
+  signal?: AbortSignal;
   opener?: Opener;
   /** A reaction in the batch changed this stored message. */
   onReaction?(message: KeptMessage): void;
@@ -93,7 +96,7 @@ async function keepReactions(
 
 /** The caller holds the row lock. Returns the batch's visible messages. */
 async function storeBatch({ chatId, rows, known, gone }: Batch, options: StoreOptions) {
-  const { store, onReaction } = options;
+  const { store, signal, onReaction } = options;
   // Read again: a clear that ran meanwhile wins.
   const cleared = await readClearedThrough(store, chatId);
   const live = rows.filter((row) => row.seq > cleared);
@@ -102,9 +105,9 @@ async function storeBatch({ chatId, rows, known, gone }: Batch, options: StoreOp
   const fresh = messages.filter((row) => !known.has(row) && !gone.has(row.id));
   const stored = await storedRange(store, chatId, fresh);
   const wanted = fresh.filter((row) => row.deleted || !isStoredPreferred(stored.get(row.id), row));
-  if (wanted.length > 0) {
-    await store.put(chatId, await keepReactions(store, chatId, stored, wanted));
-  }
+  const kept = await keepReactions(store, chatId, stored, wanted);
+  if (signal?.aborted) throw abortError('the run has stopped');
+  if (kept.length > 0) await store.put(chatId, kept);
   for (const row of live.toSorted((a, b) => a.seq - b.seq)) {
     if (!row.reaction) continue;
     const target = await applyReaction(store, chatId, row.reaction, row.senderId);
