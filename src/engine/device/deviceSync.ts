@@ -30,6 +30,7 @@ import { applyChanges, mayDeleteIn } from './storedChanges';
 
 const PAGE = 100;
 const LARGE_FILE = 4 * 1024 * 1024;
+const CHANGES_TRIES = 2;
 /** For this long after a pull, an own copy may still arrive in the store and become the preview. */
 const RECHECK_MS = 60_000;
 
@@ -156,8 +157,12 @@ async function syncChanges({ engine, run, store, chat }: ChatSync): Promise<bool
  * ones among the new messages, which may take them back.
  */
 async function syncOlderChanges(sync: ChatSync): Promise<boolean> {
+  const { run, chat } = sync;
+  const failures = run.deviceFailures.get(chat.id)?.count ?? 0;
+  // If the changes can't be read, the new messages are still worth having.
+  if (!chat.e2ee || !chat.changes || failures >= CHANGES_TRIES) return false;
   // What was pulled earlier may lack these changes.
-  if (sync.chat.changes) sync.run.pulled.delete(sync.chat.id);
+  run.pulled.delete(chat.id);
   return syncChanges(sync);
 }
 
@@ -201,7 +206,7 @@ export const pullKeptChat = (sync: ChatSync) =>
     }
     // Sealed messages stay on the server until the key manager is available.
     if (chat.e2ee && !engine.input.e2ee) return finish(sync, false);
-    const hasChanges = chat.e2ee === true && (await syncOlderChanges(sync));
+    const hasChanges = await syncOlderChanges(sync);
     const before = run.pulled.get(chat.id);
     if (before && isSamePull(before, chat)) return 'pulled';
     const rows = await pull(sync, fetched);
