@@ -13,7 +13,11 @@ beforeEach(() => {
 });
 afterEach(() => people.close());
 
-test('a pull that outlives its account acknowledges nothing for the next one', async () => {
+/**
+ * Budi's phone pulls a file while each call of this function of his store takes ten seconds. Citra,
+ * who used the phone before him, is in the same group.
+ */
+async function pullSlowly(slow: 'list' | 'putMedia') {
   const { world, during, phone } = people;
   const ani = await phone('Ani', '+628110000001');
   const { auth, chat: api, signIn } = headlessClient(ADDRESS);
@@ -24,21 +28,28 @@ test('a pull that outlives its account acknowledges nothing for the next one', a
   const budi = await during(signIn('+628110000002'));
   await during(ani.chats.addMembers(groupId, [budi.id]));
   await during(api.setSettings(groupId, null, 'device'));
-  await during(ani.chats.send(groupId, 'Meet at noon'));
+  const file = { body: new Uint8Array(9), name: 'a.txt', type: 'text/plain', size: 9 };
+  ani.chats.sendFile(groupId, file);
+  await world.pass(2000);
 
-  const store = openLocalStore(budi.id, 'shared phone');
-  const local: LocalStore = {
-    ...store,
-    async put(...args) {
-      await sleep(10_000);
-      return store.put(...args);
-    },
-  };
+  const store = openLocalStore(budi.id, `shared phone, slow ${slow}`);
+  const call: (...args: never[]) => Promise<unknown> = store[slow];
+  const slowly = (...args: never[]) => sleep(10_000).then(() => call(...args));
+  const local = { ...store, [slow]: slowly } as LocalStore;
   const input = { api, local, meId: budi.id, enabled: true, setChats() {}, isVisible: () => true };
   const engine = createLiveChats(input);
+  const signOut = async () => {
+    await during(auth.logout());
+    engine.stop();
+  };
+  return { store, signIn, signOut, citra, groupId };
+}
+
+test('a pull that outlives its account acknowledges nothing for the next one', async () => {
+  const { world, during } = people;
+  const { signIn, signOut, citra, groupId } = await pullSlowly('putMedia');
   await world.pass(5000);
-  await during(auth.logout());
-  engine.stop();
+  await signOut();
   await during(signIn('+628110000003'));
   await world.pass(20_000);
   const [message] = world.service.state.chats.get(groupId)!.messages.slice(-1);
@@ -46,26 +57,10 @@ test('a pull that outlives its account acknowledges nothing for the next one', a
 });
 
 test('a pull that outlives its account stores nothing, because the store may be erased', async () => {
-  const { world, during, phone } = people;
-  const ani = await phone('Ani', '+628110000001');
-  const { auth, chat: api, signIn } = headlessClient(ADDRESS);
-  const budi = await during(signIn('+628110000002'));
-  const groupId = await during(ani.chats.createGroup('Trip', [budi.id]));
-  await during(api.setSettings(groupId, null, 'device'));
-  await during(ani.chats.send(groupId, 'Meet at noon'));
-  const store = openLocalStore(budi.id, 'deleted account');
-  const local: LocalStore = {
-    ...store,
-    async list(...args) {
-      await sleep(10_000);
-      return store.list(...args);
-    },
-  };
-  const input = { api, local, meId: budi.id, enabled: true, setChats() {}, isVisible: () => true };
-  const engine = createLiveChats(input);
+  const { world, during } = people;
+  const { store, signOut } = await pullSlowly('list');
   await world.pass(15_000);
-  await during(auth.logout());
-  engine.stop();
+  await signOut();
   await during(store.wipe());
   await world.pass(60_000);
   expect(await store.chatIds()).toEqual([]);
