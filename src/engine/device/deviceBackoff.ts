@@ -2,7 +2,7 @@
 import { isUnanswered } from '#/base/errors';
 import type { ChatId } from '#/base/ids';
 import { rateLimitMs } from '#/base/retry';
-import { isWaiting, waitFor } from '#/base/wait';
+import { isWaiting, msLeft, waitFor } from '#/base/wait';
 import type { SyncRun } from '#/engine/sync/runState';
 import type { Engine } from '#/engine/types';
 import { t } from '#/i18n/t';
@@ -51,4 +51,10 @@ export function isBackingOff(run: SyncRun, { id, lastSeq }: Conversation): boole
   const failure = run.deviceFailures.get(id);
   if (!failure || !isWaiting(failure.wait)) return false;
   return !failure.isStorageFull || lastSeq <= failure.lastSeq;
+}
+
+/** When the first of the failed chats may be tried again; Infinity if none waits. */
+export function nextTryMs({ deviceFailures }: SyncRun): number {
+  const waits = [...deviceFailures.values()].map(({ wait }) => msLeft(wait));
+  return Math.min(...waits.filter((ms) => ms > 0));
 }

@@ -2,7 +2,7 @@
  * One sync pass: reads what changed on the server, updates the store, and publishes the rows.
  * The order of the steps matters, because each may rely on those before it.
  */
-import { endUnansweredWaits } from '#/engine/device/deviceBackoff';
+import { endUnansweredWaits, nextTryMs } from '#/engine/device/deviceBackoff';
 import { markOpenChat, sendReads } from '#/engine/reads/readMarks';
 import { isReportDue, reportUnopened } from '#/engine/sealed/reportUnopened';
 import type { Engine } from '#/engine/types';
@@ -149,7 +149,8 @@ function showUnsent({ engine, run }: Pass) {
 function planNextPass(pass: Pass) {
   const { streaming } = pass.run;
   const delay = streaming ? STREAMING_MS : pass.engine.state.paused ? PAUSED_MS : POLLING_MS;
-  pass.nextInMs = pass.reloadFailed ? Math.min(RELOAD_MS, delay) : delay;
+  const retryMs = pass.reloadFailed ? RELOAD_MS : Number.POSITIVE_INFINITY;
+  pass.nextInMs = Math.min(delay, retryMs, nextTryMs(pass.run));
 }
 
 /** Makes the next pass publish what this failed one has already read or changed. */
