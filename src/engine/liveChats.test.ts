@@ -58,6 +58,25 @@ test('a chat that could not be loaded does not count as read', async () => {
   expect([statuses(), budi.row(chatId)!.unread]).toEqual([['read', 'read'], 0]);
 });
 
+test('an own text does not mark those before it as read that could not be pulled', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(budi.chats.setStorage(chatId, 'device'));
+  await world.pass(4000);
+  const path = `/v1/conversations/${chatId}/messages`;
+  await world.service.control('/fault', { method: 'GET', path, status: 500, times: 2 });
+  await during(ani.chats.send(chatId, 'One'));
+  await world.pass(1000);
+  budi.open(chatId);
+  await during(budi.chats.send(chatId, 'Two'));
+  await world.pass(2000);
+  const status = () => ani.row(chatId)!.messages[0]!.status;
+  expect([status(), budi.row(chatId)!.unread]).toEqual(['sent', 1]);
+  // Pulled again after 3 and 6 more seconds.
+  await world.pass(10_000);
+  expect([status(), budi.row(chatId)!.unread]).toEqual(['read', 0]);
+});
+
 test('of two texts on their way, the second never shows above the first', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();

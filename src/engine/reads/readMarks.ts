@@ -3,6 +3,7 @@
  * and only while the app is visible.
  */
 
+import type { ChatId, UserId } from '#/base/ids';
 import { isBackingOff } from '#/engine/device/deviceBackoff';
 import { loadedMessages } from '#/engine/history/historyPaging';
 import type { DueRead } from '#/engine/queues.types';
@@ -10,14 +11,28 @@ import { isDeviceKept } from '#/engine/sync/keptView';
 import type { SyncRun } from '#/engine/sync/runState';
 import type { Engine } from '#/engine/types';
 import type { Conversation } from '#/model/records';
+import type { LocalStore } from '#/store/types';
 import { readsDue } from './readQueue';
 
+/** More than a user writes in a row. */
+const RECENT_MESSAGES = 50;
+
+/**
+ * Up to where the messages are stored. The user's own are stored as soon as they are sent, so there
+ * may be messages before them that have not been pulled.
+ */
+async function storedThrough(store: LocalStore, chatId: ChatId, meId?: UserId): Promise<number> {
+  const recent = await store.list(chatId, RECENT_MESSAGES);
+  const received = recent.findLast(({ senderId }) => senderId !== meId)?.seq ?? 0;
+  return recent.reduce((through, { seq }) => (seq === through + 1 ? seq : through), received);
+}
+
 /** The sequence number of the newest message that the open chat can show. */
-async function shownSeq(engine: Engine, chat: Conversation): Promise<number> {
-  const store = engine.input.local;
+async function shownSeq({ input, state }: Engine, chat: Conversation): Promise<number> {
+  const store = input.local;
   // If the store fails, nothing counts as shown, so nothing is marked as read.
-  if (store && isDeviceKept(chat)) return store.maxSeq(chat.id).catch(() => 0);
-  const cache = engine.state.historyPages.get(chat.id);
+  if (store && isDeviceKept(chat)) return storedThrough(store, chat.id, input.meId).catch(() => 0);
+  const cache = state.historyPages.get(chat.id);
   return (cache && loadedMessages(cache).at(-1)?.seq) ?? 0;
 }
 
