@@ -9,13 +9,12 @@ import type { TextKey } from '#/i18n/textKeys';
 import type { InboxScreenProps } from '#/inbox/types';
 import type { ReportTarget } from '#/model/marks/reports';
 import type { ChatRow } from '#/model/records';
-import type { ContactsScreenProps } from '#/people/types';
+import type { ContactsScreenProps, CreateActions } from '#/people/types';
 import type { SettingsScreenProps } from '#/settings/types';
 import type { IconName } from '#/ui/controls/Icon';
 import type { TabId } from '#/ui/frame/TabBar';
 import type { SheetAction } from '#/ui/overlays/MessageSheet';
 import type { Account } from './account/account';
-import type { Inputs } from './inputs';
 import type { Shell } from './shell/shell';
 
 export interface FeatureTab {
@@ -29,7 +28,8 @@ export interface FeatureTab {
   useIsOffered?(): boolean;
 }
 
-export type InboxInputs = Inputs<InboxScreenProps, 'create'>;
+/** Several features add to the menu of what can be created. */
+export type InboxInputs = Partial<Omit<InboxScreenProps, 'create'>> & { create?: CreateActions };
 
 /** Where a profile can lead. The profile sheet has closed by the time one of these is called. */
 export interface ProfileInputs {
@@ -67,7 +67,7 @@ export interface Feature {
 
   /** Props for screens that several features supply. */
   useInboxInputs?(tab: TabId): InboxInputs | undefined;
-  useContactsInputs?(): Inputs<ContactsScreenProps> | undefined;
+  useContactsInputs?(): Partial<ContactsScreenProps> | undefined;
   useProfileInputs?(): ProfileInputs | undefined;
-  useSettingsInputs?(): Inputs<SettingsScreenProps> | undefined;
+  useSettingsInputs?(): Partial<SettingsScreenProps> | undefined;
 }

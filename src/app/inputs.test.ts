@@ -4,18 +4,11 @@ import { mergeInputs } from './inputs';
 interface Props {
   title: string;
   notice?: { text: string; tone?: string };
-  menu?: { leave: string; spaces?: string };
 }
 
-test('groups are merged, other inputs are replaced, and undefined overwrites nothing', () => {
-  const merged = mergeInputs<Props, 'menu'>(
-    [
-      { title: 'a', notice: { text: 'a', tone: 'a' }, menu: { leave: 'a' } },
-      undefined,
-      { title: undefined, notice: { text: 'b' }, menu: { leave: undefined, spaces: 'b' } },
-    ],
-    ['menu'],
-  );
-  expect(merged).toEqual({ title: 'a', notice: { text: 'b' }, menu: { leave: 'a', spaces: 'b' } });
-  expect(mergeInputs<Props, 'menu'>([{ menu: undefined }], ['menu'])).toStrictEqual({});
+test('later inputs replace earlier ones, and undefined overwrites nothing', () => {
+  const own: Props = { title: 'own', notice: { text: 'own', tone: 'own' } };
+  const added = [{ title: 'a' }, undefined, { title: undefined, notice: { text: 'b' } }];
+  expect(mergeInputs(own, added)).toEqual({ title: 'a', notice: { text: 'b' } });
+  expect(own.title).toBe('own');
 });

@@ -31,7 +31,7 @@ function ContactsPane() {
     focusFind: useStorePart(navigation.state, ({ focusFind }) => focusFind),
   };
   const added = useEachFeature((feature) => feature.useContactsInputs);
-  return <ContactsScreen {...mergeInputs<ContactsScreenProps>([own, ...added])} />;
+  return <ContactsScreen {...mergeInputs(own, added)} />;
 }
 
 export const contacts: Feature = {

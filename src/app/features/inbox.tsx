@@ -14,6 +14,8 @@ import type { InboxScreenProps } from '#/inbox/types';
 import { useStoreInPane } from '#/ui/frame/useStoreInPane';
 import { useSpaceNavPref } from '#/ui/prefs/spaceNavPref';
 
+type Create = NonNullable<InboxScreenProps['create']>;
+
 export function InboxPane({ tab }: { tab: 'chats' | 'spaces' }) {
   const t = useT();
   const account = useAccount();
@@ -22,7 +24,7 @@ export function InboxPane({ tab }: { tab: 'chats' | 'spaces' }) {
   const rows = useStoreInPane(account.chats);
   const { openId, goneId } = useStoreInPane(navigation.state);
   const hasSpacesTab = useSpaceNavPref();
-  const own: InboxScreenProps = {
+  const own: Omit<InboxScreenProps, 'create'> = {
     spacesOnly: tab === 'spaces',
     chats: useMemo(
       () => inboxChats(rows, openId).filter((row) => listTabOf(row, hasSpacesTab) === tab),
@@ -31,19 +33,17 @@ export function InboxPane({ tab }: { tab: 'chats' | 'spaces' }) {
     openId,
     onOpen: navigation.open,
     rowActions: useMemo(() => createRowMenu(account), [account]),
-    create: live ? { onNewChat: navigation.findPeople } : undefined,
     sync: useSyncState(),
     onRetry: resume,
     notice: goneId ? { text: t('mob.app.chatGone'), onDismiss: navigation.dismissGone } : undefined,
     demo: userId ? undefined : { onExit: session.leaveDemo },
   };
   const added = useEachFeature((feature) => feature.useInboxInputs, tab);
-  return (
-    <InboxScreen
-      key={String(hasSpacesTab)}
-      {...mergeInputs<InboxScreenProps, 'create'>([own, ...added], ['create'])}
-    />
-  );
+  const actions = added.map((part) => part?.create);
+  const create = live
+    ? mergeInputs<Create>({ onNewChat: navigation.findPeople }, actions)
+    : undefined;
+  return <InboxScreen key={String(hasSpacesTab)} {...mergeInputs(own, added)} create={create} />;
 }
 
 export const inbox: Feature = {

@@ -24,7 +24,10 @@ function TopProfile() {
 
 function Profile({ target }: { target: ProfileTarget }) {
   const account = useAccount();
-  const inputs = mergeInputs<ProfileInputs>(useEachFeature((feature) => feature.useProfileInputs));
+  const inputs = mergeInputs<ProfileInputs>(
+    {},
+    useEachFeature((feature) => feature.useProfileInputs),
+  );
   return (
     <ProfileSheet
       target={target}

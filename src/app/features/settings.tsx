@@ -82,7 +82,7 @@ function SettingsPane() {
   };
   const added = useEachFeature((feature) => feature.useSettingsInputs);
   const key = useStore(generation.use());
-  return <SettingsScreen key={key} {...mergeInputs<SettingsScreenProps>([own, ...added])} />;
+  return <SettingsScreen key={key} {...mergeInputs(own, added)} />;
 }
 
 export const settings: Feature = {
