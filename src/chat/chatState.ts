@@ -25,8 +25,11 @@ export interface ChatState {
   editing?: MessageRow;
   /** The sheet, menu or viewer that is open. There is at most one. */
   sheet?: ChatSheet;
-  /** Defined while the search bar is open. `isLooking`: older messages may still have a hit. */
-  search?: { query: string; hitId?: MessageId; isLooking?: boolean };
+  /**
+   * Defined while the search bar is open. Older messages may still have a hit: `isLooking` while they
+   * are being loaded, `hasFailed` when they could not be.
+   */
+  search?: { query: string; hitId?: MessageId; isLooking?: boolean; hasFailed?: boolean };
   /** Selected message ids in the order they were picked; undefined outside selection mode. */
   picked?: readonly string[];
   /** The list is scrolled away from the newest message. */

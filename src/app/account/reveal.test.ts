@@ -35,6 +35,13 @@ test('waits for the first page, then loads back to the message, however far that
   expect(loadOlder).toHaveBeenCalledTimes(60);
 });
 
+test('a history that could not be read does not count as read to its end', async () => {
+  const { loadOlder } = open(['m1']);
+  const lost = loadUntil(chats, loadOlder.mockResolvedValue(false), 'a', has('m1'));
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(await lost).toBe(false);
+});
+
 test('a page that fails is tried again, and a long outage ends the search', async () => {
   const { loadOlder, read } = open(['m1', 'm2']);
   read();

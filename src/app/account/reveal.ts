@@ -19,8 +19,8 @@ export async function whenListed(chats: Store<ChatRow[]>, chatId: ChatId): Promi
 }
 
 /**
- * Loads older pages until `isEnough` holds or nothing more comes. Resolves to false when a page could
- * not be loaded, after some tries.
+ * Loads older pages until `isEnough` holds or nothing more comes. Resolves to false when a page, the
+ * newest included, could not be loaded after some tries.
  */
 export async function loadUntil(
   chats: Store<ChatRow[]>,
@@ -37,6 +37,7 @@ export async function loadUntil(
   for (let failures = 0; ; await sleep(PAGES.pauseMs)) {
     const chat = row();
     if (!chat || isEnough(chat)) return true;
+    if (!chat.loadedSeq) return false;
     try {
       if (!(await loadOlder(chatId, PAGES.messages))) return true;
       failures = 0;

@@ -17,7 +17,8 @@ export function SearchBar() {
   return search ? <OpenSearchBar {...search} /> : null;
 }
 
-function OpenSearchBar({ query, hitId, isLooking }: NonNullable<ChatState['search']>) {
+function OpenSearchBar(open: NonNullable<ChatState['search']>) {
+  const { query, hitId, isLooking, hasFailed } = open;
   const t = useT();
   const { search } = useChatView();
   const { messages } = useChatProps().chat;
@@ -25,7 +26,7 @@ function OpenSearchBar({ query, hitId, isLooking }: NonNullable<ChatState['searc
   const total = matches.length;
   const counter = total
     ? t('mob.chat.searchHit', { n: hitIndex(matches, hitId) + 1, total })
-    : isLooking
+    : isLooking || hasFailed
       ? ''
       : t('mob.chat.searchNone');
   return (

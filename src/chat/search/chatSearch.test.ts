@@ -24,7 +24,7 @@ test.each([
 });
 
 /** A search over the loaded `messages`; `older` are the pages that can still be loaded. */
-function openSearch(older: MessageRow[][] = []) {
+function openSearch(older: MessageRow[][] = [], canLoad = true) {
   let loaded = messages;
   const state = createChatState();
   const jumpTo = vi.fn();
@@ -33,7 +33,7 @@ function openSearch(older: MessageRow[][] = []) {
       loaded = [...older.pop()!, ...loaded];
       if (isEnough({ messages: loaded } as ChatRow)) break;
     }
-    return isWanted();
+    return canLoad && isWanted();
   };
   return { state, jumpTo, search: createChatSearch(state, () => loaded, jumpTo, seekOlder) };
 }
@@ -62,6 +62,14 @@ test('only the text that was typed last is looked for, and then the search says 
   expect(jumpTo.mock.calls).toEqual([['x']]);
   await search.type('nothing');
   expect(state.get().search).toEqual({ query: 'nothing', isLooking: false });
+});
+
+test('a search that could not load older messages does not say that there are none', async () => {
+  const { search, state } = openSearch([], false);
+  await search.type('tea');
+  expect(state.get().search).toMatchObject({ query: 'tea', hasFailed: true });
+  await search.type('teas');
+  expect(state.get().search).toMatchObject({ hasFailed: true });
 });
 
 test('the number of the hit follows its message when the matches change', () => {

@@ -74,7 +74,7 @@ export function createChatSearch(
     if (!isWanted()) return;
     const goesOn = await seekOlder(isWanted, hasOlderMatch(messages(), search.query));
     if (goesOn) step(-1);
-    else if (isWanted()) patch(state, { search: started });
+    else if (isWanted()) patch(state, { search: { ...started, hasFailed: true } });
   }
 
   return {
