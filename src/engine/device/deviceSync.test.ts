@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { sleep } from '#/base/retry';
 import { createLiveChats } from '#/engine/createLiveChats';
 import { openLocalStore } from '#/store/openLocalStore';
@@ -102,6 +102,30 @@ test('after a pull and a restart, the same sealed copy does not open again', asy
   const sender = { userId: ani.userId, deviceId: copy.fromDevice! };
   const opening = during(budi.e2ee.open(sender, copy.body));
   await expect(opening).rejects.toMatchObject({ name: 'E2EEError' });
+});
+
+test('an own text that is pulled before the answer to its post arrives stays readable', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await world.pass(5000);
+  const { fetch } = world.network;
+  vi.spyOn(world.network, 'fetch').mockImplementation(async (address, init) => {
+    const response = await fetch(address, init);
+    if (init?.method === 'POST' && address.endsWith('/messages')) await sleep(600);
+    return response;
+  });
+  // The own copy is stored while the pull still saves the keys.
+  const { flush } = ani.e2ee;
+  vi.spyOn(ani.e2ee, 'flush').mockImplementation(async () => {
+    await flush.call(ani.e2ee);
+    await sleep(1000);
+  });
+  await during(ani.chats.send(chatId, 'Mine'));
+  await world.pass(5000);
+  await during(ani.chats.setMuted(chatId, true));
+  await world.pass(1000);
+  expect(ani.row(chatId)!.messages.at(-1)).toMatchObject({ text: 'Mine' });
 });
 
 test('a plain text that the server delivers in an encrypted chat is not stored', async () => {

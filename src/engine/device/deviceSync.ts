@@ -24,7 +24,7 @@ import { newestStored } from './goneHere';
 import { mediaKeeper, NotKeptError } from './mediaKeeper';
 import { fetchOwed } from './owedPages';
 import { isSamePull, nextPart, type PulledChat, pulledChat } from './pulledChat';
-import { acknowledge, storeNext } from './pullHistory';
+import { acknowledge, isStoredPreferred, storeNext } from './pullHistory';
 import { isHeldUp } from './sealedBacklog';
 import { applyChanges, mayDeleteIn } from './storedChanges';
 
@@ -82,7 +82,10 @@ async function previewPulled({ engine, run, store, chat }: ChatSync, message: Ke
   // After the run has stopped, the engine's state may belong to another account.
   if (message.seq <= cleared || run.signal.aborted) return;
   const known = engine.state.devicePreviews.get(chat.id);
-  setDevicePreview(engine.state, chat.id, known && known.seq > message.seq ? known : message);
+  // The own copy of a message may have been stored since the pull.
+  const isSame = known?.id === message.id;
+  const isKept = isSame ? isStoredPreferred(known, message) : (known?.seq ?? 0) > message.seq;
+  setDevicePreview(engine.state, chat.id, isKept ? known : message);
 }
 
 /** Opens and stores the chat's next messages. */

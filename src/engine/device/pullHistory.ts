@@ -71,8 +71,8 @@ interface Batch {
  * A stored placeholder is never replaced. Neither is the own copy of a sealed message, because the
  * server returns that message to the sending device without its text.
  */
-const isStoredPreferred = (stored: KeptMessage | undefined, pulled: KeptMessage) =>
-  stored?.deleted === true || (stored?.secure === true && !pulled.secure);
+export const isStoredPreferred = (stored: KeptMessage | undefined, pulled: KeptMessage) =>
+  !pulled.deleted && (stored?.deleted === true || (stored?.secure === true && !pulled.secure));
 
 /**
  * The server doesn't know the encrypted reactions to messages from before the chat was encrypted.
@@ -104,7 +104,7 @@ async function storeBatch({ chatId, rows, known, gone }: Batch, options: StoreOp
   for (const row of messages) if (row.deleted) await store.removeById(chatId, row.id);
   const fresh = messages.filter((row) => !known.has(row) && !gone.has(row.id));
   const stored = await storedRange(store, chatId, fresh);
-  const wanted = fresh.filter((row) => row.deleted || !isStoredPreferred(stored.get(row.id), row));
+  const wanted = fresh.filter((row) => !isStoredPreferred(stored.get(row.id), row));
   const kept = await keepReactions(store, chatId, stored, wanted);
   if (signal?.aborted) throw abortError('the run has stopped');
   if (kept.length > 0) await store.put(chatId, kept);
