@@ -108,6 +108,18 @@ test('an encrypted file shows the details from its payload, and its key is remem
   expect(fileKeyOf('other')).toBeUndefined();
 });
 
+test.each([
+  ['a text', { secure: true, body: 'hi' }],
+  ['another file', { secure: true, body: payload('other') }],
+  ['a locked message', { body: '' }],
+])('a picture or voice note that the server attaches to %s is not shown', (_, sealed) => {
+  for (const file of [media('a.png', 'image/png'), media('voice-42.m4a', 'audio/mp4')]) {
+    const shown = row({ ...sealed, enc: true, kind: 'image', media: file });
+    expect(shown.kind).toBe('text');
+    expect(shown.mediaId ?? shown.fileName ?? shown.duration).toBeUndefined();
+  }
+});
+
 test('of an opened text that is far too long, only the start is shown', () => {
   const opened = { enc: true, secure: true };
   const text = `https://a.id ${'😀'.repeat(32_000)}`;

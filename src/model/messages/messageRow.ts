@@ -57,7 +57,7 @@ export function toMessage(message: KeptMessage, meId: UserId, chat?: Conversatio
 
   const isLocked = message.kind !== 'system' && message.enc && !message.secure;
   const file = openedFile(message);
-  const shown = media && (file ?? media);
+  const shown = shownFile(message, file);
   const voiceSeconds = parseVoiceName(shown?.name);
   const isUnopened = isOwn && Boolean(message.unopened?.length);
   return {
@@ -70,7 +70,7 @@ export function toMessage(message: KeptMessage, meId: UserId, chat?: Conversatio
     at: voiceSeconds === undefined ? undefined : created.getTime(),
     secure: flag(message.secure),
     mime: shown?.mime,
-    mediaId: media?.id,
+    mediaId: shown && media?.id,
     fileName: shown && cleanFileName(shown.name),
     fileSize: shown && formatBytes(shown.size),
     day,
@@ -98,6 +98,13 @@ function openedFile({ secure, media, body }: KeptMessage): FilePayload | undefin
   return file;
 }
 
+/**
+ * An encrypted message names its file in the sealed text. The server could attach any other, which
+ * would then show as the sender's.
+ */
+const shownFile = ({ enc, secure, media }: KeptMessage, file: FilePayload | undefined) =>
+  enc || secure ? file : media;
+
 function contentOf(
   message: KeptMessage,
   file: FilePayload | undefined,
@@ -122,8 +129,9 @@ function contentOf(
     : { kind, text: shownStart(body) };
 }
 
-function mediaKind({ media, kind }: KeptMessage, file: FilePayload | undefined): MessageKind {
-  const shown = media && (file ?? media);
+function mediaKind(message: KeptMessage, file: FilePayload | undefined): MessageKind {
+  const { kind } = message;
+  const shown = shownFile(message, file);
   if (!shown) return 'text';
   if (parseVoiceName(shown.name) !== undefined) return 'audio';
   if (!file && kind !== 'image' && kind !== 'file') return 'text';
