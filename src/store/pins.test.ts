@@ -55,6 +55,8 @@ test('a chat once seen encrypted stays so, and later plain messages are locked',
     { ...place, kind: 'text', body: '', enc: true, sealedErr: 'unsealed' },
   ]);
   expect(fromServer(seen[0], fromOutside)).toBe(fromOutside);
+  const forged = message(46, { enc: true, reactions: { '👍': ['u1'] } });
+  expect(fromServer(pinned, [forged])).toEqual([message(46, { enc: true })]);
 });
 
 test('a pin that could not be read is read again, and the older one wins', async () => {

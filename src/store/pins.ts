@@ -27,6 +27,11 @@ const writePin = (store: LocalStore, chatId: ChatId, pin: number): Promise<boole
     () => false,
   );
 
+/** Reactions to encrypted messages are sealed too, so the server can only have made these up. */
+function withoutReactions({ reactions: _, ...message }: KeptMessage): KeptMessage {
+  return message;
+}
+
 export function pinnedMessage(message: KeptMessage, pin: number): KeptMessage {
   const {
     secure,
@@ -40,7 +45,8 @@ export function pinnedMessage(message: KeptMessage, pin: number): KeptMessage {
     ...received
   } = message;
   const { id, conversationId, seq, senderId, createdAt, kind } = received;
-  const isPlain = !received.enc && !received.deleted && kind !== 'system' && kind !== 'op';
+  if (received.enc) return withoutReactions(received);
+  const isPlain = !received.deleted && kind !== 'system' && kind !== 'op';
   if (seq <= pin || !isPlain) return received;
   const place = { id, conversationId, seq, senderId, createdAt };
   return { ...place, kind: 'text', body: '', enc: true, sealedErr: 'unsealed' };

@@ -67,24 +67,20 @@ export function messageRequests({ json }: Caller, onDeleted: () => void): Messag
         mentions: whenAny(mentions),
         poll: forwarded || mediaId ? undefined : pollSummary(body),
       }),
-    sendSealed: async (chat, id, ciphers, replyTo, mediaId, silent, forwarded, poll, signal) =>
-      post(
-        chat,
-        {
-          id,
-          replyTo,
-          mediaId,
-          silent: silent || undefined,
-          forwarded: forwarded || undefined,
-          poll,
-          ciphers: ciphers.map(({ userId, deviceId, body }) => ({
-            userId,
-            device: deviceId,
-            body,
-          })),
-        },
-        signal,
-      ),
+    async sendSealed(chat, id, ciphers, replyTo, mediaId, silent, forwarded, poll, signal) {
+      const body = {
+        id,
+        replyTo,
+        mediaId,
+        silent: silent || undefined,
+        forwarded: forwarded || undefined,
+        poll,
+        ciphers: ciphers.map(({ userId, deviceId, body }) => ({ userId, device: deviceId, body })),
+      };
+      // Reactions to it will be sealed, so the server can only have made these up.
+      const { reactions: _, ...message } = await post(chat, body, signal);
+      return message;
+    },
     edit: async (chat, id, body) => json('PATCH', messageOf(chat, id), { body: { body } }),
     deleteMessage: async (chat, id, seq) =>
       json('DELETE', messageOf(chat, id) + query({ seq: seq || undefined })),
