@@ -10,7 +10,7 @@ import {
   View,
   type ViewStyle,
 } from 'react-native';
-import { RowBoundary } from '#/ui/feedback/RowBoundary';
+import { RenderBoundary } from '#/ui/feedback/RenderBoundary';
 
 const PackageView = requireNativeComponent<{ onReady(event: { nativeEvent: object }): void }>(
   'PackageView',
@@ -37,9 +37,9 @@ const cases: Record<string, (show: (content: ReactNode) => void) => unknown> = {
   'error in a row': (show) =>
     show(
       <>
-        <RowBoundary item={1} failed={() => <Text>Unreadable row</Text>}>
+        <RenderBoundary item={1} failed={() => <Text>Unreadable row</Text>}>
           <Broken />
-        </RowBoundary>
+        </RenderBoundary>
         <Text>Sound row</Text>
       </>,
     ),
