@@ -67,6 +67,11 @@ test('day and clock agree after the device has moved to another time zone', () =
   expect(texts).toEqual(['Aug 5, 23:30', 'Aug 6, 01:30', 'Aug 5, 23:30']);
 });
 
+test('a date whose local day is out of range shows as invalid', () => {
+  vi.stubEnv('TZ', 'America/Lima');
+  expect(formatDay(new Date(-8.64e15))).toBe('—');
+});
+
 test('decimals survive a platform that cannot format numbers', () => {
   vi.stubGlobal('Intl', {});
   expect(inBoth(() => formatDecimal(2.5))).toEqual(['2.5', '2,5']);

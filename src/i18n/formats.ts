@@ -32,14 +32,16 @@ export function formatDate(
   options: Intl.DateTimeFormatOptions,
   language: string = getLocale(),
 ): string {
-  if (isInvalid(date)) return INVALID;
+  const day = Date.UTC(date.getFullYear(), date.getMonth(), date.getDate());
+  // West of Greenwich, the earliest valid date has a local day that is none.
+  if (Number.isNaN(day)) return INVALID;
   const key = language + JSON.stringify(options);
   let dateFormat = dateFormats.get(key);
   if (!dateFormat) {
     dateFormat = new Intl.DateTimeFormat(language, { ...options, timeZone: 'UTC' });
     dateFormats.set(key, dateFormat);
   }
-  return dateFormat.format(Date.UTC(date.getFullYear(), date.getMonth(), date.getDate()));
+  return dateFormat.format(day);
 }
 
 export function formatClock(date: Date): string {
