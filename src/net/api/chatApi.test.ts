@@ -40,6 +40,17 @@ test('a message whose answer got lost is sent again and stays one', async () => 
   expect(await budi.chat.messages(chat)).toMatchObject([{ id, body: 'Hi', seq: stored.seq }]);
 });
 
+test('the answer to a message cannot move it to another id or chat', async () => {
+  const { ani, chat } = await pair();
+  const handle = async (request: Request) => {
+    const answer = await (await service.handle(request)).json();
+    return Response.json({ ...answer, id: 'm1', conversationId: 'c1' });
+  };
+  serveAt(BASE, { ...service, handle });
+  const id = newMessageId();
+  expect(await ani.chat.send(chat, id, 'Hi')).toMatchObject({ id, conversationId: chat });
+});
+
 test('refusals say how long to wait', async () => {
   const { ani } = await pair();
   for (const status of [429, 503]) {

@@ -42,10 +42,13 @@ async function wholePage(read: ReadPage, chat: ChatId, before: number, limit: nu
 export function messageRequests({ json }: Caller, onDeleted: () => void): MessagesApi {
   const messagesOf = (chat: ChatId) => path`/v1/conversations/${chat}/messages`;
   const messageOf = (chat: ChatId, id: MessageId) => path`/v1/conversations/${chat}/messages/${id}`;
-  /** The server has taken the message, and its answer may omit the id that the request had. */
+  /**
+   * The server has taken the message. The answer can't give it another id or chat, because the
+   * sender's own copy is stored under these.
+   */
   async function post<T extends { id: string }>(chat: ChatId, body: T, signal?: AbortSignal) {
     const answer = await json<object>('POST', messagesOf(chat), { body, signal });
-    return usable(checkedMessage({ id: body.id, ...answer }, chat));
+    return usable(checkedMessage({ ...answer, id: body.id, conversationId: chat }, chat));
   }
   return {
     async messages(chat, before = 0, limit = 50, signal) {
