@@ -6,6 +6,7 @@ import type { LocalStore } from '#/store/types';
 import { headlessClient } from '#test/headlessClient';
 import { createPeople, type People } from '#test/simulation/people';
 import { ADDRESS } from '#test/simulation/world';
+import { fetchedKey } from './checkpoints';
 
 let people: People;
 beforeEach(() => {
@@ -142,4 +143,18 @@ test('a plain text that the server delivers in an encrypted chat is not stored',
   expect(await budi.store.list(chatId, 1)).toMatchObject([
     { id: forged.id, body: '', enc: true, sealedErr: 'unsealed' },
   ]);
+});
+
+test('a checkpoint above the end of the chat holds back messages until the next start only', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(budi.api.setSettings(chatId, null, 'device'));
+  await during(ani.chats.send(chatId, 'One'));
+  await world.pass(3000);
+  budi.kill();
+  await budi.store.setMeta(fetchedKey(chatId), '9007199254740991');
+  await during(ani.chats.send(chatId, 'Two'));
+  budi.start();
+  await world.pass(5000);
+  expect((await budi.store.list(chatId)).map(({ body }) => body)).toEqual(['One', 'Two']);
 });

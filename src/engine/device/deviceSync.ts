@@ -52,9 +52,15 @@ export function isUpToDate(engine: Engine, run: SyncRun, chat: Conversation): bo
   return !isPreviewRecheckDue(run, chat.id);
 }
 
-/** Reads the checkpoint and the preview from the store, once per chat and run. */
+/**
+ * Reads the checkpoint and the preview from the store, once per chat and run. A malformed answer can
+ * have put the checkpoint above the chat's end, and no later message would ever be pulled.
+ */
 async function loadStoredState({ engine, store, chat }: ChatSync) {
-  await fetchedOf(engine, store, chat.id);
+  if ((await fetchedOf(engine, store, chat.id)) > chat.lastSeq) {
+    const [newest] = await store.list(chat.id, 1, chat.lastSeq + 1);
+    setFetched(engine, store, chat.id, newest?.seq ?? 0);
+  }
   const newest = await newestStored(store, chat.id);
   if (newest) engine.state.devicePreviews.set(chat.id, newest);
 }
