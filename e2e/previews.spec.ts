@@ -1,5 +1,5 @@
 import type { Locator, Page } from '@playwright/test';
-import { docx, packZip, paragraph, repeated, run } from '#test/officeFiles';
+import { docx, packZip, paragraph, repeated, rowsXml, run, xlsx } from '#test/officeFiles';
 import { SAMPLE_DOCUMENT, SAMPLE_WORKBOOK } from '#test/officeSamples';
 import { pdfFile } from '#test/pdfFile';
 import { test as base, expect, NARROW, PHONE } from './support/fixtures';
@@ -226,6 +226,19 @@ test.describe('in the dark theme', () => {
       await expect(preview.getByText('2: -80')).toBeVisible();
       await button(preview, 'Dates').click();
       await expect(preview).not.toContainText('Mango');
+    });
+
+    const columns = ['Name', 'Street', 'Town', 'Phone'].map((title) => `${title} of the member`);
+    const mirrored = `<sheetView rightToLeft="1"/>${rowsXml([columns, columns])}`;
+    await look('members.xlsx', xlsx({ Members: mirrored }), async (preview) => {
+      const rightEdge = async () => {
+        const { x, width } = (await button(preview, columns[0]!).boundingBox())!;
+        return x + width;
+      };
+      await expect.poll(rightEdge).toBe(NARROW.width);
+      await button(preview, columns[3]!).scrollIntoViewIfNeeded();
+      await expect(button(preview, columns[3]!)).toBeInViewport({ ratio: 1 });
+      await expect.poll(rightEdge, 'the first column stays in place').toBe(NARROW.width);
     });
 
     await look('broken.docx', 'not an archive', async (preview) => {

@@ -1,6 +1,6 @@
 /** A table of a document, or a piece of a long one. It scrolls sideways when it is too wide. */
 
-import { createElement, type ReactNode, useRef } from 'react';
+import { createElement, type ReactNode } from 'react';
 import {
   ScrollView,
   StyleSheet,
@@ -13,6 +13,7 @@ import { sumOf } from '#/base/lists';
 import { inkOn, readableInk } from '#/model/tables/cellLook';
 import { Figure } from '#/preview/figures/Figure';
 import { PLACEMENT } from '#/preview/textStyles';
+import { useRightEnd } from '#/preview/useRightEnd';
 import { useTheme } from '#/ui/theme/theme';
 import { alpha, space } from '#/ui/theme/tokens';
 import { type RunSetting, runsText } from './runs';
@@ -33,8 +34,7 @@ const LINE_HEIGHT = 1.4;
 
 export function DocGrid({ table, room, isFitted = table.plain ?? false, how }: DocGridProps) {
   const { first, last, rtl } = table;
-  const scroller = useRef<ScrollView>(null);
-  const showRightEnd = () => scroller.current?.scrollToEnd({ animated: false });
+  const rightEnd = useRightEnd(rtl);
   const { c } = useTheme();
   const { fontScale } = useWindowDimensions();
   const { widths, margin } = placeColumns(table.columns, { width: room, isFitted, fontScale });
@@ -63,9 +63,8 @@ export function DocGrid({ table, room, isFitted = table.plain ?? false, how }: D
   });
   return (
     <ScrollView
-      ref={scroller}
+      {...rightEnd}
       horizontal
-      onContentSizeChange={rtl ? showRightEnd : undefined}
       contentContainerStyle={rtl && styles.fromRight}
       tabIndex={isFitted ? undefined : 0}
       style={[styles.scroller, first && styles.first, last && styles.last]}

@@ -18,6 +18,7 @@ import { nextSort, type TableSort, tableText } from '#/model/tables/tableView';
 import { copyText } from '#/preview/copyText';
 import { NoteList } from '#/preview/figures/NoteList';
 import { SheetFigures } from '#/preview/figures/SheetFigures';
+import { useRightEnd } from '#/preview/useRightEnd';
 import { Alert } from '#/ui/overlays/dialogs';
 import { nativeDriver } from '#/ui/theme/nativeDriver';
 import { GUTTER } from '#/ui/theme/tokens';
@@ -48,7 +49,8 @@ function offerCopy(row: Row, column: number): void {
 
 export function TableView(props: TableViewProps) {
   const { table, listed, query, sort, onSort, onNested, locked, width, bottom } = props;
-  const { rows, top = 0 } = table;
+  const { rows, top = 0, rtl = false } = table;
+  const rightEnd = useRightEnd(rtl);
   const { fontScale } = useWindowDimensions();
   const [scrollX] = useState(() => new Animated.Value(0));
   const onScroll = useMemo(
@@ -64,25 +66,29 @@ export function TableView(props: TableViewProps) {
       const text = wholeText.get(row);
       if (text) onNested({ name: `record-${row[0]}.json`, text });
     }
+    const grid = tableGrid(table, isRearranged, { windowWidth: width, fontScale });
+    const hidden = Math.max(0, grid.width - width);
     return {
-      grid: tableGrid(table, isRearranged, { windowWidth: width, fontScale }),
-      inView: { transform: [{ translateX: scrollX }] },
+      grid,
+      sticky: { transform: [{ translateX: rtl ? Animated.subtract(scrollX, hidden) : scrollX }] },
+      rtl,
       isSheet: table.sheet ?? false,
       windowWidth: width,
       locked,
       onPress: table.records && openRecord,
       onHold: locked ? undefined : offerCopy,
     };
-  }, [table, isRearranged, scrollX, width, fontScale, locked, onNested]);
+  }, [table, isRearranged, rtl, scrollX, width, fontScale, locked, onNested]);
 
   const footer = (table.figures || table.notes) && (
-    <Animated.View style={[styles.footer, { width }, setting.inView]}>
+    <Animated.View style={[styles.footer, { width, transform: [{ translateX: scrollX }] }]}>
       {table.figures && <SheetFigures figures={table.figures} room={width - 2 * GUTTER} />}
       {table.notes && <NoteList notes={table.notes} isComments locked={locked} />}
     </Animated.View>
   );
   return (
     <Animated.ScrollView
+      {...rightEnd}
       horizontal
       tabIndex={0}
       onScroll={onScroll}

@@ -17,8 +17,10 @@ import type { CellPlace, TableGrid } from './tableGrid';
 /** What all rows of one table share. */
 export interface GridSetting {
   grid: TableGrid;
-  /** Moves a view along with the sideways scrolling, without rendering it again. */
-  inView: { transform: { translateX: Animated.Value }[] };
+  /** Keeps the first column in view without rendering it again. */
+  sticky: { transform: { translateX: Animated.AnimatedNode }[] };
+  /** The first column stands at the right. */
+  rtl: boolean;
   isSheet: boolean;
   windowWidth: number;
   locked: boolean;
@@ -46,10 +48,10 @@ function frameOf(place: CellPlace, look: CellLook, c: Palette, ground: string): 
 
 function cellsOf({ row, index, setting }: RowProps, draw: (place: CellPlace) => ReactNode) {
   return (
-    <View {...cellRow} style={styles.row}>
+    <View {...cellRow} style={[styles.row, setting.rtl && styles.reversed]}>
       {setting.grid.placesOf(row, index).map((place) =>
         place.isSticky ? (
-          <Animated.View key={place.column} style={[styles.sticky, setting.inView]}>
+          <Animated.View key={place.column} style={[styles.sticky, setting.sticky]}>
             {draw(place)}
           </Animated.View>
         ) : (
@@ -62,13 +64,14 @@ function cellsOf({ row, index, setting }: RowProps, draw: (place: CellPlace) => 
 
 export const BodyRow = memo((props: RowProps & { isAboveHeader?: boolean }) => {
   const { row, isAboveHeader } = props;
-  const { isSheet, windowWidth, locked, onPress, onHold } = props.setting;
+  const { isSheet, rtl, windowWidth, locked, onPress, onHold } = props.setting;
+  const start = rtl ? 'right' : 'left';
   const { c } = useTheme();
   return cellsOf(props, (place) => {
     const { column } = place;
     const look = cellLook(row, column, c.surface);
     // A title that is centred over the whole sheet would begin outside the window.
-    if (isAboveHeader && place.width > windowWidth) look.align = 'left';
+    if (!look.align || (isAboveHeader && place.width > windowWidth)) look.align = start;
     const style = [
       styles.cell,
       frameOf(place, look, c, c.surface),
@@ -103,10 +106,11 @@ export const BodyRow = memo((props: RowProps & { isAboveHeader?: boolean }) => {
 
 export function HeaderRow(props: RowProps & { sort?: TableSort; onSort(column: number): void }) {
   const { row, sort, onSort } = props;
+  const align = props.setting.rtl ? 'right' : 'left';
   const { c } = useTheme();
   return cellsOf(props, (place) => {
     const { column } = place;
-    const look: CellLook = { ...cellLook(row, column, c.surface), align: 'left', bold: true };
+    const look: CellLook = { ...cellLook(row, column, c.surface), align, bold: true };
     const isSorted = sort?.column === column;
     return (
       <Pressable
@@ -136,6 +140,7 @@ export function HeaderRow(props: RowProps & { sort?: TableSort; onSort(column: n
 
 const styles = StyleSheet.create({
   row: { flexDirection: 'row' },
+  reversed: { flexDirection: 'row-reverse' },
   sticky: { zIndex: 1, flexDirection: 'row' },
   cell: {
     minHeight: space.xxl,

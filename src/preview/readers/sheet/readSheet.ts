@@ -47,6 +47,7 @@ export function readSheet(
     rows: state.rows,
     cut: state.cut || part.cut || book.strings.cut || office.isExhausted(),
     top: headerRow(state) || undefined,
+    rtl: state.isRightToLeft || undefined,
     merges: unlessEmpty(merges),
     widths: unlessEmpty(widthsOf(state)),
     notes: unlessEmpty(notes),

@@ -50,6 +50,9 @@ const OPEN_RULES = ruleTable<SheetState>({
   autoFilter(state, attributes) {
     state.filterRow = areasOf(attributes.get('ref'))[0]?.r1 ?? 0;
   },
+  sheetView(state, attributes) {
+    state.isRightToLeft = isTrue(attributes.get('rightToLeft'));
+  },
   pane(state, attributes) {
     const kind = attributes.get('state');
     if (kind === 'frozen' || kind === 'frozenSplit')

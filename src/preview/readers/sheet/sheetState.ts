@@ -33,6 +33,7 @@ export interface SheetState {
   hyperlinks: { row: number; column: number; id: string }[];
   filterRow: number;
   frozenRows: number;
+  isRightToLeft: boolean;
   /** The row being read. */
   row: { number: number; isHidden: boolean; texts: string[] };
   cell: OpenCell;
@@ -61,6 +62,7 @@ export function createSheetState(book: WorkbookContext): SheetState {
     hyperlinks: [],
     filterRow: 0,
     frozenRows: 0,
+    isRightToLeft: false,
     row: { number: 0, isHidden: false, texts: [] },
     cell: openCell(-1),
   };

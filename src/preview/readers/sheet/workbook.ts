@@ -22,6 +22,8 @@ export interface SheetTable extends DelimitedTable {
   figures?: SheetFigure[];
   /** The kinds of figure that are on the sheet but can't be shown, each once. */
   lost?: FigureKind[];
+  /** The first column stands at the right. */
+  rtl?: true;
   /** Some conditional formatting was not applied. */
   partial?: true;
   notes?: SheetNote[];
