@@ -1,6 +1,7 @@
 /** The entries of a ZIP archive, in the order of its directory. */
 import { FlatList, StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
+import { cleanFileName } from '#/model/text/cleanText';
 import { sizeText } from '#/preview/readers/sizeText';
 import type { ZipEntry } from '#/preview/readers/zip/zipList';
 import { AppText } from '#/ui/controls/AppText';
@@ -30,7 +31,7 @@ function EntryRow({ entry: { name, folder, locked, size } }: { entry: ZipEntry }
     <View accessible style={[styles.row, { borderBottomColor: c.divider }]}>
       <Icon name={folder ? 'folder' : 'file'} size={18} color={c[folder ? 'accent' : 'fg-3']} />
       <AppText weight={folder ? '700' : '400'} numberOfLines={NAME_LINES} style={styles.name}>
-        {name}
+        {cleanFileName(name)}
       </AppText>
       {locked && <Badge label={t('shared.preview.zipLocked')} />}
       {!folder && (
