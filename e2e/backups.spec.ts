@@ -165,7 +165,7 @@ test('history moves to a new device through lost answers', async ({
 
   await server.fault({ method: 'PUT', path: `${TRANSFERS}/*/parts/0`, delayMs: 100_000 });
   await press(old, 'Send history');
-  await see(old, /^Sending… 1 messages/);
+  await see(old, /^Sending… 1 message,/);
   await see(fresh, /^Your old device is sending/);
   // If it were stopped before the upload began, the next upload would get the delay.
   const isUpload = ({ path }: { path: string }) => path.endsWith('/parts/0');
@@ -180,7 +180,7 @@ test('history moves to a new device through lost answers', async ({
   await server.fault({ ...lost, method: 'POST', path: `${TRANSFERS}/*/ready` });
   await server.fault({ ...lost, method: 'GET', path: `${TRANSFERS}/*/parts/0` });
   await press(old, 'Send history');
-  await expect(old.getByText(/^Sent: 1 messages/)).toBeVisible(AFTER_RETRIES);
+  await expect(old.getByText(/^Sent: 1 message,/)).toBeVisible(AFTER_RETRIES);
   await expect(fresh.getByText('Restored. Messages: 1, attachments: 0.')).toBeVisible(
     AFTER_RETRIES,
   );
@@ -245,10 +245,10 @@ test('a later member of an encrypted group is handed its history', async ({ serv
   await expect(ani.getByRole('radio', { name: '25 messages' })).toBeChecked();
   await checkScreen(ani, 'group-history-count');
   await press(ani, 'Share');
-  await see(ani, /^Shared: 1 messages/);
+  await see(ani, /^Shared: 1 message\./);
 
   await press(newcomer, /^Club/);
-  await see(newcomer, 'Ani shared 1 messages from before you joined.');
+  await see(newcomer, 'Ani shared 1 message from before you joined.');
   await checkScreen(newcomer, 'group-history-offer');
   await press(newcomer, 'Get them');
   await expect(button(newcomer, 'Get them')).toHaveCount(0);

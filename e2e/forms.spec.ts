@@ -84,7 +84,7 @@ test('a form is built, answered by a viewer and through its link, and exported',
   await expect(text(viewer, '★★★★☆ (4/5)')).toBeVisible();
   await checkScreen(viewer, 'form-answered');
 
-  await expect(text(maker, 'Average 4.00 from 1 answers · Smallest 4, largest 4')).toBeVisible();
+  await expect(text(maker, 'Average 4.00 from 1 answer · Smallest 4, largest 4')).toBeVisible();
   await text(maker, 'Yes: 1').scrollIntoViewIfNeeded();
   await checkScreen(maker, 'form-results');
   await press(maker, 'Make a public link');

@@ -103,7 +103,7 @@ test('a draw takes names from a file, keeps its seed over a restart and plays ea
   await ani.type(/^One name per line/, 'Citra\nDédé');
   await ani.press('Add');
   await ani.press('Door prize');
-  await ani.see('1 names are out because they won an earlier draw.');
+  await ani.see('1 name is out because it won an earlier draw.');
   await ani.press('Remove this list (2 names)');
   await ani.press('Delete');
   await ani.see('Participants (0)');

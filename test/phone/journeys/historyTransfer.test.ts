@@ -62,7 +62,7 @@ test('with the app lock on, history leaves a phone only after the device check',
   }
   await sendAndAnswer(false);
   await sendAndAnswer(true);
-  await old.see(/^Sent: 1 messages/);
+  await old.see(/^Sent: 1 message,/);
   await fresh.see(RESTORED);
   fresh.back();
   await fresh.see(/^Lunch/);
@@ -74,7 +74,7 @@ test('a receive stops only when that is confirmed while it still runs', async ()
     const transfer = await ask();
     const release = world.holdAnswer(`GET /v1/history-transfers/${transfer.id}/parts/0`);
     await old.press('Send history');
-    await old.see(/^Sent: 1 messages/);
+    await old.see(/^Sent: 1 message,/);
     old.back();
     await fresh.see(/^Saving…/);
     fresh.back();
@@ -131,7 +131,7 @@ test("a new member declines a group's history, and takes it when it is shared ag
     await ani.press('Share history with a new member');
     await ani.press(/^Budi/);
     await ani.press('Share');
-    await ani.see(/^Shared: 1 messages/);
+    await ani.see(/^Shared: 1 message\./);
     ani.back();
     await budi.press(/^Club/);
   }
