@@ -34,8 +34,11 @@ export function cutTexts(): string[] {
   while (walker.nextNode()) {
     const node = walker.currentNode;
     const text = node.nodeValue?.trim();
-    const shows = node.parentElement?.checkVisibility({ opacityProperty: true });
-    const how = text && shows && !node.parentElement?.closest('[inert]') && howCut(node);
+    const shows = node.parentElement?.checkVisibility({
+      opacityProperty: true,
+      visibilityProperty: true,
+    });
+    const how = text && shows && !node.parentElement?.closest('[inert], textarea') && howCut(node);
     if (how) found.add(`${how}: ${text.slice(0, 80)}`);
   }
   return [...found];
