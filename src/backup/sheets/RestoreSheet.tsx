@@ -91,11 +91,7 @@ export function RestoreSheet({ access, onClose }: BackupSheetProps) {
         busy={action.busy}
         onPress={() => action.run(pick, { errorText: backupErrorText })}
       />
-      {file && (
-        <AppText weight="600" numberOfLines={1} ellipsizeMode="middle">
-          {file.name}
-        </AppText>
-      )}
+      {file && <AppText weight="600">{file.name}</AppText>}
       <CodeField
         label={t('shared.backup.enterCode')}
         value={code}

@@ -65,7 +65,7 @@ export function PickRow<V>(props: PickRowProps<V>) {
           disabled && styles.dimmed,
         ]}
       >
-        <AppText size="input" tone={selected ? 'fg' : 'fg-3'} numberOfLines={1} style={styles.fill}>
+        <AppText size="input" tone={selected ? 'fg' : 'fg-3'} numberOfLines={2} style={styles.fill}>
           {valueLabel}
         </AppText>
         <Icon name={open ? 'chevronUp' : 'chevronDown'} size={18} />
@@ -94,6 +94,7 @@ const styles = StyleSheet.create({
     alignItems: 'center',
     gap: space.sm,
     paddingHorizontal: space.md,
+    paddingVertical: space.xs,
   },
   fill: { flex: 1 },
   extra: { padding: space.sm },

@@ -53,7 +53,7 @@ export function SubHeader({
           size="title"
           weight="600"
           tone={danger ? 'danger' : 'fg'}
-          numberOfLines={1}
+          numberOfLines={2}
         >
           {title}
         </AppText>

@@ -65,7 +65,7 @@ function CategoryBar({ row, currency, flow }: { row: TopCategory; currency: stri
   return (
     <Spoken label={`${name}: ${amount}, ${share}`}>
       <FigureRow figure={<Figure>{amount}</Figure>}>
-        <AppText size="input" numberOfLines={1}>
+        <AppText size="input" numberOfLines={2}>
           {name}
         </AppText>
       </FigureRow>
