@@ -1,6 +1,6 @@
 import { existsSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import { docx, packZip, paragraph, tableXml } from '../../officeFiles';
+import { docx, packZip, paragraph, rowsXml, tableXml, xlsx } from '../../officeFiles';
 import { SAMPLE_DOCUMENT, SAMPLE_WORKBOOK } from '../../officeSamples';
 import { pdfFile } from '../../pdfFile';
 import { clipboard } from '../native/clipboard';
@@ -63,6 +63,13 @@ test('records, an archive, a document and a workbook open', async () => {
   await ani.see('Harvest report');
   await ani.press('Close');
   await open('arabic.docx', docx(tableXml([[paragraph('تفاح', '<bidi/>')]], '<bidiVisual/>')));
+  await ani.see('تفاح');
+  await ani.press('Close');
+  const mirrored = `<sheetView rightToLeft="1"/>${rowsXml([
+    ['تفاح', 'موز'],
+    [1, 2],
+  ])}`;
+  await open('arabic.xlsx', xlsx({ Fruit: mirrored }));
   await ani.see('تفاح');
   await ani.press('Close');
   await open('sales.xlsx', packZip(SAMPLE_WORKBOOK));
