@@ -1,6 +1,8 @@
 /** Finds the texts of the front screen that can't be read whole. It runs inside the page. */
 export function cutTexts(): string[] {
   const SLACK_PX = 2;
+  /** What is covered, decoration, and fields, which scroll. */
+  const NOT_READ = '[inert], [aria-hidden=true], textarea';
   const scrolls = (overflow: string) => overflow === 'auto' || overflow === 'scroll';
 
   /** The first box around a text that hides a part of it, unless the user can scroll there. */
@@ -38,7 +40,7 @@ export function cutTexts(): string[] {
       opacityProperty: true,
       visibilityProperty: true,
     });
-    const how = text && shows && !node.parentElement?.closest('[inert], textarea') && howCut(node);
+    const how = text && shows && !node.parentElement?.closest(NOT_READ) && howCut(node);
     if (how) found.add(`${how}: ${text.slice(0, 80)}`);
   }
   return [...found];
