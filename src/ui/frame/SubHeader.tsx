@@ -51,6 +51,8 @@ export function SubHeader({
           heading={1}
           aria-live={live ? 'polite' : undefined}
           size="title"
+          // Beside three buttons, a larger state would break inside its words.
+          cap={live ? 'chrome' : 'ui'}
           weight="600"
           tone={danger ? 'danger' : 'fg'}
           numberOfLines={2}
