@@ -20,7 +20,9 @@ export function FormDetail(props: FormDetailProps) {
   const [isDirty, setDirty] = useState(false);
   const facts = [
     t(`mob.form.status.${formStatus(form)}`),
-    t('mob.form.by', { name: nameOf(form.createdBy) }),
+    t('mob.form.by', {
+      name: form.createdBy === meId ? t('shared.who.youObject') : nameOf(form.createdBy),
+    }),
   ];
   return (
     <ItemPage
