@@ -196,6 +196,7 @@ test('an encrypted chat switches to device storage and can be read offline', asy
     expect(texts(device, chatId)).toEqual(both);
     expect(device.errors).toEqual([]);
   }
+  await world.pass(2000);
   budi.kill();
   world.network.conditions = { ...world.network.conditions, lostRequests: 1 };
   budi.start();

@@ -10,8 +10,11 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-const chat = (id: string, seq: number, deleted?: true) =>
-  ({ id, last: { id: `${id}${seq}`, seq, createdAt: '2026-03-02', deleted } }) as Conversation;
+const chat = (id: string, seq: number, body = '', deleted?: true) =>
+  ({
+    id,
+    last: { id: `${id}${seq}`, seq, body, createdAt: '2026-03-02', deleted },
+  }) as Conversation;
 
 test('a burst of changes is written once in 30 s, and an erased message at once', async () => {
   const setMeta = vi.fn(async () => {});
@@ -36,8 +39,9 @@ test('a burst of changes is written once in 30 s, and an erased message at once'
 
   const erasures = [
     [chat('a', 39), chat('b', 1)],
-    [chat('a', 39, true), chat('b', 1)],
-    [chat('a', 39, true)],
+    [chat('a', 39, 'edited'), chat('b', 1)],
+    [chat('a', 39, '', true), chat('b', 1)],
+    [chat('a', 39, '', true)],
   ];
   for (const list of erasures) {
     saved.save(store, list);
@@ -46,4 +50,17 @@ test('a burst of changes is written once in 30 s, and an erased message at once'
   saved.save(store, [chat('a', 41)]);
   saved.flush();
   expect([await writesIn(0), await writesIn(60_000)]).toEqual([1, 0]);
+});
+
+test('a removed message leaves the store at once, also when a newer one waits to be written', async () => {
+  const setMeta = vi.fn(async () => {});
+  const store = { setMeta } as Partial<LocalStore> as LocalStore;
+  const goneLists = new Map<string, Set<string>>();
+  const saved = createSavedList(() => ({ goneLists, clearedActivity: new Map() }));
+  saved.save(store, [chat('a', 1)]);
+  saved.flush();
+  saved.save(store, [chat('a', 2)]);
+  goneLists.set('a', new Set(['a1']));
+  await saved.erase('a');
+  expect(setMeta).toHaveBeenCalledTimes(2);
 });

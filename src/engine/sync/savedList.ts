@@ -38,16 +38,19 @@ export function withoutErased(chat: Conversation, erased: Erased): Conversation 
   return { ...chat, last: blank };
 }
 
-/** Whether the chat or its last message was deleted, and not just followed by a newer message. */
+/** Whether the chat or its last message was deleted or edited, and not just followed by a newer one. */
 function isErasedIn(list: ReadonlyMap<ChatId, Conversation>, { id, last }: Conversation): boolean {
-  if (!last || last.deleted) return false;
+  if (!last || last.deleted || last.goneHere) return false;
   const now = list.get(id)?.last;
-  return !now || now.seq < last.seq || (now.id === last.id && now.deleted === true);
+  if (!now || now.seq < last.seq) return true;
+  return now.id === last.id && (now.deleted === true || now.body !== last.body);
 }
 
 export function createSavedList(erased: () => Erased): SavedList {
   const texts = new WeakMap<Conversation, string>();
   let latest: { store: LocalStore; list: Conversation[] } | undefined;
+  /** What the store holds, as far as is known. */
+  let written: readonly Conversation[] = [];
   /** When a change is due to be written, even if others follow. */
   let due: Wait | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -61,12 +64,12 @@ export function createSavedList(erased: () => Erased): SavedList {
   async function write() {
     clearTimeout(timer);
     if (!latest || !due) return;
-    const { store } = latest;
-    const list = latest.list.map((chat) => withoutErased(chat, erased()));
-    latest = { store, list };
+    const before = written;
+    written = latest.list.map((chat) => withoutErased(chat, erased()));
     due = undefined;
-    await store.setMeta(SAVED_LIST, `[${list.map(textOf).join(',')}]`).catch(() => {
+    await latest.store.setMeta(SAVED_LIST, `[${written.map(textOf).join(',')}]`).catch(() => {
       // The saved list only speeds up the next start, and the next change saves it again.
+      written = before;
       due ??= waitFor(LATEST_MS);
     });
   }
@@ -74,7 +77,7 @@ export function createSavedList(erased: () => Erased): SavedList {
   return {
     save(store, list) {
       const now = new Map(list.map((chat) => [chat.id, chat]));
-      const isErased = latest?.list.some((chat) => isErasedIn(now, chat));
+      const isErased = written.some((chat) => isErasedIn(now, chat));
       latest = { store, list };
       due ??= waitFor(LATEST_MS);
       clearTimeout(timer);
@@ -83,9 +86,10 @@ export function createSavedList(erased: () => Erased): SavedList {
     },
     restored(store, list) {
       latest ??= { store, list };
+      written = list;
     },
     async erase(chatId) {
-      const chat = latest?.list.find(({ id }) => id === chatId);
+      const chat = written.find(({ id }) => id === chatId);
       if (!chat || withoutErased(chat, erased()) === chat) return;
       due ??= waitFor(LATEST_MS);
       await write();
