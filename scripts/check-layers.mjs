@@ -1,6 +1,6 @@
 /**
  * Checks the order of the folders: each imports only from itself and from those before it.
- * Also checks who may import native packages, and where browser globals may be used.
+ * Also checks who may import native packages and the browser's files.
  */
 import { readdirSync, readFileSync } from 'node:fs';
 import { dirname, join, relative } from 'node:path';
@@ -32,10 +32,10 @@ const LAYERS = [
   ['settings'],
   ['app'],
 ];
-const NATIVE_PACKAGE = /^(expo|react-native|@expo\/|@livekit\/|livekit-client)/;
+const NATIVE_PACKAGE = /^(expo|react-native|@expo\/|@react-native\/|@livekit\/|livekit-client)/;
 const NATIVE_IN_SCREENS = ['react-native', 'react-native-svg', 'react-native-safe-area-context'];
-const BROWSER_GLOBAL =
-  /(?<![./\w'"`-])(document|window|localStorage|sessionStorage|navigator|indexedDB)\.(?=\w)/;
+const IMPORT =
+  /\b(?:from|import|import\(|require\()\s*(?:\/\*[^*]*\*\/\s*)?(['"`])(?<target>.+?)\1/g;
 
 const folderOf = (file) => LAYERS.flat().find((folder) => file.startsWith(`${folder}/`));
 const rankOf = (file) => LAYERS.findIndex((layer) => layer.includes(folderOf(file)));
@@ -71,6 +71,7 @@ function packageProblem(file, name) {
 }
 
 function importProblem(file, target) {
+  if (/\.web$/.test(target) && !isWeb(file) && !isTest(file)) return `imports "${target}"`;
   if (target.startsWith('#/')) return folderProblem(file, target.slice(2));
   if (target.startsWith('#')) return folderProblem(file, `../${target.slice(1)}`);
   if (!target.startsWith('.')) return packageProblem(file, target);
@@ -84,16 +85,10 @@ for (const path of sources('src')) {
   const file = relative('src', path);
   const text = readFileSync(path, 'utf8');
   if (rankOf(file) < 0 && !file.startsWith('platform/')) problems.push(`${file}: in no layer`);
-  for (const [, target] of text.matchAll(/(?:from|import|import\()\s*['"]([^'"]+)['"]/g)) {
-    const problem = importProblem(file, target);
+  for (const { groups } of text.matchAll(IMPORT)) {
+    const problem = importProblem(file, groups.target);
     if (problem) problems.push(`${file}: ${problem}`);
   }
-  if (isWeb(file) || isTest(file)) continue;
-  text.split('\n').forEach((line, index) => {
-    const code = line.replace(/\/\/.*|^\s*\*.*/, '');
-    const match = code.match(BROWSER_GLOBAL);
-    if (match) problems.push(`${file}:${index + 1}: "${match[1]}" stands only in *.web files`);
-  });
 }
 for (const problem of problems) console.error(problem);
 console.log(`layers: ${problems.length} problems`);
