@@ -6,7 +6,7 @@ const folder = (name: string) => fileURLToPath(new URL(`./${name}/`, import.meta
 /** The browser's file comes before the phone's. */
 export const extensions = ['.web.tsx', '.web.ts', '.web.js', '.tsx', '.ts', '.mjs', '.js', '.json'];
 
-/** The same aliases as `paths` in `tsconfig.base.json`, which the phone's bundler reads. */
+/** The same aliases as `paths` in `tsconfig.json`, which the phone's bundler reads. */
 export const folderAliases = [
   { find: /^#\//, replacement: folder('src') },
   { find: /^#test\//, replacement: folder('test') },
