@@ -24,7 +24,7 @@ type Figure = (round: number) => Promise<number>;
 const WARM_UPS = 2;
 
 /** CPU time of all threads, in milliseconds. Other processes hardly change it. */
-export function cpuMs(): number {
+function cpuMs(): number {
   const { user, system } = process.cpuUsage();
   return (user + system) / 1000;
 }

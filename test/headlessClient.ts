@@ -64,5 +64,3 @@ export function headlessClient(baseUrl: string, options: Partial<AuthOptions> = 
     },
   };
 }
-
-export type HeadlessClient = ReturnType<typeof headlessClient>;

@@ -1,16 +1,9 @@
 /** Shows a stored message that has changed: in the history cache, the preview and the chat's row. */
-import type { ChatId, UserId } from '#/base/ids';
+import type { ChatId } from '#/base/ids';
+import { reactionsShown } from '#/model/messages/messageRow';
 import type { KeptMessage } from '#/model/records';
 import { withReplaced } from './history/historyPaging';
 import type { Engine } from './types';
-
-/** Rows call the signed-in user "me". */
-function rowReactions(reactions: Record<string, UserId[]>, meId?: UserId) {
-  const asShown = (id: UserId) => (id === meId ? 'me' : id);
-  return Object.fromEntries(
-    Object.entries(reactions).map(([emoji, users]) => [emoji, users.map(asShown)]),
-  );
-}
 
 export function showStored(engine: Engine, chatId: ChatId, message: KeptMessage): void {
   const { state, input } = engine;
@@ -20,7 +13,7 @@ export function showStored(engine: Engine, chatId: ChatId, message: KeptMessage)
     state.devicePreviews.set(chatId, message);
   }
   state.outdated.historyChanged(chatId);
-  const reactions = message.reactions && rowReactions(message.reactions, input.meId);
+  const reactions = reactionsShown(message, input.meId);
   engine.changeMessage(chatId, message.id, ({ reactions: _, ...row }) => ({
     ...row,
     ...(reactions && { reactions }),

@@ -83,7 +83,7 @@ export function toMessage(message: KeptMessage, meId: UserId, chat?: Conversatio
     seq,
     edited: flag(message.edited),
     deleted: flag(message.deleted),
-    reactions: message.reactions && withMe(message.reactions, meId),
+    reactions: reactionsShown(message, meId),
   };
 }
 
@@ -148,7 +148,9 @@ function textContent(body: string): Content {
   return { kind: 'text', text: shownStart(text), linkPreview: preview };
 }
 
-const withMe = (reactions: Reactions, meId: UserId): Reactions =>
+/** Rows call the signed-in user "me". */
+export const reactionsShown = ({ reactions }: KeptMessage, meId?: UserId): Reactions | undefined =>
+  reactions &&
   Object.fromEntries(
     Object.entries(reactions).map(([emoji, users]) => [
       emoji,

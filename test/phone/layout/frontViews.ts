@@ -11,7 +11,7 @@ export interface FrontView {
 }
 
 /** Open modals take all touches, so only the last one counts. */
-export const frontWindow = (window: Box): Box => modalsIn(window).at(-1) ?? window;
+const frontWindow = (window: Box): Box => modalsIn(window).at(-1) ?? window;
 
 /** A screen that stays mounted behind the current one is hidden in this way, and so is decoration. */
 export const isHiddenFromReaders = ({ box }: FrontView) =>
