@@ -16,14 +16,7 @@ import type {
   SpaceType,
   StorageChoice,
 } from '#/model/records';
-import type {
-  ChatApi,
-  ExitNotice,
-  FoundUser,
-  ScheduledMessage,
-  ScheduleSession,
-  UploadBody,
-} from '#/net/types';
+import type { ChatApi, ExitNotice, FoundUser, ScheduleSession, UploadBody } from '#/net/types';
 import type { LocalStore } from '#/store/types';
 
 export interface IncomingMessage {
@@ -113,20 +106,11 @@ export interface ChatPhoto {
 
 export type SyncedConversation = Conversation & { syncedSeq?: number };
 
-export interface ScheduleApi {
-  scheduled(chatId: ChatId, signal?: AbortSignal): Promise<ScheduledMessage[]>;
+type ScheduleRequest =
+  'scheduled' | 'schedule' | 'reschedule' | 'cancelScheduled' | 'sendScheduled';
+
+export interface ScheduleApi extends Pick<ChatApi, ScheduleRequest> {
   scheduleSession(): ScheduleSession;
-  schedule(
-    chatId: ChatId,
-    id: MessageId,
-    body: string,
-    sendAt: Date,
-    replyTo?: MessageId,
-    mentions?: UserId[],
-  ): Promise<ScheduledMessage>;
-  reschedule(id: MessageId, change: { body?: string; sendAt?: Date }): Promise<ScheduledMessage>;
-  cancelScheduled(id: MessageId): Promise<void>;
-  sendScheduled(id: MessageId): Promise<void>;
 }
 
 /**

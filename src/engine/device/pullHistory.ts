@@ -81,7 +81,7 @@ export const isStoredPreferred = (stored: KeptMessage | undefined, pulled: KeptM
  */
 async function keepReactions(
   store: LocalStore,
-  chatId: string,
+  chatId: ChatId,
   stored: ReadonlyMap<string, KeptMessage>,
   rows: KeptMessage[],
 ) {
