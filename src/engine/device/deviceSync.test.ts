@@ -86,6 +86,21 @@ test('an own text does not hide the earlier ones that a device has not pulled be
   expect(bodies.slice(-2)).toEqual(['Meet at noon', 'Hello']);
 });
 
+test('own texts stay readable when they are pulled while their copies are being stored', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await world.pass(8000);
+  ani.writeMs = 60;
+  for (const text of ['One', 'Two', 'Three']) void ani.chats.send(chatId, text);
+  void budi.chats.send(chatId, 'Hi');
+  for (let turn = 0; turn < 200; turn++) {
+    await world.pass(50);
+    expect(ani.row(chatId)!.messages.filter(({ locked }) => locked)).toEqual([]);
+  }
+  expect(ani.row(chatId)!.messages.at(-1)).toMatchObject({ text: 'Three', status: 'sent' });
+});
+
 test('after a pull and a restart, the same sealed copy does not open again', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
