@@ -45,11 +45,13 @@ export function mapKeeping<T>(list: T[], change: (element: T) => T): T[] {
   return changed ? next : list;
 }
 
+/** An own message whose sending has not ended. The server may have it already. */
+export const isSendingOrFailed = ({ from, status }: MessageRow) =>
+  from === 'me' && (status === 'sending' || status === 'failed');
+
 /** An own message that the server has not accepted yet. */
 export const isAwaitingServer = (message: MessageRow) =>
-  message.from === 'me' &&
-  message.seq === undefined &&
-  (message.status === 'sending' || message.status === 'failed');
+  message.seq === undefined && isSendingOrFailed(message);
 
 const placeOf = (message: MessageRow) =>
   message.seq ??

@@ -2,6 +2,7 @@
 import { abilitiesIn, type ChatAbilities } from '#/chat/abilities';
 import type { ChatView } from '#/chat/chatView';
 import type { ChatScreenProps } from '#/chat/types';
+import { isSendingOrFailed } from '#/engine/rows';
 import { shareCopyText } from '#/model/bodies/shareBody';
 import { deletesOnDevice } from '#/model/chats/chatRules';
 import { isProtected } from '#/model/chats/protection';
@@ -32,9 +33,6 @@ export interface MenuSubject {
   /** The chat is stored on devices, where a message can also be deleted for the user alone. */
   isOnDevice: boolean;
 }
-
-const isSendingOrFailed = ({ from, status }: MessageRow) =>
-  from === 'me' && (status === 'sending' || status === 'failed');
 
 export const canReply = (chat: Pick<ChatRow, 'type'>, mayWrite: boolean, message: MessageRow) =>
   mayWrite && chat.type !== 'channel' && !message.deleted && !isSendingOrFailed(message);

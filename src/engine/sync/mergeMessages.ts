@@ -6,7 +6,7 @@ import type { UserId } from '#/base/ids';
 import { isSameList } from '#/base/lists';
 import { unseenControl } from '#/crypto/controls';
 import type { ChatHistory } from '#/engine/queues.types';
-import { followSent, inOrder, isAwaitingServer, withMessages } from '#/engine/rows';
+import { followSent, inOrder, isSendingOrFailed, withMessages } from '#/engine/rows';
 import { getLocale } from '#/i18n/locale';
 import { withReadStatus } from '#/model/chats/chatRow';
 import { toMessage } from '#/model/messages/messageRow';
@@ -71,7 +71,9 @@ function rowsOf({ chat, meId, messages, isFromList }: Source, shown: readonly Me
     const made = maker.make(message);
     const old = before.get(message.id);
     // Until its own copy is stored, only the unsent row has the text of a sealed message.
-    if (made.locked && old && isAwaitingServer(old)) return old;
+    if (made.locked && old && isSendingOrFailed(old)) {
+      return old.seq === made.seq ? old : { ...old, seq: made.seq };
+    }
     const whole = old && isFromList ? withListGaps(old, made) : made;
     const next = old?.preview && !made.deleted ? { ...whole, preview: old.preview } : whole;
     const row = old && isSame(old, next) ? old : next;
