@@ -2,7 +2,9 @@
  * The sizes and places of the running app's views. It answers the app's questions about them, and
  * sends layout events about every change.
  */
+import { isDeepStrictEqual } from 'node:util';
 import type { ShadowNode, ViewInstance } from '../harness/shadowNode';
+import { WINDOW } from '../harness/standIn';
 import type { View } from '../harness/view';
 import { type Box, isSidewaysScroll, type Offset } from './box';
 import { componentsOf } from './describe';
@@ -41,6 +43,7 @@ export function createLiveLayout(
   const options: LayoutOptions = { translate: (text) => text, scrollOffsets };
   const placed = new Map<ViewInstance, Placed>();
   let window: Box | undefined;
+  let windowSize = { ...WINDOW };
   let isEventPending = false;
   const reported = new WeakMap<ViewInstance, string>();
   let changes = new Map<ViewInstance, number>();
@@ -52,7 +55,10 @@ export function createLiveLayout(
   }
 
   function current(): Box {
+    // The phones of a journey share one window size, so another phone may have changed it.
+    if (window && !isDeepStrictEqual(windowSize, WINDOW)) changed();
     if (!window) {
+      windowSize = { ...WINDOW };
       window = layOutWindow(roots(), options);
       placed.clear();
       place(window, WINDOW_PLACE);

@@ -79,6 +79,8 @@ const cases: Record<string, (show: (content: ReactNode) => void) => unknown> = {
     ),
   'control outside the window': (show) =>
     show(<Control style={{ position: 'absolute', left: 400 }} />),
+  'control at the right edge': (show) =>
+    show(<Control style={{ position: 'absolute', right: 0 }} />),
   'control under the keyboard': (show) => {
     show(<Control style={{ position: 'absolute', top: 600 }} />);
   },

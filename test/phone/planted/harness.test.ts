@@ -51,6 +51,14 @@ test.each([
   await expect(phone.see(name)).rejects.toThrow(message);
 });
 
+test('a phone keeps no layout of a window that another phone has widened for a while', async () => {
+  const [one, other] = [await startPlantedApp(), await startPlantedApp()];
+  one.setWindow({ width: 1100 });
+  await other.press('control at the right edge');
+  one.setWindow({ width: 360 });
+  await other.see('Lost');
+});
+
 test('a lazy import loads from the same bundle', async () => {
   const phone = await startPlantedApp();
   await phone.press('lazy import');
