@@ -14,6 +14,7 @@ import type { IconName } from '#/ui/controls/Icon';
 import { IconButton } from '#/ui/controls/IconButton';
 import { isMistakenPress } from '#/ui/controls/mistakenPress';
 import { Spinner } from '#/ui/controls/Spinner';
+import { HeaderWhileRoomy } from '#/ui/frame/WhileRoomy';
 import { confirmAsk } from '#/ui/overlays/dialogs';
 import { toast } from '#/ui/overlays/toast';
 import { space } from '#/ui/theme/tokens';
@@ -123,7 +124,7 @@ function TopBar({
     <IconButton icon={icon} label={label} color={ON_MEDIA.ink} disabled={busy} onPress={onPress} />
   );
   return (
-    <View style={styles.bar}>
+    <HeaderWhileRoomy style={styles.bar}>
       {button('close', t('mob.media.close'), onClose)}
       <AppText size="lead" weight="600" aria-live="polite" style={styles.title}>
         {items.length > 1 ? t('mob.media.count', { i: index + 1, n: items.length }) : ''}
@@ -131,7 +132,7 @@ function TopBar({
       {isEditable && button('rotate', t('mob.media.rotate'), review.rotate)}
       {isEditable && button('crop', t('mob.media.crop'), review.openCrop)}
       {!cropping && items.length > 1 && button('trash', t('mob.media.remove'), review.remove)}
-    </View>
+    </HeaderWhileRoomy>
   );
 }
 

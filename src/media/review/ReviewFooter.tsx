@@ -12,6 +12,7 @@ import { selectedState } from '#/ui/controls/selectedState';
 import { Tap } from '#/ui/controls/Tap';
 import { Notice } from '#/ui/feedback/Notice';
 import { GrowingField } from '#/ui/fields/GrowingField';
+import { WhileRoomy } from '#/ui/frame/WhileRoomy';
 import { useTheme } from '#/ui/theme/theme';
 import { FONT_CAP, fontSize, radius, space, TOUCH } from '#/ui/theme/tokens';
 import { canSend, isTooBig, type Review, type ReviewItem, type ReviewState } from './review';
@@ -53,10 +54,14 @@ export function SendFooter({ review, state, item, maxBytes, onSend }: SendFooter
   return (
     <View style={styles.footer}>
       {isTooBig(item, maxBytes) && (
-        <Notice tone="danger">{t('mob.media.tooBig', { mb: wholeMb(maxBytes) })}</Notice>
+        <WhileRoomy>
+          <Notice tone="danger">{t('mob.media.tooBig', { mb: wholeMb(maxBytes) })}</Notice>
+        </WhileRoomy>
       )}
       {state.items.length > 1 && (
-        <Thumbnails {...state} maxBytes={maxBytes} onSelect={review.select} />
+        <WhileRoomy>
+          <Thumbnails {...state} maxBytes={maxBytes} onSelect={review.select} />
+        </WhileRoomy>
       )}
       <View style={styles.row}>
         <GrowingField

@@ -6,6 +6,7 @@ import { canWriteSpace } from '#/spaces/core/members/roles';
 import { AppText } from '#/ui/controls/AppText';
 import { IconButton } from '#/ui/controls/IconButton';
 import { Tap } from '#/ui/controls/Tap';
+import { HeaderWhileRoomy } from '#/ui/frame/WhileRoomy';
 import { SpaceAvatar } from '#/ui/pictures/SpaceAvatar';
 import { useTheme } from '#/ui/theme/theme';
 import { radius, space, TOUCH } from '#/ui/theme/tokens';
@@ -39,7 +40,7 @@ export function SpaceHeader({ chat, onBack, onInfo, onMembers, onMenu }: SpaceHe
   const { c } = useTheme();
   const subtitle = subtitleOf(chat);
   return (
-    <View style={[styles.bar, { borderBottomColor: c.divider }]}>
+    <HeaderWhileRoomy style={[styles.bar, { borderBottomColor: c.divider }]}>
       <IconButton icon="back" label={t('mob.chat.back')} color={c.fg} onPress={onBack} />
       <Tap
         role="button"
@@ -60,7 +61,7 @@ export function SpaceHeader({ chat, onBack, onInfo, onMembers, onMenu }: SpaceHe
       </Tap>
       <IconButton icon="people" label={t('mob.space.members.title')} onPress={onMembers} />
       <IconButton icon="moreVertical" label={t('mob.space.menu')} onPress={onMenu} />
-    </View>
+    </HeaderWhileRoomy>
   );
 }
 

@@ -1,7 +1,7 @@
 /** The frame of a tab's screen: the title, and below it the content, kept above the keyboard. */
 
 import type { ReactNode } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { useT } from '#/i18n/t';
 import { AppText } from '#/ui/controls/AppText';
@@ -9,6 +9,7 @@ import { IconButton } from '#/ui/controls/IconButton';
 import { useTheme } from '#/ui/theme/theme';
 import { fontSize, GUTTER, space } from '#/ui/theme/tokens';
 import { KeyboardSafe } from './KeyboardSafe';
+import { HeaderWhileRoomy } from './WhileRoomy';
 
 export interface ScreenProps {
   title: string;
@@ -35,7 +36,7 @@ export function Screen({ title, children, right, onBack, backLabel }: ScreenProp
         },
       ]}
     >
-      <View style={[styles.header, !!onBack && styles.withBack]}>
+      <HeaderWhileRoomy style={[styles.header, !!onBack && styles.withBack]}>
         {onBack && (
           <IconButton
             icon="back"
@@ -54,7 +55,7 @@ export function Screen({ title, children, right, onBack, backLabel }: ScreenProp
           {title}
         </AppText>
         {right}
-      </View>
+      </HeaderWhileRoomy>
       {children}
     </KeyboardSafe>
   );

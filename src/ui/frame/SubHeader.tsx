@@ -7,6 +7,7 @@ import { IconButton } from '#/ui/controls/IconButton';
 import { TextButton } from '#/ui/controls/TextButton';
 import { useTheme } from '#/ui/theme/theme';
 import { space } from '#/ui/theme/tokens';
+import { HeaderWhileRoomy } from './WhileRoomy';
 
 export interface SubHeaderProps {
   title: string;
@@ -35,7 +36,7 @@ export function SubHeader({
   const t = useT();
   const { c } = useTheme();
   return (
-    <View style={[styles.bar, { borderBottomColor: c.divider }]}>
+    <HeaderWhileRoomy style={[styles.bar, { borderBottomColor: c.divider }]}>
       {cancel ? (
         <TextButton label={cancel} onPress={onBack} />
       ) : (
@@ -66,7 +67,7 @@ export function SubHeader({
         )}
       </View>
       {right}
-    </View>
+    </HeaderWhileRoomy>
   );
 }
 

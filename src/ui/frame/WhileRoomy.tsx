@@ -1,9 +1,17 @@
-/** For footers and notices: hides its content while the keyboard leaves hardly room for a field. */
+/** Hides its content while the keyboard leaves hardly room for a field. */
 import { View, type ViewProps } from 'react-native';
-import { useHasLittleRoom } from './KeyboardSafe';
+import { useHasLittleRoom, useHasRoomForFieldOnly } from './KeyboardSafe';
 
-/** The content stays mounted, so it keeps its state. */
-export function WhileRoomy({ style, ...rest }: ViewProps) {
-  const isHidden = useHasLittleRoom();
-  return <View {...rest} style={[style, isHidden && { display: 'none' }]} />;
+/** For footers and notices. The content stays mounted, so it keeps its state. */
+export function WhileRoomy(props: ViewProps) {
+  return <Hideable {...props} isHidden={useHasLittleRoom()} />;
 }
+
+/** For headers, which give way last. The user gets them back by closing the keyboard. */
+export function HeaderWhileRoomy(props: ViewProps) {
+  return <Hideable {...props} isHidden={useHasRoomForFieldOnly()} />;
+}
+
+const Hideable = ({ isHidden, style, ...rest }: ViewProps & { isHidden: boolean }) => (
+  <View {...rest} style={[style, isHidden && { display: 'none' }]} />
+);

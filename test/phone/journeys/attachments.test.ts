@@ -59,7 +59,12 @@ test('a photo and a video are reviewed, sent, viewed and saved', async () => {
   const caption = await ani.see(/caption/i);
   ani.showKeyboard(300);
   await ani.waitFor(() => caption.ancestors.some(({ style }) => Number(style.paddingBottom) > 250));
+  ani.setWindow({ width: 740, height: 360 });
+  ani.showKeyboard(200);
+  await ani.type(/caption/i, 'The harbour\nat night\nin the rain');
+  await ani.see(/^Send/);
   ani.hideKeyboard();
+  ani.setWindow({ width: 360, height: 740 });
   await ani.press(/^Rotate/);
   await ani.press(/^Crop/);
   await ani.press(/^Done/);

@@ -26,6 +26,11 @@ test('a space is made, and keeps a note that is left by the back button', async 
   await ani.type('Write a note', 'By Friday');
   await ani.back();
   await ani.see('Packing, By Friday, 1 of 1 done');
+  ani.setWindow({ width: 740, height: 360 });
+  ani.showKeyboard(200);
+  await ani.type('Search notes', 'pack');
+  ani.hideKeyboard();
+  ani.setWindow({ width: 360, height: 740 });
 
   await ani.press('About the Space Trip');
   await ani.press('Link to a group');
