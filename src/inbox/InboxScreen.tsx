@@ -3,7 +3,7 @@
  * chat goes through a callback.
  */
 
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useMemo, useRef, useState } from 'react';
 import { Keyboard, StyleSheet, View } from 'react-native';
 import type { ChatId } from '#/base/ids';
 import { useT } from '#/i18n/t';
@@ -11,10 +11,11 @@ import type { ChatRow } from '#/model/records';
 import { IconButton } from '#/ui/controls/IconButton';
 import { Screen } from '#/ui/frame/Screen';
 import { usePaneShown } from '#/ui/frame/TabPane';
+import { useIsWindowLow } from '#/ui/frame/useIsWindowLow';
 import { MessageSheet } from '#/ui/overlays/MessageSheet';
 import { ChatList } from './ChatList';
 import { CreateMenu } from './CreateMenu';
-import { type Filter, listedChats } from './chatLists';
+import { emptyReason, type Filter, listedChats } from './chatLists';
 import { DemoBar } from './DemoBar';
 import { FilterChips } from './FilterChips';
 import { InboxEmpty } from './InboxEmpty';
@@ -31,6 +32,10 @@ export function InboxScreen(props: InboxScreenProps) {
   const [search, setSearch] = useState('');
   const [filter, setFilter] = useState<Filter>('all');
   const menus = useMenus();
+  const isLow = useIsWindowLow();
+  const isNewcomer = chats.length === 0 && emptyReason(filter, search, props.sync) === 'newcomer';
+  // Without chats there is nothing to find, and the first steps need the room.
+  const hasTools = !(isLow && isNewcomer);
   function select(next: Filter) {
     setFilter(next);
     if (next === 'starred') starred?.onShow();
@@ -45,14 +50,23 @@ export function InboxScreen(props: InboxScreenProps) {
       right={<CreateButton {...props} onMenu={menus.openCreate} />}
     >
       {demo && <DemoBar onExit={demo.onExit} />}
-      <InboxSearch value={search} onChange={setSearch} spacesOnly={spacesOnly} />
-      <InboxNotices {...props} />
-      <FilterChips
-        chats={chats}
-        spacesOnly={spacesOnly}
-        hasStars={Boolean(starred?.stars.length)}
-        selected={filter}
-        onSelect={select}
+      <AboveList
+        isLow={isLow}
+        search={
+          hasTools && <InboxSearch value={search} onChange={setSearch} spacesOnly={spacesOnly} />
+        }
+        notices={<InboxNotices {...props} />}
+        filters={
+          hasTools && (
+            <FilterChips
+              chats={chats}
+              spacesOnly={spacesOnly}
+              hasStars={Boolean(starred?.stars.length)}
+              selected={filter}
+              onSelect={select}
+            />
+          )
+        }
       />
       <View style={styles.list}>
         {filter === 'starred' && starred ? (
@@ -68,6 +82,24 @@ export function InboxScreen(props: InboxScreenProps) {
       />
       <CreateMenu visible={menus.isCreateOpen} create={create} onClose={menus.close} />
     </Screen>
+  );
+}
+
+interface AboveListProps extends Record<'search' | 'notices' | 'filters', ReactNode> {
+  isLow: boolean;
+}
+
+/** A phone held sideways shows the search and the filters on one line, to have room for chats. */
+function AboveList({ isLow, search, notices, filters }: AboveListProps) {
+  return (
+    <>
+      <View style={isLow && styles.line}>
+        <View style={isLow && styles.half}>{search}</View>
+        {!isLow && notices}
+        <View style={isLow && styles.half}>{filters}</View>
+      </View>
+      {isLow && notices}
+    </>
   );
 }
 
@@ -165,4 +197,6 @@ function RowMenu({ chat, actionsOf, onClose }: RowMenuProps) {
 
 const styles = StyleSheet.create({
   list: { flex: 1 },
+  line: { flexDirection: 'row' },
+  half: { flex: 1 },
 });

@@ -4,6 +4,7 @@ import { clockText } from '#/calls/rules/callClock';
 import { type CallView, statusLine } from '#/calls/running/callView';
 import { useT } from '#/i18n/t';
 import { AppText } from '#/ui/controls/AppText';
+import { useIsWindowLow } from '#/ui/frame/useIsWindowLow';
 import { Avatar } from '#/ui/pictures/Avatar';
 import { GUTTER, radius, space } from '#/ui/theme/tokens';
 import { CallGrid } from './CallGrid';
@@ -47,7 +48,7 @@ function Portrait({ view, stage, cast }: CallCentreProps) {
   const { name, hue, photo } = cast.chat;
   const isActive = phase === 'active';
   // A phone on its side has no room for the picture, nor has a small one below the self view.
-  const isUpright = height >= 480;
+  const isUpright = !useIsWindowLow();
   const hasPicture = stage.hasSelfView ? height >= 600 : isUpright;
   return (
     <View style={[styles.portrait, stage.hasSelfView && isUpright && styles.belowSelfView]}>

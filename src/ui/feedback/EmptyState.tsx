@@ -4,6 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { AppText } from '#/ui/controls/AppText';
 import { Button } from '#/ui/controls/Button';
 import { Icon, type IconName } from '#/ui/controls/Icon';
+import { useIsWindowLow } from '#/ui/frame/useIsWindowLow';
 import { useTheme } from '#/ui/theme/theme';
 import { radius, space } from '#/ui/theme/tokens';
 
@@ -19,11 +20,14 @@ export interface EmptyStateProps {
 /** Centres itself in the height that its parent offers. */
 export function EmptyState({ icon, title, hint, action, children }: EmptyStateProps) {
   const { c } = useTheme();
+  const isLow = useIsWindowLow();
   return (
-    <View style={styles.block}>
-      <View style={[styles.tile, { backgroundColor: c['accent-soft'] }]}>
-        <Icon name={icon} size={28} color={c.accent} />
-      </View>
+    <View style={[styles.block, isLow && styles.low]}>
+      {!isLow && (
+        <View style={[styles.tile, { backgroundColor: c['accent-soft'] }]}>
+          <Icon name={icon} size={28} color={c.accent} />
+        </View>
+      )}
       {!!title && (
         <AppText heading={2} size="title" weight="600" style={styles.text}>
           {title}
@@ -61,6 +65,7 @@ const styles = StyleSheet.create({
     gap: space.sm,
     padding: space.xxl,
   },
+  low: { paddingVertical: space.sm },
   tile: {
     width: 64,
     height: 64,

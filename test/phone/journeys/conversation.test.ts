@@ -76,11 +76,14 @@ test('the menu, the keyboard and the back button work in a chat', async () => {
   await ani.see('Appearance & language');
 });
 
-test('on a phone held sideways, the open keyboard covers no field', async () => {
+test('a phone held sideways has room for the first steps, and its keyboard covers no field', async () => {
   const world = createWorld();
   const ani = await world.signUp('Ani');
-  await world.say(await world.addUser('Budi'), ani, 'Lunch?');
   ani.setWindow({ width: 740, height: 360, fontScale: 1 });
+  await ani.see('Invite friends');
+  await ani.seeNo('Search people or groups');
+  await world.say(await world.addUser('Budi'), ani, 'Lunch?');
+  await ani.see('Search people or groups');
   await ani.press('Contacts');
   await ani.press('New group');
   ani.showKeyboard(200);
