@@ -13,7 +13,7 @@ import { isProtected } from '#/model/chats/protection';
 import type { ChatRow } from '#/model/records';
 import { NoticeBar } from '#/ui/feedback/NoticeBar';
 import { chatBack, chatLeaving, useHolder } from '#/ui/frame/backHolder';
-import { KeyboardSafe, useHasRoomForFieldOnly } from '#/ui/frame/KeyboardSafe';
+import { KeyboardSafe, useHasLittleRoom, useHasRoomForFieldOnly } from '#/ui/frame/KeyboardSafe';
 import { WhileRoomy } from '#/ui/frame/WhileRoomy';
 import { CappedScroll } from '#/ui/layout/CappedScroll';
 import { useWallpaperPref } from '#/ui/prefs/wallpaperPref';
@@ -127,6 +127,7 @@ function Top() {
   const picked = useChatState((now) => now.picked);
   const isAnswering = useChatState(({ replyTo, editing }) => Boolean(replyTo || editing));
   const isLow = useHasRoomForFieldOnly();
+  const hasLittleRoom = useHasLittleRoom();
   const { notice, banner, onBack } = inputs;
   return (
     <HeaderBlock>
@@ -138,7 +139,7 @@ function Top() {
         />
       )}
       {/* Hidden rather than removed, because its field takes the focus whenever it appears. */}
-      <View style={isLow && isAnswering && styles.hidden}>{!picked && <SearchBar />}</View>
+      <View style={hasLittleRoom && isAnswering && styles.hidden}>{!picked && <SearchBar />}</View>
       <WhileRoomy>
         <PinnedBar />
         {notice && (

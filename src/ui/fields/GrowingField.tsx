@@ -1,5 +1,6 @@
 /** A field of many lines that is as high as its text, between two limits. */
 import { StyleSheet, TextInput } from 'react-native';
+import { useLineScale } from '#/ui/theme/largeText';
 import type { GrowingFieldProps } from './GrowingField.types';
 import { useAutoFocus } from './useAutoFocus';
 
@@ -14,12 +15,19 @@ export function GrowingField({
   style,
   ...rest
 }: GrowingFieldProps) {
+  const lineScale = useLineScale(rest.maxFontSizeMultiplier ?? Number.POSITIVE_INFINITY);
+  const { lineHeight } = StyleSheet.flatten(style) ?? {};
   return (
     <TextInput
       {...rest}
       {...useAutoFocus(autoFocus, ref)}
       multiline
-      style={[styles.field, { minHeight, maxHeight }, style]}
+      style={[
+        styles.field,
+        { minHeight, maxHeight },
+        style,
+        !!lineHeight && { lineHeight: lineHeight * lineScale },
+      ]}
     />
   );
 }
