@@ -4,17 +4,23 @@ import { AppText } from '#/ui/controls/AppText';
 import { Label } from '#/ui/controls/texts';
 import { Field } from '#/ui/fields/Field';
 import { Stack } from '#/ui/layout/stacks';
+import { useIsTextLarge } from '#/ui/theme/largeText';
 import { useTheme } from '#/ui/theme/theme';
 import { MONO, radius, space } from '#/ui/theme/tokens';
 
+/** Its first three groups, which fit on one line of a small phone with large text. */
+const FIRST_LINE = /^(?:\w+-){3}/;
+
 export function CodeBox({ label, code }: { label: string; code: string }) {
   const { c } = useTheme();
+  // The phone would break the line within a group.
+  const lines = useIsTextLarge() ? code.replace(FIRST_LINE, '$&\n') : code;
   return (
     <Stack gap="xs">
       <Label>{label}</Label>
       <View style={[styles.box, { backgroundColor: c.inset }]}>
         <AppText selectable size="input" weight="600" style={styles.code}>
-          {code}
+          {lines}
         </AppText>
       </View>
     </Stack>

@@ -33,7 +33,15 @@ export function RoundButton(props: RoundButtonProps) {
       <View style={[styles.disc, { width: size, height: size, backgroundColor: FILLS[look] }]}>
         <Icon name={icon} size={isBig ? 30 : 26} color={look === 'on' ? night.bg : WHITE} />
       </View>
-      <CallText size="meta" cap="chrome" numberOfLines={2} style={styles.caption}>
+      <CallText
+        size="meta"
+        cap="chrome"
+        // A single word on two lines would be broken instead of made smaller.
+        numberOfLines={caption.includes(' ') ? 2 : 1}
+        adjustsFontSizeToFit
+        minimumFontScale={0.8}
+        style={styles.caption}
+      >
         {caption}
       </CallText>
     </Tap>

@@ -121,7 +121,7 @@ export function SheetTitle({ children, inset = 14 }: { children?: ReactNode; ins
   return (
     <AppText
       heading={2}
-      numberOfLines={1}
+      numberOfLines={2}
       size="title"
       weight="600"
       style={{ marginHorizontal: inset, flexShrink: 1 }}
