@@ -197,6 +197,7 @@ function RowMenu({ chat, actionsOf, onClose }: RowMenuProps) {
 
 const styles = StyleSheet.create({
   list: { flex: 1 },
-  line: { flexDirection: 'row' },
-  half: { flex: 1 },
+  // In half of a split screen, which is low but narrow, they stay below each other.
+  line: { flexDirection: 'row', flexWrap: 'wrap' },
+  half: { flexGrow: 1, flexBasis: 240 },
 });
