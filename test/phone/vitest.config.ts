@@ -27,7 +27,7 @@ export default defineConfig({
       ...(isWalk ? ['test/phone/walk/takePictures.ts'] : []),
     ],
     // A walk outlasts waits and calls. The next try passes the screens that were shown at full speed.
-    retry: isWalk ? 5 : Number(process.env.JOURNEY_RETRIES ?? 0),
+    retry: isWalk ? 3 : Number(process.env.JOURNEY_RETRIES ?? 0),
     reporters: ['default', flakyReporter],
     // Generous limits: a busy machine is slow, and that is not a failure.
     testTimeout: isWalk ? 3_600_000 : 240_000,
