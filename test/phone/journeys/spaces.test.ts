@@ -38,7 +38,9 @@ test('a space is made, and keeps a note that is left by the back button', async 
   await ani.back();
   await ani.press('Members');
   await ani.press('Add people');
+  ani.setWindow({ width: 740, height: 360 });
   await ani.press('Budi');
+  ani.setWindow({ width: 360, height: 740 });
   await ani.press('Add');
   await ani.see('Change role · Budi');
 

@@ -16,7 +16,6 @@ import { ErrorText, Heading, Label, Muted } from '#/ui/controls/texts';
 import { Loading } from '#/ui/feedback/Loaded';
 import { LoadFailed } from '#/ui/feedback/LoadFailed';
 import { Notice } from '#/ui/feedback/Notice';
-import { CappedScroll } from '#/ui/layout/CappedScroll';
 import { Divider, Stack } from '#/ui/layout/stacks';
 import { Sheet, type SheetProps } from '#/ui/overlays/Sheet';
 import { ExcludedRow, MemberRow } from './MemberRows';
@@ -134,13 +133,13 @@ function useAddPage({ chat, meId, people, lookup }: MembersSheetProps, members: 
     list: true,
     height: '92%',
     onBack: close,
-    toolbar: <Choice {...{ chat, role, chosen }} onRole={setRole} onChosen={setChosen} />,
     children: (
       <PeoplePicker
         people={people}
         lookup={lookup}
         exclude={[...chosenIds, ...memberIds, meId]}
         onPick={(person) => setChosen([...chosen, person])}
+        above={<Choice {...{ chat, role, chosen }} onRole={setRole} onChosen={setChosen} />}
       />
     ),
     footer: (
@@ -173,13 +172,9 @@ function Choice({ chat, role, chosen, onRole, onChosen }: ChoiceProps) {
   const label = t('mob.space.members.roleFor');
   return (
     <Stack gap="xs">
-      <CappedScroll share={0.25}>
-        <Stack gap="xs">
-          <Label>{label}</Label>
-          <RoleChips label={label} roles={rolesOffered(chat.role)} value={role} onPick={onRole} />
-          <Muted>{t(keyIn('shared.space.roleHelp', role))}</Muted>
-        </Stack>
-      </CappedScroll>
+      <Label>{label}</Label>
+      <RoleChips label={label} roles={rolesOffered(chat.role)} value={role} onPick={onRole} />
+      <Muted>{t(keyIn('shared.space.roleHelp', role))}</Muted>
       <ChosenPeople
         people={chosen}
         onRemove={(gone) => onChosen(chosen.filter((person) => person !== gone))}
