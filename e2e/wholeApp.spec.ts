@@ -109,28 +109,6 @@ test('tabs open offline, and missing screens load on a retry', async ({ server, 
   await expect(spaceMenu(page)).toBeVisible();
 });
 
-test('a screen or sheet that fails to render does not end the app', async ({
-  server,
-  openApp,
-  pageErrors,
-}) => {
-  pageErrors.allow(/TypeError|failed to render/);
-  const [ani, budi] = await server.seed(ANI, BUDI);
-  await server.say(budi, ani, 'Hello');
-  const page = await openApp(ani);
-  await page.route('**/v1/calls/history*', (route) => route.fulfill({ json: { calls: [null] } }));
-  await page.getByRole('tab', { name: 'Calls' }).click();
-  await expect(page.getByText(LOAD_FAILED)).toBeInViewport();
-
-  await page.route('**/v1/me/invites', (route) => route.fulfill({ json: { invites: [null] } }));
-  await page.getByRole('tab', { name: 'Contacts' }).click();
-  await press(page, 'Invite with a link or QR');
-  await answer(page, LOAD_FAILED, 'Cancel');
-  await page.unroute('**/v1/me/invites');
-  await press(page, 'Invite with a link or QR');
-  await expect(page.getByRole('dialog')).toBeVisible();
-});
-
 test('a draft in a shared group is not left for the next person', async ({ server, openApp }) => {
   const [ani, budi, citra] = await server.seed(ANI, BUDI, CITRA);
   const group = { kind: 'group', title: 'Club', memberIds: [ani.id, citra.id] };

@@ -8,7 +8,7 @@ import { drafts, useDraftsVersion } from '#/model/chats/drafts';
 import type { ChatRow } from '#/model/records';
 import { AppText } from '#/ui/controls/AppText';
 import { Tap } from '#/ui/controls/Tap';
-import { RenderBoundary } from '#/ui/feedback/RenderBoundary';
+import { RowBoundary } from '#/ui/feedback/RowBoundary';
 import { rowStyles, useRowHeight } from '#/ui/frame/listLayout';
 import { space } from '#/ui/theme/tokens';
 import { ConversationRow, type ConversationRowProps } from './ConversationRow';
@@ -29,7 +29,7 @@ export function ChatList({ chats, openId, footer, onOpen, onMenu, actionsOf }: C
   const draftsVersion = useDraftsVersion();
   const renderItem: ListRenderItem<ChatRow> = useCallback(
     ({ item }) => (
-      <RenderBoundary
+      <RowBoundary
         item={item}
         failed={() => <UnreadableRow height={height} onPress={() => onOpen(item.id)} />}
       >
@@ -43,7 +43,7 @@ export function ChatList({ chats, openId, footer, onOpen, onMenu, actionsOf }: C
           onMenu={onMenu}
           actionsOf={actionsOf}
         />
-      </RenderBoundary>
+      </RowBoundary>
     ),
     [height, openId, onOpen, onMenu, actionsOf],
   );

@@ -28,7 +28,7 @@ import { AppText } from '#/ui/controls/AppText';
 import { Icon } from '#/ui/controls/Icon';
 import { Spinner } from '#/ui/controls/Spinner';
 import { Tap } from '#/ui/controls/Tap';
-import { RenderBoundary } from '#/ui/feedback/RenderBoundary';
+import { RowBoundary } from '#/ui/feedback/RowBoundary';
 import { useHasRoomForFieldOnly } from '#/ui/frame/KeyboardSafe';
 import { useIsLate } from '#/ui/state/useIsLate';
 import { useTheme } from '#/ui/theme/theme';
@@ -100,7 +100,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
 
   const renderItem = useCallback(
     ({ item: row }: ListRenderItemInfo<BubbleRow>) => (
-      <RenderBoundary item={row} failed={unreadable}>
+      <RowBoundary item={row} failed={unreadable}>
         <MessageItem
           row={row}
           chat={summary}
@@ -112,7 +112,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
           isFlashed={row.m.id === flashedId}
           isPicked={picked?.includes(row.m.id)}
         />
-      </RenderBoundary>
+      </RowBoundary>
     ),
     [summary, can, act, divider.id, divider.count, isStarred, chat.id, flashedId, picked, pollOf],
   );

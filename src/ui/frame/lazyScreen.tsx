@@ -2,12 +2,8 @@
 import { type ComponentType, useEffect, useState } from 'react';
 import { createStore, useStore } from '#/base/store';
 import { LoadFailed } from '#/ui/feedback/LoadFailed';
-import { RenderBoundary } from '#/ui/feedback/RenderBoundary';
 
-/**
- * Renders nothing until the code is there. A retry takes the place of a screen that can't be loaded
- * or rendered. Sheets use `lazySheet`.
- */
+/** Renders nothing until the code is there, or a retry in its place. Sheets use `lazySheet`. */
 export function lazyScreen<Props extends object>(
   load: () => Promise<ComponentType<Props>>,
 ): ComponentType<Props> {
@@ -16,19 +12,11 @@ export function lazyScreen<Props extends object>(
   return function LazyScreen(props: Props) {
     const Screen = useStore(loaded);
     const [hasFailed, setFailed] = useState(false);
-    const [attempt, setAttempt] = useState(0);
     const isMissing = !Screen;
     useEffect(() => {
       if (isMissing && !hasFailed) load().then(loaded.set, () => setFailed(true));
     }, [isMissing, hasFailed]);
-    if (!Screen) return hasFailed ? <LoadFailed onRetry={() => setFailed(false)} /> : null;
-    return (
-      <RenderBoundary
-        item={attempt}
-        failed={() => <LoadFailed onRetry={() => setAttempt(attempt + 1)} />}
-      >
-        <Screen {...props} />
-      </RenderBoundary>
-    );
+    if (Screen) return <Screen {...props} />;
+    return hasFailed ? <LoadFailed onRetry={() => setFailed(false)} /> : null;
   };
 }

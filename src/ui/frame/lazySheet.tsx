@@ -1,8 +1,7 @@
 /** Sheets whose code is loaded on first use. They have no place in the layout to show a failure. */
-import { type ComponentType, useEffect, useRef, useState } from 'react';
+import { type ComponentType, useEffect, useRef } from 'react';
 import { createStore, useStore } from '#/base/store';
 import { t } from '#/i18n/t';
-import { RenderBoundary } from '#/ui/feedback/RenderBoundary';
 import { confirmAsk } from '#/ui/overlays/dialogs';
 
 interface SheetProps {
@@ -12,16 +11,6 @@ interface SheetProps {
 
 const askToRetry = () =>
   confirmAsk(t('mob.app.noticeTitle'), t('mob.common.loadFailed'), t('mob.common.retry'));
-
-/** Stands in for a sheet that failed to render. */
-function FailedSheet({ onRetry, onClose }: { onRetry(): void; onClose?(): void }) {
-  const answers = useRef({ onRetry, onClose });
-  useEffect(() => {
-    const { onRetry: retry, onClose: close } = answers.current;
-    void askToRetry().then((isWanted) => (isWanted ? retry() : close?.()));
-  }, []);
-  return null;
-}
 
 /**
  * A failed load offers a retry in a dialog. Declining closes the sheet, so it can open again.
@@ -37,9 +26,7 @@ export function lazySheet<Props extends object>(
     const Sheet = useStore(loaded);
     const close = useRef(props.onClose);
     close.current = props.onClose;
-    const [attempt, setAttempt] = useState(0);
-    const isShown = isOpen(props);
-    const isMissing = !Sheet && isShown;
+    const isMissing = !Sheet && isOpen(props);
     useEffect(() => {
       if (!isMissing) return;
       let isWanted = true;
@@ -53,17 +40,6 @@ export function lazySheet<Props extends object>(
         isWanted = false;
       };
     }, [isMissing]);
-    if (!Sheet) return null;
-    return (
-      <RenderBoundary
-        // A closed sheet may stay mounted, and must be able to open again.
-        item={isShown && attempt}
-        failed={() => (
-          <FailedSheet onRetry={() => setAttempt(attempt + 1)} onClose={props.onClose} />
-        )}
-      >
-        <Sheet {...props} />
-      </RenderBoundary>
-    );
+    return Sheet ? <Sheet {...props} /> : null;
   };
 }

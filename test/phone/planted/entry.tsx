@@ -10,7 +10,7 @@ import {
   View,
   type ViewStyle,
 } from 'react-native';
-import { RenderBoundary } from '#/ui/feedback/RenderBoundary';
+import { RowBoundary } from '#/ui/feedback/RowBoundary';
 
 const PackageView = requireNativeComponent<{ onReady(event: { nativeEvent: object }): void }>(
   'PackageView',
@@ -37,9 +37,9 @@ const cases: Record<string, (show: (content: ReactNode) => void) => unknown> = {
   'error in a row': (show) =>
     show(
       <>
-        <RenderBoundary item={1} failed={() => <Text>Unreadable row</Text>}>
+        <RowBoundary item={1} failed={() => <Text>Unreadable row</Text>}>
           <Broken />
-        </RenderBoundary>
+        </RowBoundary>
         <Text>Sound row</Text>
       </>,
     ),
