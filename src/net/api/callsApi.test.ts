@@ -51,6 +51,14 @@ test('a call is placed once, however often the request is sent', async () => {
   }
 });
 
+test('malformed entries of the log are completed or left out', async () => {
+  const { calls } = scripted();
+  vi.stubGlobal('fetch', async () => Response.json({ calls: [null, { callId: 'k1' }] }));
+  expect(await calls.history('me')).toEqual([
+    { callId: 'k1', peers: [], startedAt: expect.any(String), durationSec: 0 },
+  ]);
+});
+
 test('an unchanged log is the same array, until the account is reset', async () => {
   const { calls, sent } = scripted(200, 304, 200);
   const log = await calls.history('me');

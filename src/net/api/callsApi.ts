@@ -5,6 +5,7 @@
 import { ApiError, isTimeout, NetworkError } from '#/base/errors';
 import { newRequestId, type UserId } from '#/base/ids';
 import { backoff, sleep } from '#/base/retry';
+import { checkList } from '#/model/checks/members';
 import {
   type Caller,
   type Connection,
@@ -16,13 +17,13 @@ import { path, query } from '#/net/http/path';
 import type {
   AccountSession,
   ActiveCall,
-  CallLogEntry,
   CallRecord,
   CallRoomAccess,
   CallsApi,
   IceSettings,
   SignalBatch,
 } from '#/net/types';
+import { checkedLogEntry } from './checkedAnswers';
 
 export interface CallsConnection
   extends Pick<Connection, 'baseUrl' | 'getAccessToken' | 'answers'> {
@@ -69,7 +70,7 @@ function callOperations({ json }: Caller, memoOf: (url: string) => Memo) {
     token: async (id: string, signal?: AbortSignal, isResume?: boolean) =>
       post<CallRoomAccess>(`${call(id)}/token${isResume ? '?resume=1' : ''}`, undefined, signal),
     history: async (signal?: AbortSignal) =>
-      listIn<CallLogEntry>(await get('/v1/calls/history', signal), 'calls'),
+      checkList(listIn(await get('/v1/calls/history', signal), 'calls'), checkedLogEntry),
     forget: async (id: string) => json<void>('DELETE', path`/v1/calls/history/${id}`),
     clearHistory: async () => json<void>('DELETE', '/v1/calls/history'),
   };

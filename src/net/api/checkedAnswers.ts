@@ -14,9 +14,11 @@ import {
   time,
 } from '#/model/checks/members';
 import type {
+  CallLogEntry,
   ExitNotice,
   FoundUser,
   GoneChat,
+  Invite,
   MessageChange,
   PollState,
   ScheduledMessage,
@@ -69,4 +71,16 @@ export const checkedPoll = identified<PollState>(
 export const checkedScheduled = identified<ScheduledMessage>(
   'id',
   checksOf<ScheduledMessage>({ body: text(''), sendAt: neededTime, failed: text() }),
+);
+
+const peer = identified<CallLogEntry['peers'][number]>('id', checksOf({ name: text() }));
+
+export const checkedLogEntry = identified<CallLogEntry>(
+  'callId',
+  checksOf<CallLogEntry>({ peers: listOf(peer, []), startedAt: neededTime, durationSec: count(0) }),
+);
+
+export const checkedInvite = identified<Invite>(
+  'id',
+  checksOf<Invite>({ expiresAt: neededTime, uses: count(0), maxUses: count() }),
 );

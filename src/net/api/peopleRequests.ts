@@ -7,7 +7,7 @@ import { path, query } from '#/net/http/path';
 import { readRefusal } from '#/net/http/refusal';
 import { readAnnouncements } from '#/net/notices/announcements';
 import type { InvitesApi, KeysApi, PeopleApi } from '#/net/types';
-import { checkedPerson, usable } from './checkedAnswers';
+import { checkedInvite, checkedPerson, usable } from './checkedAnswers';
 
 const EXPORT_MS = 120_000;
 
@@ -26,7 +26,7 @@ export function inviteRequests({ json }: Caller): InvitesApi {
     chat === undefined ? '/v1/me/invites' : path`/v1/conversations/${chat}/invites`;
   return {
     invites: async (chat, signal) =>
-      neededIn(await json('GET', invitesOf(chat), { signal }), 'invites'),
+      checkList(neededIn(await json('GET', invitesOf(chat), { signal }), 'invites'), checkedInvite),
     createInvite: async (chat, options) => json('POST', invitesOf(chat), { body: options }),
     revokeInvite: async (id) => json('DELETE', path`/v1/invites/${id}`),
     previewInvite: async (token) => json('POST', '/v1/invites/preview', { body: { token } }),
