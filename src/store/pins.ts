@@ -174,7 +174,6 @@ export function createPins(): E2eePinCache {
 
   return {
     apply,
-    noteSealed,
     async receive(store, chat, messages) {
       await noteSealed(store, chat.id, firstSealed(messages));
       return fromServer({ ...chat, e2eeSince: current.pins.get(chat.id) }, messages);

@@ -145,8 +145,6 @@ export interface E2eePinCache {
    * Nothing may be sent to the chat then.
    */
   mayBeEncrypted(chat: Conversation): boolean;
-  /** The chat has a sealed message with this sequence number, so its pin can't be higher. */
-  noteSealed(store: LocalStore | null, chatId: ChatId, seq: number): Promise<void>;
   /** New messages of the server, as this device shows and stores them. */
   receive(
     store: LocalStore | null,

@@ -81,9 +81,11 @@ export async function sendSealedMessage(
         return api.sendSealed(chat.id, id, copies, replyTo, mediaId, false, forwarded, summary);
       },
     });
-    await engine.pins?.noteSealed(engine.input.local ?? null, chat.id, answer.seq);
-    // A repeated post may find that the message was deleted in the meantime.
-    return answer.deleted ? answer : { ...answer, body: text, secure: true };
+    const received = await engine.pins?.receive(engine.input.local ?? null, chat, [answer]);
+    const [message = answer] = received ?? [];
+    // A repeated post may find that the message was deleted in the meantime, or was accepted in plain
+    // text before the chat became encrypted.
+    return message.enc ? { ...answer, body: text, secure: true } : message;
   } catch (error) {
     if (error instanceof NotSynced) engine.kickPass();
     return storeFailed(error);

@@ -132,6 +132,23 @@ test('an encrypted text goes out by itself, however long the storage was full', 
   expect(ani.row(chatId)?.messages.at(-1)).toMatchObject({ text: 'One', status: 'sent' });
 });
 
+test('a text that was accepted right before the chat became encrypted locks no other message', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await failPosts({ lose: true });
+  void budi.chats.send(chatId, 'One');
+  await world.pass(300);
+  await during(ani.chats.send(chatId, 'Two'));
+  await during(ani.chats.enableE2EE(chatId));
+  budi.open(chatId);
+  await world.pass(20_000);
+  const shown = budi.row(chatId)!.messages.filter(({ kind }) => kind !== 'system');
+  expect(shown.map(({ text, secure }) => [text, secure])).toEqual([
+    ['One', undefined],
+    ['Two', undefined],
+  ]);
+});
+
 const REQUEST_MS = 80;
 const WRITE_MS = 15;
 
