@@ -44,6 +44,13 @@ async function deleteStored(engine: Engine, chatId: ChatId, id: MessageId, seq: 
   if (placeholder && engine.input.local === store) engine.showStored(chatId, placeholder);
 }
 
+function stopSending({ parts, queues }: Engine, id: MessageId) {
+  parts.texts.cancel(id);
+  queues.outbox?.remove(id).catch(() => {
+    // If the leftover entry is posted after a restart, the server answers with the placeholder.
+  });
+}
+
 async function deleteMessage(
   engine: Engine,
   chatId: ChatId,
@@ -54,11 +61,9 @@ async function deleteMessage(
   const owner = engine.sendOwner();
   if (!owner.valid()) return;
   const { api } = engine.input;
-  // A copy that waits to be resent must not bring the message back.
-  engine.parts.texts.cancel(id);
-  engine.queues.outbox?.remove(id).catch(() => {
-    // If the leftover entry is posted after a restart, the server answers with the placeholder.
-  });
+  // A copy that waits to be resent must not bring the message back. But if the server has the message
+  // already, the copy may be the only one with the text, and is needed if the deletion fails.
+  if (!seq) stopSending(engine, id);
   const undo = showDeleted(engine, chatId, id);
   try {
     await api.deleteMessage(chatId, id, seq);
@@ -73,6 +78,7 @@ async function deleteMessage(
     return;
   }
   if (!owner.valid()) return;
+  stopSending(engine, id);
   changeLoaded(engine.state.historyPages, chatId, id, deletedCopy);
   // The server has deleted it either way. Reloading the chat stores a placeholder left pending.
   if (seq) await deleteStored(engine, chatId, id, seq).catch(() => engine.reloadChat(chatId));

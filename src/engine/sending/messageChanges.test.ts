@@ -143,6 +143,23 @@ test('a refused deletion is reported to the caller, and the message reappears', 
   expect([ani.notices.length, messages(ani, chatId)[0]!.text]).toEqual([1, 'Hello']);
 });
 
+test('an encrypted text whose answer got lost is still readable after its deletion has failed', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await during(ani.chats.send(chatId, 'First'));
+  await world.pass(4000);
+  await world.service.control('/fault', { method: 'POST', path: '*/messages', lose: true });
+  await world.service.control('/fault', { method: 'DELETE', path: '*', status: 503 });
+  void ani.chats.send(chatId, 'Second');
+  await world.pass(600);
+  const { id, seq } = messages(ani, chatId).at(-1)!;
+  expect(seq).toBeDefined();
+  ani.chats.remove(chatId, [id], undefined, () => seq);
+  await world.pass(10_000);
+  expect(messages(ani, chatId).at(-1)).toMatchObject({ text: 'Second', status: 'sent' });
+});
+
 test('a deletion that cannot reach the server is taken back without waiting for a pass', async () => {
   const { world } = people;
   const { ani, chatId, message } = await sentMessage();
