@@ -42,6 +42,20 @@ test('a new outbox waits for the pending changes of the one it replaces', async 
   expect(ids(await createOutbox(store).list())).toEqual(['a', 'b']);
 });
 
+test('what a full store could not take is saved later', async () => {
+  const store = memoryMeta();
+  const outbox = createOutbox(store);
+  await outbox.add(item('sent'));
+  store.isBroken = true;
+  const changes = [outbox.remove('sent'), outbox.add(item('a')), outbox.add(item('b'))];
+  changes.push(outbox.remove('a'));
+  for (const { status } of await Promise.allSettled(changes)) expect(status).toBe('rejected');
+  expect(ids(await outbox.list())).toEqual(['b']);
+  store.isBroken = false;
+  await outbox.save();
+  expect(ids(await createOutbox(store).list())).toEqual(['b']);
+});
+
 test('a change without effect does not write to the store', async () => {
   const store = memoryMeta({ outbox: [item('a', { afterSeq: 3, rejected: true })] });
   const outbox = createOutbox(store);

@@ -1,7 +1,7 @@
 /**
  * Messages that the server has not confirmed, kept across restarts. A message is added before its
- * first post, and removed only when it is known to have arrived or the user discards it. What the
- * store can't take, because it is full, stays in memory and is saved as soon as possible.
+ * first post, and removed only when it is known to have arrived or the user discards it. A change that
+ * the store can't take, because it is full, stays in memory and is saved as soon as possible.
  */
 import { decodeFilePayload } from '#/crypto/filePayload';
 import { createStoredList, isStoredEntry, type Meta } from '#/engine/device/storedList';
@@ -23,36 +23,33 @@ const isSameMessage = (a: OutboxItem, b: OutboxItem) =>
 
 type Change = (items: OutboxItem[]) => OutboxItem[];
 
-const withAll = (items: OutboxItem[], added: OutboxItem[]) => {
-  const ids = new Set(added.map(({ id }) => id));
-  return [...items.filter(({ id }) => !ids.has(id)), ...added];
-};
+const withChanges = (items: OutboxItem[], changes: Change[]) =>
+  changes.reduce((changed, change) => change(changed), items);
 
 export function createOutbox(store: Meta, key = 'outbox'): Outbox {
   const stored = createStoredList<OutboxItem>(store, key, isStoredEntry, 'invalid outbox');
-  /** Added, but not written yet. */
-  let unsaved: OutboxItem[] = [];
+  /** Not written yet. */
+  let unsaved: Change[] = [];
 
-  /** Also writes what is unsaved. */
-  async function changeStored(next: Change, check?: () => void) {
-    let written: OutboxItem[] = [];
+  /** Writes what is unsaved, and then this change, which is given up if that fails. */
+  async function changeStored(next: Change = (items) => items, check?: () => void) {
+    let written: Change[] = [];
     await stored.change((items) => {
       written = unsaved;
-      return withAll(next(items), written);
+      return next(withChanges(items, written));
     }, check);
-    unsaved = unsaved.filter((item) => !written.includes(item));
+    unsaved = unsaved.filter((change) => !written.includes(change));
   }
 
-  /** Changes the unsaved items at once, so that a failing store doesn't bring back a removed one. */
   function change(next: Change) {
-    unsaved = next(unsaved);
-    return changeStored(next);
+    unsaved = [...unsaved, next];
+    return changeStored();
   }
 
   async function save() {
     if (unsaved.length === 0) return;
-    await changeStored((items) => items).catch(() => {
-      // The items stay in memory, and every pass tries again.
+    await changeStored().catch(() => {
+      // The changes stay in memory, and every pass tries again.
     });
   }
 
@@ -63,12 +60,9 @@ export function createOutbox(store: Meta, key = 'outbox'): Outbox {
     save,
     async list() {
       await save();
-      return withAll(await stored.list(), unsaved);
+      return withChanges(await stored.list(), unsaved);
     },
-    add(item) {
-      unsaved = withAll(unsaved, [item]);
-      return changeStored((items) => items);
-    },
+    add: (item) => change((items) => [...items.filter(({ id }) => id !== item.id), item]),
     keep: (item, check) =>
       changeStored((items) => {
         const known = items.find(({ id }) => id === item.id);
