@@ -85,7 +85,8 @@ export async function sendSealedMessage(
     const [message = answer] = received ?? [];
     // A repeated post may find that the message was deleted in the meantime, or was accepted in plain
     // text before the chat became encrypted.
-    return message.enc ? { ...answer, body: text, secure: true } : message;
+    const isSealed = message.enc && !message.deleted;
+    return isSealed ? { ...answer, body: text, secure: true } : message;
   } catch (error) {
     if (error instanceof NotSynced) engine.kickPass();
     return storeFailed(error);
