@@ -60,6 +60,8 @@ export interface EngineState {
   reportScanSeq: Map<ChatId, number>;
   /** Deliveries that ended without success and without refusal. */
   unsentRetry: Map<MessageId, UnsentMessage>;
+  /** What an earlier start left unsent is listed there, too. */
+  isOutboxListed?: boolean;
   /** Some of them couldn't reach the server, and are resent as soon as a pass has reached it. */
   resendDue?: boolean;
   /** The resend loop is running. */

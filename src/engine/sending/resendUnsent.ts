@@ -15,6 +15,16 @@ function backOff(state: EngineState) {
   state.resendBackoff = { failures, wait };
 }
 
+/** Lists what an earlier start of the app left unsent, for the resend. Returns the whole outbox. */
+export async function listUnsent({ state, queues }: Engine): Promise<OutboxItem[]> {
+  const items = (await queues.outbox?.list()) ?? [];
+  for (const { id, createdAt: _, afterSeq: __, rejected, ...message } of items) {
+    if (!rejected && !state.unsentRetry.has(id)) state.unsentRetry.set(id, message);
+  }
+  state.isOutboxListed = true;
+  return items;
+}
+
 /** A message that has left the outbox was delivered or removed in the meantime. */
 function dropFinished({ unsentRetry }: EngineState, ids: MessageId[], items: OutboxItem[]) {
   const waiting = new Set(items.filter(({ rejected }) => !rejected).map(({ id }) => id));

@@ -11,7 +11,7 @@ import { bodyTooLong, MAX_BODY } from '#/model/chats/limits';
 import { hhmm, todayLabel } from '#/model/messages/dayLabels';
 import type { MessageRow } from '#/model/records';
 import { lastSeqOf, showOwn } from './ownRows';
-import { resendUnsent } from './resendUnsent';
+import { listUnsent, resendUnsent } from './resendUnsent';
 import { createTextQueue } from './textQueue';
 
 function textRow(id: MessageId, message: UnsentMessage, tooLong: boolean): MessageRow {
@@ -50,6 +50,11 @@ export function createTextSending(engine: Engine): TextSending {
     if (!scheduledOwner) {
       await engine.queues.outbox?.add(entry).catch(() => {
         // The message is sent anyway, and saved later if that fails.
+      });
+    }
+    if (!engine.state.isOutboxListed) {
+      await listUnsent(engine).catch(() => {
+        // The text goes out anyway. What can't be read now follows later.
       });
     }
     if (!tooLong) await queue.startDelivery(id, message, owner);

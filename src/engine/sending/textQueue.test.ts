@@ -27,6 +27,13 @@ test.each<[string, (device: Device) => Promise<void> | void]>([
       await people.world.pass(500);
     },
   ],
+  [
+    'an outage, in the first moment after a restart',
+    (device) => {
+      device.kill();
+      device.start();
+    },
+  ],
 ])('after %s, a new text does not overtake those that wait for their resend', async (_, then) => {
   const { world } = people;
   const { ani, chatId } = await people.pair();

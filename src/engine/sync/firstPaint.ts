@@ -9,7 +9,7 @@ import { storedHistory } from '#/engine/history/historyPaging';
 import type { OutboxItem } from '#/engine/queues.types';
 import { inOrder, mapKeeping, withMessages, withPreviewTime } from '#/engine/rows';
 import { outboxMessage } from '#/engine/sending/outbox';
-import { resendSoon } from '#/engine/sending/resendUnsent';
+import { listUnsent, resendSoon } from '#/engine/sending/resendUnsent';
 import type { Engine } from '#/engine/types';
 import { checkedConversations } from '#/model/checks/conversations';
 import type { Conversation } from '#/model/records';
@@ -151,14 +151,10 @@ function withUnsent(engine: Engine, items: OutboxItem[]) {
 /** Shows the outbox's messages in their chats and schedules their resend. */
 export async function restoreUnsent(engine: Engine, run: SyncRun): Promise<void> {
   run.isOutboxUnread = false;
-  const items = await engine.queues.outbox?.list().catch(() => {
+  const items = await listUnsent(engine).catch(() => {
     run.isOutboxUnread = true;
   });
   if (!items?.length || run.signal.aborted) return;
-  const { unsentRetry } = engine.state;
-  for (const { id, createdAt: _, afterSeq: __, rejected, ...message } of items) {
-    if (!rejected && !unsentRetry.has(id)) unsentRetry.set(id, message);
-  }
   withUnsent(engine, items);
   resendSoon(engine, run.signal);
 }
