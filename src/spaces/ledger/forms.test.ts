@@ -43,6 +43,8 @@ test.each([
   ['15.000', 'en', 1_500_000, 15_000],
   ['15.000,00', 'en', 1_500_000, 15_000],
   ['Rp15.000,00 ', 'id', 1_500_000, 15_000],
+  ['15000.00', 'id', 1_500_000, 15_000],
+  ['15,000.00,', 'en', 1_500_000, 15_000],
 ] as const)('%s, entered in %s before the account is chosen', (text, lang, cents, rupiah) => {
   const entered = typedAmount(text, 'IDR', lang);
   expect(readAmount(entered, 'IDR')).toBe(rupiah);

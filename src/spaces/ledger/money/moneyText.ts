@@ -36,12 +36,13 @@ export const plainDecimal = (amount: number, currency: string) =>
 
 /**
  * The digits after the decimal mark of a typed or pasted amount. A mark of the other kind than the
- * first one is decimal in every language: "15.000,00".
+ * first one is decimal in every language, and so is one after ungrouped thousands: "15.000,00" and
+ * "15000.00".
  */
 function fractionOf(text: string, decimalMark: string): string | undefined {
-  const [, mark, fraction = ''] = /([.,])(\d{0,2})$/.exec(text) ?? [];
-  const isSecondKind = fraction.length === 2 && mark !== /[.,]/.exec(text)?.[0];
-  return mark === decimalMark || isSecondKind ? fraction : undefined;
+  const [, before = '', mark, fraction = ''] = /(\d*)([.,])(\d{0,2})$/.exec(text) ?? [];
+  const isDecimal = before.length > 3 || mark !== /[.,]/.exec(text)?.[0];
+  return mark === decimalMark || (fraction && isDecimal) ? fraction : undefined;
 }
 
 /**
@@ -50,9 +51,10 @@ function fractionOf(text: string, decimalMark: string): string | undefined {
  * "12.50" must not have become 1,250 by then.
  */
 export function typedAmount(typed: string, currency: string, lang: LocaleCode): string {
-  if (decimalsOf(currency) > 0) return typed.replace(/[^\d.,]/g, '');
-  // A pasted amount can end with a blank or its currency.
-  const text = typed.replace(/[^\d.,]+$/, '');
+  // A pasted amount can end with a blank or its currency. A second mark after a fraction, as in
+  // "12.50.", would make the first one group thousands.
+  const text = typed.replace(/[^\d.,]+$/, '').replace(/([.,]\d{0,2})[.,]+$/, '$1');
+  if (decimalsOf(currency) > 0) return text.replace(/[^\d.,]/g, '');
   const decimalMark = withMarksOf(lang, '.');
   const fraction = fractionOf(text, decimalMark);
   const whole = fraction === undefined ? text : text.slice(0, -fraction.length - 1);
