@@ -16,7 +16,7 @@ import { buildVoidOps } from './detail/buildVoidOps';
 import { buildTxnOps } from './form/buildTxnOps';
 import type { FormResult } from './form/formResult';
 import { emptyForm, formOf, type SplitForm, type TxnForm } from './form/txnForm';
-import { amountText, readAmount, typedAmount } from './money/moneyText';
+import { amountText, readAmount, retypedAmount, typedAmount } from './money/moneyText';
 import { isHalfTransfer, transferSides } from './transactions/txnGroups';
 
 const cash = createAccount({ name: 'Cash', kind: 'cash', currency: 'IDR' });
@@ -49,6 +49,15 @@ test.each([
   const entered = typedAmount(text, 'IDR', lang);
   expect(readAmount(entered, 'IDR')).toBe(rupiah);
   expect(readAmount(typedAmount(entered, 'USD', lang), 'USD')).toBe(cents);
+});
+
+test.each([
+  ['12,50', 'USD', 'IDR', null],
+  ['12,500', 'IDR', 'BHD', 12_500_000],
+  ['12.500', 'BHD', 'USD', 1250],
+  ['12.345', 'BHD', 'USD', null],
+])('%s %s never turns into another amount of %s', (text, from, to, expected) => {
+  expect(readAmount(retypedAmount(text, from, to, 'en'), to)).toBe(expected);
 });
 
 describe('a new transaction', () => {

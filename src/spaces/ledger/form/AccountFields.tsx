@@ -4,7 +4,7 @@ import { useT } from '#/i18n/t';
 import type { LedgerAccount } from '#/spaces/core/types';
 import { useLedger } from '#/spaces/ledger/ledgerContext';
 import { AmountField } from '#/spaces/ledger/money/AmountField';
-import { typedAmount } from '#/spaces/ledger/money/moneyText';
+import { retypedAmount } from '#/spaces/ledger/money/moneyText';
 import { kindText } from '#/spaces/ledger/records';
 import { Muted } from '#/ui/controls/texts';
 import { PickRow } from '#/ui/fields/PickRow';
@@ -37,16 +37,20 @@ export function AccountFields({ draft, picker, accounts }: AccountFieldsProps) {
       sub: `${kindText(one)} · ${one.currency}`,
     })),
   });
-  const retyped = (text: string, accountId: string) => {
-    const currency = state.accounts.get(accountId)?.currency;
-    return currency ? typedAmount(text, currency, lang) : text;
-  };
-  const pickSource = (accountId: string) =>
+  const retyped = (text: string, before: LedgerAccount | undefined, accountId: string) =>
+    retypedAmount(text, before?.currency, state.accounts.get(accountId)?.currency, lang);
+  function pickSource(accountId: string) {
+    const shares = Object.entries(form.split.custom).map(([userId, share]) => [
+      userId,
+      retyped(share, from, accountId),
+    ]);
     change({
       accountId,
-      amount: retyped(form.amount, accountId),
+      amount: retyped(form.amount, from, accountId),
       toAccountId: form.toAccountId === accountId ? '' : form.toAccountId,
+      split: { ...form.split, custom: Object.fromEntries(shares) },
     });
+  }
   return (
     <>
       <PickRow
@@ -63,7 +67,7 @@ export function AccountFields({ draft, picker, accounts }: AccountFieldsProps) {
             to,
             offered.filter((one) => one !== from),
           )}
-          onPick={(id) => change({ toAccountId: id, amountTo: retyped(form.amountTo, id) })}
+          onPick={(id) => change({ toAccountId: id, amountTo: retyped(form.amountTo, to, id) })}
           error={errorText(errors.toAccountId)}
           {...picker('to')}
         />

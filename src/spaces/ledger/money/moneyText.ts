@@ -70,6 +70,27 @@ export function readAmount(text: string, currency: string): number | null {
   return Number(fraction) === 0 ? parseAmount(text.slice(0, -tail.length), currency) : null;
 }
 
+/** "12.5" for 12.50 dollars. Undefined for a text that isn't an amount. */
+function typedNumber(text: string, currency: string): string | undefined {
+  const amount = readAmount(text, currency);
+  if (amount === null) return undefined;
+  return plainDecimal(amount, currency)
+    .replace(/(\.\d*?)0+$/, '$1')
+    .replace(/\.$/, '');
+}
+
+/**
+ * A typed amount after another currency was chosen. Its marks may count otherwise there: "1,500"
+ * rupiah would be one and a half dinars. Empty when the new currency has too few decimals.
+ */
+export function retypedAmount(text: string, from = '', to = '', lang: LocaleCode): string {
+  const number = typedNumber(text, from);
+  const typed = typedAmount(text, to, lang);
+  if (number === undefined) return typed;
+  const isSame = (other: string) => [number, undefined].includes(typedNumber(other, to));
+  return [typed, typedAmount(withMarksOf(lang, number), to, lang)].find(isSame) ?? '';
+}
+
 /** A stored amount as the starting text of a field. */
 export const amountText = (amount: number, currency: string, lang: LocaleCode) =>
   minusOf(amount) + typedAmount(withMarksOf(lang, plainDecimal(amount, currency)), currency, lang);
