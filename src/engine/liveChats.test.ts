@@ -77,6 +77,21 @@ test('an own text does not mark those before it as read that could not be pulled
   expect([status(), budi.row(chatId)!.unread]).toEqual(['read', 0]);
 });
 
+test('a text that could not be pulled because of too many requests does not count as read', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(budi.chats.setStorage(chatId, 'device'));
+  budi.open(chatId);
+  await world.pass(4000);
+  const path = `/v1/conversations/${chatId}/messages`;
+  await world.service.control('/fault', { method: 'GET', path, status: 429, retryAfter: 10 });
+  await during(ani.chats.send(chatId, 'One'));
+  await world.pass(2000);
+  budi.open(undefined);
+  await world.pass(20_000);
+  expect([ani.row(chatId)!.messages[0]!.status, budi.row(chatId)!.unread]).toEqual(['sent', 1]);
+});
+
 test('of two texts on their way, the second never shows above the first', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();

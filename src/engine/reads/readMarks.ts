@@ -4,7 +4,6 @@
  */
 
 import type { ChatId, UserId } from '#/base/ids';
-import { isBackingOff } from '#/engine/device/deviceBackoff';
 import { loadedMessages } from '#/engine/history/historyPaging';
 import type { DueRead } from '#/engine/queues.types';
 import { isDeviceKept } from '#/engine/sync/keptView';
@@ -36,13 +35,12 @@ async function shownSeq({ input, state }: Engine, chat: Conversation): Promise<n
   return (cache && loadedMessages(cache).at(-1)?.seq) ?? 0;
 }
 
-/** A device-kept chat that can't be pulled now, or whose messages are not all stored yet. */
-const isStuck = (engine: Engine, run: SyncRun, chat: Conversation) =>
-  engine.input.local !== undefined &&
-  isDeviceKept(chat) &&
-  (isBackingOff(run, chat) ||
-    (run.pulled.get(chat.id)?.rows.length ?? 0) > 0 ||
-    (chat.e2ee === true && !engine.input.e2ee));
+/** A device-kept chat whose messages are not all stored yet, for whatever reason. */
+function isStuck({ input, state }: Engine, run: SyncRun, chat: Conversation): boolean {
+  if (!input.local || !isDeviceKept(chat)) return false;
+  const pulled = run.pulled.get(chat.id);
+  return pulled ? pulled.rows.length > 0 : (state.fetchedSeq.get(chat.id) ?? 0) < chat.lastSeq;
+}
 
 export async function markOpenChat(engine: Engine, run: SyncRun, reloadFailed: boolean) {
   const { activeId } = engine.input;
