@@ -1,6 +1,13 @@
 /** The rows that show the user's own messages while they are being sent. */
 import type { ChatId, MessageId } from '#/base/ids';
-import { followSent, inOrder, placeAfter, withMessage, withMessages } from '#/engine/rows';
+import {
+  followSent,
+  inOrder,
+  isSendingOrFailed,
+  placeAfter,
+  withMessage,
+  withMessages,
+} from '#/engine/rows';
 import type { Engine } from '#/engine/types';
 import type { MessageRow, MessageStatus } from '#/model/records';
 
@@ -17,7 +24,7 @@ export function showOwn(engine: Engine, chatId: ChatId, row: MessageRow): void {
   });
 }
 
-/** Leaves a row with a sequence number unchanged, because the server has that message already. */
+/** Leaves a row unchanged that shows the message as sent, because the server has it already. */
 export function setSendStatus(
   engine: Engine,
   chatId: ChatId,
@@ -26,7 +33,7 @@ export function setSendStatus(
   rejected?: boolean,
 ): void {
   engine.changeMessage(chatId, id, (row) => {
-    if (row.seq !== undefined) return row;
+    if (!isSendingOrFailed(row)) return row;
     const { rejected: _, ...rest } = row;
     return rejected ? { ...rest, status, rejected } : { ...rest, status };
   });

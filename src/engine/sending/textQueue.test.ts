@@ -139,6 +139,23 @@ test('an encrypted text goes out by itself, however long the storage was full', 
   expect(ani.row(chatId)?.messages.at(-1)).toMatchObject({ text: 'One', status: 'sent' });
 });
 
+test('an encrypted text whose answer got lost shows as failed once its repeats are refused', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await during(ani.chats.send(chatId, 'First'));
+  await world.pass(4000);
+  await failPosts({ lose: true });
+  await failPosts({ status: 403 });
+  await during(ani.chats.send(chatId, 'Hello'));
+  await world.pass(4000);
+  const shown = () => ani.row(chatId)!.messages.at(-1)!;
+  expect(shown()).toMatchObject({ text: 'Hello', status: 'failed' });
+  ani.chats.retry(chatId, shown());
+  await world.pass(4000);
+  expect(shown()).toMatchObject({ text: 'Hello', status: 'sent' });
+});
+
 test('a text that was accepted right before the chat became encrypted locks no other message', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
