@@ -156,6 +156,28 @@ test('an encrypted text whose answer got lost shows as failed once its repeats a
   expect(shown()).toMatchObject({ text: 'Hello', status: 'sent' });
 });
 
+test('an encrypted text whose answer got lost is readable after a restart without a connection', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await during(ani.chats.send(chatId, 'First'));
+  await world.pass(4000);
+  await failPosts({ lose: true });
+  await failPosts({ status: 503, times: 3 });
+  void ani.chats.send(chatId, 'Hello');
+  await world.pass(8000);
+  ani.kill();
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+  ani.open(chatId);
+  ani.start();
+  await world.pass(5000);
+  const shown = () => ani.row(chatId)!.messages.at(-1)!;
+  expect(shown()).toMatchObject({ text: 'Hello' });
+  world.network.conditions = RELIABLE;
+  await world.pass(60_000);
+  expect(shown()).toMatchObject({ text: 'Hello', status: 'sent' });
+});
+
 test('a text that was accepted right before the chat became encrypted locks no other message', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();

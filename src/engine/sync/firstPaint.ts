@@ -139,10 +139,14 @@ export async function paintFirst(engine: Engine, run: SyncRun): Promise<void> {
 function withUnsent(engine: Engine, items: OutboxItem[]) {
   engine.input.setChats((rows) =>
     mapKeeping(rows, (row) => {
-      const shown = new Set(row.messages.map(({ id }) => id));
+      // An own sealed message comes back without its text, which only the outbox has.
+      const readable = row.messages.filter(({ locked }) => !locked);
+      const shown = new Set(readable.map(({ id }) => id));
       const missing = items.filter(({ chatId, id }) => chatId === row.id && !shown.has(id));
       if (missing.length === 0) return row;
-      const messages = inOrder([...row.messages, ...missing.map(outboxMessage)]);
+      const added = new Set(missing.map(({ id }) => id));
+      const others = row.messages.filter(({ id }) => !added.has(id));
+      const messages = inOrder([...others, ...missing.map(outboxMessage)]);
       return withPreviewTime(withMessages(row, messages));
     }),
   );
