@@ -166,10 +166,15 @@ test('a checkpoint above the end of the chat holds back messages until the next 
   await during(budi.api.setSettings(chatId, null, 'device'));
   await during(ani.chats.send(chatId, 'One'));
   await world.pass(3000);
+  const path = `/v1/conversations/${chatId}/messages`;
+  await world.service.control('/fault', { method: 'GET', path, status: 500 });
+  await during(ani.chats.send(chatId, 'Two'));
+  await world.pass(500);
+  await during(budi.chats.send(chatId, 'Three'));
   budi.kill();
   await budi.store.setMeta(fetchedKey(chatId), '9007199254740991');
-  await during(ani.chats.send(chatId, 'Two'));
   budi.start();
   await world.pass(5000);
-  expect((await budi.store.list(chatId)).map(({ body }) => body)).toEqual(['One', 'Two']);
+  const bodies = (await budi.store.list(chatId)).map(({ body }) => body);
+  expect(bodies).toEqual(['One', 'Two', 'Three']);
 });

@@ -54,13 +54,12 @@ export function isUpToDate(engine: Engine, run: SyncRun, chat: Conversation): bo
 
 /**
  * Reads the checkpoint and the preview from the store, once per chat and run. A malformed answer can
- * have put the checkpoint above the chat's end, and no later message would ever be pulled.
+ * have put the checkpoint above the chat's end, and no later message would ever be pulled. Then the
+ * server is asked for all that this device has not acknowledged.
  */
 async function loadStoredState({ engine, store, chat }: ChatSync) {
-  if ((await fetchedOf(engine, store, chat.id)) > chat.lastSeq) {
-    const [newest] = await store.list(chat.id, 1, chat.lastSeq + 1);
-    setFetched(engine, store, chat.id, newest?.seq ?? 0);
-  }
+  const fetched = await fetchedOf(engine, store, chat.id);
+  if (fetched > chat.lastSeq) setFetched(engine, store, chat.id, 0);
   const newest = await newestStored(store, chat.id);
   if (newest) engine.state.devicePreviews.set(chat.id, newest);
 }
