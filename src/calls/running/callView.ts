@@ -1,6 +1,7 @@
 /** The view that screens read, derived from a running call's state, session and media. */
 import { clockText } from '#/calls/rules/callClock';
 import { grownCall, isVideoCall, layoutMode } from '#/calls/rules/callKinds';
+import { callRoster } from '#/calls/rules/roster';
 import { isAcceptedHere, type SessionState } from '#/calls/session/sessionState';
 import type { CallLayout, CallMedia, CallRequest, MediaPrefs } from '#/calls/types';
 import { t } from '#/i18n/t';
@@ -58,6 +59,7 @@ export function deriveView(
   const isUnderWay = phase !== 'incoming' && phase !== 'ended';
   const isConnected = isDemo || (media.status === 'connected' && !media.reconnecting);
   const isAlone = !isDemo && phase === 'active' && remoteCount === 0;
+  const joined = callRoster(record).filter(({ group }) => group === 'joined');
   return {
     ...own,
     ...{ call, session, media, record, isDemo, isVideo, layout, local, remotes, remoteCount },
@@ -73,8 +75,9 @@ export function deriveView(
     isMediaWanted: isAcceptedHere(session) && phase !== 'ended',
     isOngoing: !isDemo && own.isMediaAllowed && isUnderWay,
     isAlone,
-    /** Either side may be cut off: whoever hangs up in a call of two ends it. */
-    isReconnecting: phase === 'active' && (!isConnected || (isAlone && !record?.group)),
+    /** Either side may be cut off: whoever hangs up leaves a group call, and ends a call of two. */
+    isReconnecting:
+      phase === 'active' && (!isConnected || (isAlone && (!record?.group || joined.length > 1))),
   };
 }
 

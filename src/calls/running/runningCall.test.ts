@@ -218,10 +218,11 @@ test('a direct call outlives an outage of the whole network', async () => {
 });
 
 test.each([
-  ['a call of two', false, 'Reconnecting…'],
-  ['a group call', true, 'Waiting for others…'],
-])('somebody who is left alone in %s', async (_, group, text) => {
-  server.start.mockResolvedValue(callRecord({ group, transport: 'sfu' }));
+  ['a call of two', callRecord(), 'Reconnecting…'],
+  ['a group call of two', callRecord({ group: true }), 'Reconnecting…'],
+  ['a group call that the others have left', inGroup('accepted'), 'Waiting for others…'],
+])('somebody who is left alone in %s', async (_, record, text) => {
+  server.start.mockResolvedValue({ ...record, transport: 'sfu' });
   await start();
   const room = devices.rooms[0]!;
   for (const others of [[{ identity: 'p-you', active: true }], []]) {
