@@ -105,6 +105,8 @@ test('a fallback is tried six times, unless the direct path comes back', async (
   await pass(5000);
   expect([snapshot.status, server.fallback.mock.calls.length]).toEqual(['connected', 1]);
   void connection.moveToServer();
+  peer.become('disconnected');
+  expect(snapshot.status).toBe('fallback');
   await pass(23_000);
   expect([snapshot.status, server.fallback.mock.calls.length]).toEqual(['failed', 7]);
 });

@@ -251,7 +251,8 @@ export class P2PConnection {
   }
 
   private onLost(peer: RTCPeerConnection): void {
-    this.set({ status: 'reconnecting' });
+    // During a fallback the other person counts as away, and the call's clock stands still.
+    this.set({ status: this.isFalling ? 'fallback' : 'reconnecting' });
     // The slow poll of a connected call would use up half of the reconnect period before it saw a
     // new offer.
     this.signalling.tick();
