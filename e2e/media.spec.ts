@@ -9,7 +9,6 @@ import {
   downloadBy,
   makePhoto,
   makeVideo,
-  openFileChooser,
   trackObjectUrls,
 } from './support/mediaSteps';
 import { ANI, BUDI } from './support/people';
@@ -94,7 +93,9 @@ async function cropToLeftHalf(page: Page) {
 async function pickLargeVideo(page: Page, megabytes: number) {
   const film = test.info().outputPath('film.mp4');
   await writeFile(film, Buffer.alloc(megabytes * 2 ** 20));
-  await (await openFileChooser(page, 'Photos & videos')).setFiles(film);
+  const chooser = page.waitForEvent('filechooser');
+  await chooseAttach(page, 'Photos & videos');
+  await (await chooser).setFiles(film);
 }
 
 /** The next playback stays where it starts until its speed is set, so it can't end too early. */

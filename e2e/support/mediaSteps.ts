@@ -1,6 +1,6 @@
 /** Steps for journeys that send media. Pictures and videos are made in the browser. */
 import { readFile } from 'node:fs/promises';
-import { expect, type FileChooser, type Locator, type Page } from '@playwright/test';
+import { expect, type Locator, type Page } from '@playwright/test';
 
 export interface TestFile {
   name: string;
@@ -61,20 +61,11 @@ export async function chooseAttach(page: Page, row: string): Promise<void> {
   await button(page, row).click();
 }
 
-/**
- * The app opens the file chooser when the attach sheet has closed. Chromium refuses that later than
- * five seconds after the last action of the user, and takes an evaluation for one.
- */
-export async function openFileChooser(page: Page, row: string): Promise<FileChooser> {
-  const opened: FileChooser[] = [];
-  page.once('filechooser', (chooser) => opened.push(chooser));
+export async function attachFiles(page: Page, row: string, ...files: TestFile[]): Promise<void> {
+  const chooser = page.waitForEvent('filechooser');
   await chooseAttach(page, row);
-  await expect.poll(() => page.evaluate(() => {}).then(() => opened.length)).toBe(1);
-  return opened[0]!;
+  await (await chooser).setFiles(files);
 }
-
-export const attachFiles = async (page: Page, row: string, ...files: TestFile[]) =>
-  (await openFileChooser(page, row)).setFiles(files);
 
 /** Presses the control and returns the file that the browser downloads. */
 export async function downloadBy(control: Locator): Promise<{ name: string; buffer: Buffer }> {
