@@ -139,13 +139,20 @@ test('an encrypted text goes out by itself, however long the storage was full', 
   expect(ani.row(chatId)?.messages.at(-1)).toMatchObject({ text: 'One', status: 'sent' });
 });
 
-test('an encrypted text whose answer got lost shows as failed once its repeats are refused', async () => {
+/** An encrypted chat in which the server takes the next text, but its answer gets lost. */
+async function losingTheNextAnswer() {
   const { world, during } = people;
   const { ani, chatId } = await people.pair();
   await during(ani.chats.enableE2EE(chatId));
   await during(ani.chats.send(chatId, 'First'));
   await world.pass(4000);
   await failPosts({ lose: true });
+  return { ani, chatId };
+}
+
+test('an encrypted text whose answer got lost shows as failed once its repeats are refused', async () => {
+  const { ani, chatId } = await losingTheNextAnswer();
+  const { world, during } = people;
   await failPosts({ status: 403 });
   await during(ani.chats.send(chatId, 'Hello'));
   await world.pass(4000);
@@ -157,12 +164,8 @@ test('an encrypted text whose answer got lost shows as failed once its repeats a
 });
 
 test('an encrypted text whose answer got lost is readable after a restart without a connection', async () => {
-  const { world, during } = people;
-  const { ani, chatId } = await people.pair();
-  await during(ani.chats.enableE2EE(chatId));
-  await during(ani.chats.send(chatId, 'First'));
-  await world.pass(4000);
-  await failPosts({ lose: true });
+  const { ani, chatId } = await losingTheNextAnswer();
+  const { world } = people;
   await failPosts({ status: 503, times: 3 });
   void ani.chats.send(chatId, 'Hello');
   await world.pass(8000);
