@@ -10,6 +10,7 @@ import { OUTDATED } from '#/spaces/core/sync/types';
 import type { SpaceHandle } from '#/spaces/core/sync/useSpace';
 import { Muted } from '#/ui/controls/texts';
 import { Notice } from '#/ui/feedback/Notice';
+import { WhileRoomy } from '#/ui/frame/WhileRoomy';
 import { CappedScroll } from '#/ui/layout/CappedScroll';
 import { copyToClipboard } from '#/ui/overlays/copying';
 import { useRetryOnResume } from '#/ui/state/useRetryOnResume';
@@ -65,29 +66,31 @@ export function SyncBanner(props: SyncBannerProps) {
   if (!status && refused.length === 0) return null;
 
   return (
-    <CappedScroll share={0.35} contentContainerStyle={styles.banner}>
-      {!!status && (
-        <Notice
-          tone="neutral"
-          icon={isFailing || offline ? 'wifiOff' : 'clock'}
-          action={
-            isFailing || n === 0 ? { label: t('mob.common.retry'), onPress: retry } : undefined
-          }
-        >
-          {status}
-        </Notice>
-      )}
-      {refused.slice(0, MAX_REFUSED_ROWS).map((entry) => (
-        <RefusedNotice
-          key={entry.ids[0]}
-          entry={entry}
-          onDismiss={() => entry.ids.forEach(dismiss)}
-        />
-      ))}
-      {refused.length > MAX_REFUSED_ROWS && (
-        <Muted>{t('mob.space.banner.more', { n: refused.length - MAX_REFUSED_ROWS })}</Muted>
-      )}
-    </CappedScroll>
+    <WhileRoomy>
+      <CappedScroll share={0.35} contentContainerStyle={styles.banner}>
+        {!!status && (
+          <Notice
+            tone="neutral"
+            icon={isFailing || offline ? 'wifiOff' : 'clock'}
+            action={
+              isFailing || n === 0 ? { label: t('mob.common.retry'), onPress: retry } : undefined
+            }
+          >
+            {status}
+          </Notice>
+        )}
+        {refused.slice(0, MAX_REFUSED_ROWS).map((entry) => (
+          <RefusedNotice
+            key={entry.ids[0]}
+            entry={entry}
+            onDismiss={() => entry.ids.forEach(dismiss)}
+          />
+        ))}
+        {refused.length > MAX_REFUSED_ROWS && (
+          <Muted>{t('mob.space.banner.more', { n: refused.length - MAX_REFUSED_ROWS })}</Muted>
+        )}
+      </CappedScroll>
+    </WhileRoomy>
   );
 }
 

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { network } from '../native/fetch';
 import { notifications } from '../native/notifications';
 import { createWorld } from '../world';
 
@@ -23,14 +24,18 @@ test('a space is made, and keeps a note that is left by the back button', async 
   await ani.press('Budi');
   await ani.press('Send to Budi');
   await ani.seeNo('Share to chat');
+  ani.native(network).isOnline = false;
   await ani.type('Write a note', 'By Friday');
   await ani.back();
   await ani.see('Packing, By Friday, 1 of 1 done');
+  await ani.see('1 waiting to send, no connection');
   ani.setWindow({ width: 740, height: 360 });
   ani.showKeyboard(200);
   await ani.type('Search notes', 'pack');
   ani.hideKeyboard();
   ani.setWindow({ width: 360, height: 740 });
+  ani.native(network).isOnline = true;
+  await ani.press('Try again');
 
   await ani.press('About the Space Trip');
   await ani.press('Link to a group');
