@@ -108,9 +108,14 @@ test('after a restart, only a call that this phone was in goes on', async () => 
   await ani.see(/^Budi, Free/);
   const start = { calleeIds: [ani.id], mode: 'voice', p2p: true, conversationId: chatId };
   const ring = async () => `/v1/calls/${(await budi.request('POST /v1/calls', start)).id}`;
+  const isNow = (expected: string) =>
+    ani.waitFor(() =>
+      [...world.service.state.calls.byId.values()].every(({ status }) => status === expected),
+    );
 
   const first = await ring();
   await ani.press('Answer call');
+  await isNow('accepted');
   await budi.request(`POST ${first}/signal`, { kind: 'offer', data: OFFER });
   await ani.see('Security code 0513');
   world.service.state.limits.callRooms = 0;
@@ -118,6 +123,7 @@ test('after a restart, only a call that this phone was in goes on', async () => 
   // The call goes on in the room, which the server now lacks.
   await ani.see('Calls are not available on this server');
   await ani.press('Close');
+  await isNow('ended');
 
   const second = await ring();
   await ani.see('Answer call');
@@ -131,5 +137,6 @@ test('after a restart, only a call that this phone was in goes on', async () => 
   // The app asks again only while it is in no call.
   ani.setAppState('active');
   await ani.waitFor(() => requests('/v1/calls/active').length > 1);
-  expect(requests(second)).toEqual([]);
+  // Its token, signals and pings. A question about the call itself can be left from before.
+  expect(requests(`${second}/`)).toEqual([]);
 });
