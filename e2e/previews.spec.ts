@@ -239,6 +239,8 @@ test.describe('in the dark theme', () => {
       await button(preview, columns[3]!).scrollIntoViewIfNeeded();
       await expect(button(preview, columns[3]!)).toBeInViewport({ ratio: 1 });
       await expect.poll(rightEdge, 'the first column stays in place').toBe(NARROW.width);
+      await button(preview, columns[3]!).press('ArrowRight');
+      await expect(button(preview, columns[2]!)).toBeFocused();
     });
 
     await look('broken.docx', 'not an archive', async (preview) => {

@@ -10,16 +10,20 @@ const STEPS: Record<string, [down: number, across: number]> = {
   ArrowRight: [0, 1],
 };
 
-export const cellRow: object = { dataSet: { cellRow: '' } };
+/** `isMirrored` when the first cell stands at the right. */
+export const cellRow = (isMirrored: boolean): object => ({
+  dataSet: { cellRow: isMirrored ? 'mirrored' : '' },
+});
 
 const cellsOf = (row: Element | undefined) => [...(row?.querySelectorAll<HTMLElement>(CELL) ?? [])];
 
 function neighbour(cell: HTMLElement, down: number, across: number): HTMLElement | undefined {
-  const row = cell.closest(ROW)!;
+  const row = cell.closest<HTMLElement>(ROW)!;
   const rows = [...(cell.closest('[role=dialog]') ?? document).querySelectorAll(ROW)];
   const cells = cellsOf(rows[rows.indexOf(row) + down]);
+  const forwards = row.dataset.cellRow === 'mirrored' ? -across : across;
   // A row with merged cells has fewer of them.
-  return cells[Math.min(cellsOf(row).indexOf(cell) + across, cells.length - 1)];
+  return cells[Math.min(cellsOf(row).indexOf(cell) + forwards, cells.length - 1)];
 }
 
 function moveFocus(cell: HTMLElement, down: number, across: number): void {

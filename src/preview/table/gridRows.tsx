@@ -48,7 +48,7 @@ function frameOf(place: CellPlace, look: CellLook, c: Palette, ground: string): 
 
 function cellsOf({ row, index, setting }: RowProps, draw: (place: CellPlace) => ReactNode) {
   return (
-    <View {...cellRow} style={[styles.row, setting.rtl && styles.reversed]}>
+    <View {...cellRow(setting.rtl)} style={[styles.row, setting.rtl && styles.reversed]}>
       {setting.grid.placesOf(row, index).map((place) =>
         place.isSticky ? (
           <Animated.View key={place.column} style={[styles.sticky, setting.sticky]}>
