@@ -45,10 +45,34 @@ test.each([
   ['Rp15.000,00 ', 'id', 1_500_000, 15_000],
   ['15000.00', 'id', 1_500_000, 15_000],
   ['15,000.00,', 'en', 1_500_000, 15_000],
+  ['50,00', 'en', 5000, 50],
+  ['50.00', 'id', 5000, 50],
+  ['12.5', 'id', 1250, null],
+  ['Rs.50', 'en', 5000, 50],
 ] as const)('%s, entered in %s before the account is chosen', (text, lang, cents, rupiah) => {
   const entered = typedAmount(text, 'IDR', lang);
   expect(readAmount(entered, 'IDR')).toBe(rupiah);
   expect(readAmount(typedAmount(entered, 'USD', lang), 'USD')).toBe(cents);
+});
+
+test.each([
+  ['1.250.000', 'IDR', '1,250,000'],
+  ['50,00', 'IDR', '50,00'],
+  ['12500<', 'IDR', '1,250'],
+  ['12,500<', 'USD', '12,50'],
+])('%s, typed key by key in %s, shows %s', (keys, currency, shown) => {
+  const press = (before: string, key: string) =>
+    typedAmount(key === '<' ? before.slice(0, -1) : before + key, currency, 'en', before);
+  expect([...keys].reduce(press, '')).toBe(shown);
+});
+
+test.each([
+  ['1,250,000', 'BHD', 1_250_000_000],
+  ['1250.0000', 'USD', 125_000],
+  ['12.5000', 'USD', null],
+  ['0.005', 'USD', null],
+])('%s %s is never read as an amount of another size', (text, currency, expected) => {
+  expect(readAmount(text, currency)).toBe(expected);
 });
 
 test.each([

@@ -20,7 +20,7 @@ export function AmountField({ value, onChange, currency, echo, ...field }: Amoun
     <Field
       {...field}
       value={value}
-      onChangeText={(text) => onChange(currency ? typedAmount(text, currency, lang) : text)}
+      onChangeText={(text) => onChange(currency ? typedAmount(text, currency, lang, value) : text)}
       placeholder="0"
       suffix={currency}
       inputMode={currency && decimalsOf(currency) === 0 ? 'numeric' : 'decimal'}

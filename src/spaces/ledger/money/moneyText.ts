@@ -34,40 +34,53 @@ export const signedMoneyText = (amount: number, currency: string, lang: LocaleCo
 export const plainDecimal = (amount: number, currency: string) =>
   minusOf(amount) + groupDigits(amount, decimalsOf(currency)).replaceAll(',', '');
 
+/** "1,250,000", "12,50,000" as in India, and "1,250.000" while points are typed in English. */
+const GROUPED = /^[1-9]\d{0,2}(?:[.,]\d{2,3})*[.,]\d{3}$/;
+
+/** Leaves the digits and their marks, without the point of "Rp. 50". */
+const digitsAndMarks = (text: string) => text.replace(/\p{L}[.,]/gu, '').replace(/[^\d.,]/g, '');
+
 /**
- * The digits after the decimal mark of a typed or pasted amount. A mark of the other kind than the
- * first one is decimal in every language, and so is one after ungrouped thousands: "15.000,00" and
- * "15000.00".
+ * What an amount field shows after a keystroke. Without decimals, whole amounts are grouped. All else
+ * stays as typed: "12.50" can be a fraction, because the account, and with it the currency, is often
+ * chosen after the amount, and "12,50" the beginning of "12,500". `before` is what the field showed.
  */
-function fractionOf(text: string, decimalMark: string): string | undefined {
-  const [, before = '', mark, fraction = ''] = /(\d*)([.,])(\d{0,2})$/.exec(text) ?? [];
-  const isDecimal = before.length > 3 || mark !== /[.,]/.exec(text)?.[0];
-  return mark === decimalMark || (fraction && isDecimal) ? fraction : undefined;
+export function typedAmount(
+  typed: string,
+  currency: string,
+  lang: LocaleCode,
+  before = '',
+): string {
+  const text = digitsAndMarks(typed);
+  if (decimalsOf(currency) > 0) return text;
+  const lastMark = Math.max(text.lastIndexOf('.'), text.lastIndexOf(','));
+  // Deleting a digit of "12,500" leaves "12,50", whose mark still groups thousands.
+  const wasGrouped =
+    GROUPED.test(before) &&
+    (before.startsWith(text.slice(0, lastMark + 1)) || before.endsWith(text.slice(lastMark)));
+  if (lastMark >= 0 && !wasGrouped && !GROUPED.test(text)) return text;
+  const digits = text.replace(/\D/g, '').replace(/^0+(?=\d)/, '');
+  return withMarksOf(lang, digits.replace(/\B(?=(\d{3})+$)/g, ','));
 }
 
 /**
- * What an amount field shows after a keystroke. With decimals, the user's own marks stay. Without,
- * a fraction stays too: the account, and with it the currency, is often chosen after the amount, and
- * "12.50" must not have become 1,250 by then.
+ * Reads an amount field. The last mark is the decimal one, unless it must group thousands. A text that
+ * fits no way of writing amounts, or has too many decimals, is refused: without its marks, it would be
+ * a larger amount.
  */
-export function typedAmount(typed: string, currency: string, lang: LocaleCode): string {
-  // A pasted amount can end with a blank or its currency. A second mark after a fraction, as in
-  // "12.50.", would make the first one group thousands.
-  const text = typed.replace(/[^\d.,]+$/, '').replace(/([.,]\d{0,2})[.,]+$/, '$1');
-  if (decimalsOf(currency) > 0) return text.replace(/[^\d.,]/g, '');
-  const decimalMark = withMarksOf(lang, '.');
-  const fraction = fractionOf(text, decimalMark);
-  const whole = fraction === undefined ? text : text.slice(0, -fraction.length - 1);
-  const digits = whole.replace(/\D/g, '').replace(/^0+(?=\d)/, '');
-  const grouped = withMarksOf(lang, digits.replace(/\B(?=(\d{3})+$)/g, ','));
-  return fraction === undefined ? grouped : grouped + decimalMark + fraction;
-}
-
-/** Reads an amount field. In a currency without decimals, only a fraction of zeros is accepted. */
 export function readAmount(text: string, currency: string): number | null {
-  const [tail = '', fraction = ''] = /[.,](\d{1,2})$/.exec(text) ?? [];
-  if (decimalsOf(currency) > 0 || !tail) return parseAmount(text, currency);
-  return Number(fraction) === 0 ? parseAmount(text.slice(0, -tail.length), currency) : null;
+  const decimals = decimalsOf(currency);
+  const number = digitsAndMarks(text).replace(/[.,]+$/, '');
+  const [, head = '', mark = '', tail = ''] = /^(.*)([.,])(\d+)$/.exec(number) ?? [];
+  // "1,5000" is refused as well: it isn't grouped correctly, and hardly one and a half.
+  const isOneGroup = /^[1-9]\d{0,2}$/.test(head) && tail.length > (decimals < 3 ? 2 : 3);
+  const isWhole = head.includes(mark) || isOneGroup;
+  const [whole, fraction] = isWhole ? [number, ''] : [head, tail];
+  if (!/^\d*$/.test(whole) && !GROUPED.test(whole)) return null;
+  if (/[1-9]/.test(fraction.slice(decimals))) return null;
+  const sign = text.startsWith('-') ? '-' : '';
+  const digits = whole.replace(/\D/g, '');
+  return parseAmount(`${sign}${digits}.${fraction.slice(0, decimals)}`, currency);
 }
 
 /** "12.5" for 12.50 dollars. Undefined for a text that isn't an amount. */
