@@ -10,7 +10,7 @@ import {
 import type { EntityFields } from '#/spaces/core/ops/entityFields';
 import { MAX_MINOR } from '#/spaces/core/values/money';
 import { stateOf } from '#test/spaceSeed';
-import { accountFormOf, buildAccountOps } from './accounts/accountForm';
+import { accountFormOf, buildAccountOps, withCurrency } from './accounts/accountForm';
 import { buildSettleOps } from './debts/settleForm';
 import { buildVoidOps } from './detail/buildVoidOps';
 import { buildTxnOps } from './form/buildTxnOps';
@@ -239,4 +239,15 @@ test('renaming an account keeps its negative opening balance', () => {
   const account = state.accounts.get(card.id);
   const form = { ...accountFormOf(state, 'id', account), name: 'Credit' };
   expect(outcome(buildAccountOps(form, account))).toEqual([{ name: 'Credit' }]);
+});
+
+test('an opening balance keeps its size while another currency is typed', () => {
+  const typed = { ...accountFormOf(bookWith(), 'en'), name: 'Gulf', opening: '1,500' };
+  const form = ['', 'B', 'BH', 'BHD'].reduce(
+    (old, typedCode) => withCurrency(old, { isOther: true, typedCode }, 'en'),
+    typed,
+  );
+  expect(outcome(buildAccountOps(form))).toMatchObject([
+    { currency: 'BHD', openingBalance: 1_500_000 },
+  ]);
 });

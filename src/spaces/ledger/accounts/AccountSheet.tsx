@@ -18,7 +18,13 @@ import { Button } from '#/ui/controls/Button';
 import { Detail, Muted } from '#/ui/controls/texts';
 import { Field } from '#/ui/fields/Field';
 import { confirmAsk } from '#/ui/overlays/dialogs';
-import { type AccountForm, accountFormOf, buildAccountOps, currencyOf } from './accountForm';
+import {
+  type AccountForm,
+  accountFormOf,
+  buildAccountOps,
+  currencyOf,
+  withCurrency,
+} from './accountForm';
 
 const MAX_CODE_LENGTH = 5;
 /** Stands for a currency that isn't listed. */
@@ -78,6 +84,9 @@ export function AccountSheet({ account, onClose }: { account?: LedgerAccount; on
 
 function CurrencyChoice({ form, change, errors }: Draft<AccountForm>) {
   const t = useT();
+  const { lang } = useLedger();
+  const choose = (choice: Parameters<typeof withCurrency>[1]) =>
+    change(withCurrency(form, choice, lang));
   const lettersOf = (text: string) => text.replace(/[^a-z]/gi, '').toUpperCase();
   return (
     <>
@@ -89,7 +98,7 @@ function CurrencyChoice({ form, change, errors }: Draft<AccountForm>) {
         ]}
         value={form.isOther ? OTHER : form.listedCurrency}
         onChange={(code) =>
-          change(code === OTHER ? { isOther: true } : { listedCurrency: code, isOther: false })
+          choose(code === OTHER ? { isOther: true } : { listedCurrency: code, isOther: false })
         }
       />
       {form.isOther && (
@@ -100,7 +109,7 @@ function CurrencyChoice({ form, change, errors }: Draft<AccountForm>) {
           autoCorrect={false}
           maxLength={MAX_CODE_LENGTH}
           value={form.typedCode}
-          onChangeText={(text) => change({ typedCode: lettersOf(text) })}
+          onChangeText={(text) => choose({ typedCode: lettersOf(text) })}
           error={errorText(errors.currency)}
         />
       )}

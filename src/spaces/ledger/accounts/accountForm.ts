@@ -9,6 +9,7 @@ import {
   amountText,
   COMMON_CURRENCIES,
   readAmount,
+  retypedAmount,
   typedCurrency,
 } from '#/spaces/ledger/money/moneyText';
 import { changedFields, defaultCurrency } from '#/spaces/ledger/records';
@@ -42,6 +43,17 @@ export function accountFormOf(
 
 export const currencyOf = ({ isOther, typedCode, listedCurrency }: AccountForm) =>
   isOther ? typedCurrency(typedCode) : listedCurrency;
+
+/** The typed opening balance keeps its size in the new currency. */
+export function withCurrency(
+  form: AccountForm,
+  choice: Partial<Pick<AccountForm, 'listedCurrency' | 'isOther' | 'typedCode'>>,
+  lang: LocaleCode,
+): AccountForm {
+  const next = { ...form, ...choice };
+  const opening = retypedAmount(form.opening, currencyOf(form), currencyOf(next), lang);
+  return { ...next, opening };
+}
 
 /**
  * The field takes no minus sign, so a negative balance can only be the stored one, unedited. It is
