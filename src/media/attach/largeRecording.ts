@@ -3,6 +3,7 @@
  * save it to the gallery before it is deleted.
  */
 import { t } from '#/i18n/t';
+import { clearCapture, markRecording } from '#/media/capture/storedMark';
 import { requireGallery, SavePermissionError } from '#/media/files/attachments';
 import { discard } from '#/media/files/temporaryFiles';
 import { MAX_UPLOAD, wholeMb } from '#/model/chats/limits';
@@ -54,13 +55,14 @@ async function save({ uri, fileName = '', fileSize = 0 }: PickedAsset): Promise<
  */
 export async function savedInstead(
   recording: PickedAsset,
-  { signal, maxBytes }: AttachTarget,
+  { chatId, signal, maxBytes }: AttachTarget,
 ): Promise<boolean> {
   const limit = maxBytes?.() ?? MAX_UPLOAD;
   if (!isTooLarge(recording, limit)) return false;
+  markRecording(chatId, recording.uri);
   while (!signal?.aborted && (await wantsToSave(limit))) {
     if (await save(recording)) break;
   }
-  await discard(recording);
+  await Promise.all([discard(recording), clearCapture()]);
   return true;
 }

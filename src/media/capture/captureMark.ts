@@ -12,6 +12,8 @@ export interface CaptureMark {
   at: number;
   /** Files that looked like captures at that moment already. */
   skip?: string[];
+  /** A recording that the user is being asked about. It is offered again however old it is. */
+  recording?: string;
 }
 
 export interface PickerFileInfo {
@@ -57,7 +59,13 @@ export function parseCaptureMark(text: string | null): CaptureMark | undefined {
   if (typeof userId !== 'string' || !userId) return undefined;
   if (typeof at !== 'number' || !Number.isFinite(at)) return undefined;
   const skip = Array.isArray(stored.skip) ? stored.skip.filter(isCaptureName) : [];
-  return { chatId, userId, at, ...(skip.length > 0 && { skip: skip.slice(0, MAX_SKIP) }) };
+  return {
+    chatId,
+    userId,
+    at,
+    ...(skip.length > 0 && { skip: skip.slice(0, MAX_SKIP) }),
+    ...(typeof stored.recording === 'string' && { recording: stored.recording }),
+  };
 }
 
 export function decideCapture(
@@ -79,6 +87,10 @@ export function pickCapturedFile<F extends PickerFileInfo>(
   now: number,
 ): CaptureOffer<F> {
   if (!mark) return { remove: [] };
+  if (mark.recording) {
+    const found = files.filter(({ name }) => name === mark.recording);
+    return mark.userId === userId ? { offer: found[0], remove: [] } : { remove: found };
+  }
   const candidates = files.filter(
     ({ name, modifiedAt }) =>
       isCaptureName(name) &&

@@ -1,16 +1,22 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { savedInstead } from '#/media/attach/largeRecording';
+import { auth } from '#/net/clients';
+import { cacheFiles } from '#/platform/cacheFiles';
 import type { PendingPick, PickedAsset } from '#/platform/pickers.types';
+import { secureStore } from '#/platform/secureStore';
+import { Alert } from '#/ui/overlays/dialogs';
 import { CAPTURE_MARK_MAX_AGE_MS, parseCaptureMark } from './captureMark';
 
 const AT = 1_000_000;
 const MARK = { chatId: 'chat', userId: 'ani', at: AT };
+const MARK_KEY = 'qm.camera.pending';
 const JPEG = Uint8Array.of(0xff, 0xd8, 0xff, 0xd9);
 const captureName = (n: number) => `0000000${n}-0000-4000-8000-000000000000.jpeg`;
 
 afterEach(() => vi.useRealTimers());
 
 /** A new process that finds this mark. Node can't decode pictures, so none is re-encoded. */
-async function restart(mark: object) {
+async function restart(mark?: object) {
   vi.resetModules();
   await (await import('#/platform/preload')).preloadPlatform();
   const { secureStore } = await import('#/platform/secureStore');
@@ -18,7 +24,7 @@ async function restart(mark: object) {
   const { pickers } = await import('#/platform/pickers');
   const { sweepTemporaryFiles } = await import('#/media/files/sweep');
   const { takePendingCapture } = await import('./pendingCapture');
-  await secureStore.set('qm.camera.pending', JSON.stringify(mark));
+  if (mark) await secureStore.set(MARK_KEY, JSON.stringify(mark));
   vi.useFakeTimers({ toFake: ['Date'] });
   return {
     async addCapture(n: number, at: number, bytes = JPEG): Promise<PickedAsset> {
@@ -31,7 +37,7 @@ async function restart(mark: object) {
       pickers.pendingResult = async () => result;
       await sweepTemporaryFiles();
       const capture = await takePendingCapture('ani');
-      expect(await secureStore.get('qm.camera.pending')).toBeNull();
+      if (mark) expect(await secureStore.get(MARK_KEY)).toBeNull();
       expect(await takePendingCapture('ani')).toBeUndefined();
       const left = (await cacheFiles.list('cache/ImagePicker')).map(({ name }) => name);
       return { chatId: capture?.chatId, uri: capture?.asset.uri, left };
@@ -76,6 +82,22 @@ test.each(['ani', 'budi'])("the picker's pending result with a mark of %s", asyn
   await phone.addCapture(2, AT + 20);
   const offered = userId === 'ani' ? { chatId: 'chat', uri: first.uri } : {};
   expect(await phone.take(AT + 50, { kind: 'assets', assets })).toEqual({ ...offered, left: [] });
+});
+
+test('a recording survives kills until the user has decided whether to save it', async () => {
+  vi.spyOn(auth, 'user').mockResolvedValue({ id: 'ani', name: 'Ani' });
+  vi.spyOn(Alert, 'alert').mockImplementation(() => {});
+  const { uri } = await cacheFiles.write(`cache/ImagePicker/${captureName(1)}`, JPEG);
+  const recording = { uri, type: 'video', width: 0, height: 0, fileSize: 2 } as const;
+  const target = { chatId: 'chat', maxBytes: () => 1, send: vi.fn(), sendFile: vi.fn() };
+  void savedInstead(recording, target);
+  await vi.waitFor(async () => expect(await secureStore.get(MARK_KEY)).toBeTruthy());
+  for (const _kill of [1, 2]) {
+    const phone = await restart();
+    const { uri } = await phone.addCapture(1, AT);
+    const now = Date.now() + 2 * CAPTURE_MARK_MAX_AGE_MS;
+    expect(await phone.take(now)).toEqual({ chatId: 'chat', uri, left: [captureName(1)] });
+  }
 });
 
 test('a damaged mark is none, and foreign names are dropped from it', () => {

@@ -54,11 +54,22 @@ async function recoveredPhoto(file: {
   return { uri, width, height, type: 'image', mimeType: 'image/jpeg', fileSize: size };
 }
 
+/** It stays marked until the user has decided about it. */
+async function undecidedRecording(mark: CaptureMark | undefined, userId: UserId) {
+  const file = mark?.recording ? await leftCapture(mark, userId) : undefined;
+  if (!mark || !file) return undefined;
+  const { uri, size } = file;
+  const asset = { uri, width: 0, height: 0, type: 'video', fileSize: size } as const;
+  return { chatId: mark.chatId, asset };
+}
+
 /** Acts once per process. */
 export async function takePendingCapture(userId: UserId): Promise<PendingCapture | undefined> {
   if (isTaken) return undefined;
   isTaken = true;
   const mark = await markAtStart();
+  const recording = await undecidedRecording(mark, userId);
+  if (recording) return recording;
   // Without the picker's result, the file that the camera left may still be found.
   const result = await pickers.pendingResult().catch((): PendingPick => ({ kind: 'none' }));
   await clearCapture();

@@ -58,7 +58,7 @@ export async function sweepTemporaryFiles(): Promise<void> {
   ]);
   const [isHeld] = await Promise.all([heldForRecovery(), Promise.allSettled([loadEraseOptions()])]);
   for (const { path, name, folder, modified } of found.flat()) {
-    if (path === `cache/${PICKER_CACHE_DIR}/${name}` && isHeld(modified || null)) continue;
+    if (path === `cache/${PICKER_CACHE_DIR}/${name}` && isHeld(name, modified || null)) continue;
     // One entry that can't be removed must not keep the others.
     await Promise.allSettled([folder ? removeIfEmpty(path) : erase(path)]);
   }
