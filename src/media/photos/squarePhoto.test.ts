@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { cacheFiles } from '#/platform/cacheFiles';
 import { unreadableImage } from '#/platform/imagePlan';
+import { renderImage } from '#/platform/imageRenderer';
 import { pickers } from '#/platform/pickers';
-import { shrink } from './imageShrink';
 import { MAX_PHOTO, photoFailedText, pickSquarePhoto } from './squarePhoto';
 
-vi.mock('./imageShrink');
+vi.mock('#/platform/imageRenderer');
 
 test.each([
   ['an unreadable picture is refused', unreadableImage(new Error()), 1, /JPEG|supported/],
@@ -14,11 +14,23 @@ test.each([
 ])('%s, and its copy is removed', async (_, failure, size, outcome) => {
   const { uri } = await cacheFiles.write('cache/ImagePicker/a.jpg', new Uint8Array(size));
   vi.spyOn(pickers, 'pickSquare').mockResolvedValue({ uri, type: 'image', width: 0, height: 0 });
-  vi.mocked(shrink).mockRejectedValue(failure);
+  vi.mocked(renderImage).mockRejectedValue(failure);
   const text = await pickSquarePhoto().then((photo) => {
     photo?.done();
     return 'accepted';
   }, photoFailedText);
   expect(text).toMatch(outcome);
   expect(cacheFiles.info(uri)).toBeNull();
+});
+
+test.each([
+  ['image/png', 'image/webp'],
+  ['image/jpeg', 'image/jpeg'],
+])('a photo of type %s is uploaded as %s', async (mimeType, type) => {
+  const picked = { uri: 'blob:a', type: 'image', width: 0, height: 0, mimeType } as const;
+  vi.spyOn(pickers, 'pickSquare').mockResolvedValue(picked);
+  vi.mocked(renderImage).mockImplementation(async (uri, { format }) => {
+    return { uri, name: '', size: 1, width: 1, height: 1, mime: `image/${format}` };
+  });
+  expect(await pickSquarePhoto()).toMatchObject({ type });
 });

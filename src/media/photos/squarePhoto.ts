@@ -52,9 +52,9 @@ export async function pickSquarePhoto(): Promise<SquarePhoto | null> {
   });
   if (!picked) return null;
   try {
-    const small = await shrink(picked.uri, PHOTO_SIDE, PHOTO_TARGET_BYTES);
+    const small = await shrink(picked, PHOTO_SIDE, PHOTO_TARGET_BYTES);
     await discard(picked.uri);
-    return { body: { uri: small.uri }, type: 'image/jpeg', done: () => void discard(small) };
+    return { body: { uri: small.uri }, type: small.mime, done: () => void discard(small) };
   } catch (error) {
     if (!errorIs(error, IMAGE_UNREADABLE)) return asPicked(picked);
     await discard(picked.uri);
