@@ -67,6 +67,19 @@ test.each([
   for (let repeats = 0; repeats < 2; repeats++) await repeatHangUps();
 });
 
+test('a group call rings anew after a refusal whose answer got lost', async () => {
+  const refuse = vi.fn().mockRejectedValue(new NetworkError());
+  await expect(sendHangUp('k1', refuse, { isRefusal: true })).rejects.toThrow();
+  const { current, active } = start();
+  await pass(5000);
+  const participants = [{ id: 'me', state: 'invited', identity: '' } as const];
+  const call = callRecord({ group: true, status: 'accepted', role: 'callee', participants });
+  active.mockResolvedValue({ call });
+  current.kick();
+  await pass(300);
+  expect([current.state.get()?.request.callId, refuse.mock.calls.length]).toEqual(['k1', 1]);
+});
+
 test('a call keeps its chat when the row goes, and a call without one gets a stand-in', async () => {
   const { current, active, chats } = start({
     call: callRecord({ status: 'ringing', role: 'callee' }),

@@ -22,7 +22,7 @@ import type { CallRecord } from '#/net/records';
 import type { CallsApi } from '#/net/types';
 import { appLife } from '#/platform/appLife';
 import { requestCallPermissions } from './callPermissions';
-import { hasUrgentHangUp, isHangUpUnsent, repeatHangUps } from './hangUps';
+import { forgetKnownHangUps, hasUrgentHangUp, isHangUpUnsent, repeatHangUps } from './hangUps';
 import { startIncomingPoll } from './incomingPoll';
 
 export type CallChat = Pick<
@@ -100,6 +100,7 @@ export function createCurrentCall(options: CurrentCallOptions) {
     // Rejoining opens the microphone without a question, so the user must have unlocked the app.
     const canRejoin = !options.isLocked() && record?.id === openCallId;
     if (!options.isLocked()) openCallId = undefined;
+    forgetKnownHangUps(record?.id);
     if (record && isHangUpUnsent(record, ownState(record, meId) === 'accepted')) {
       void repeatHangUps();
       return;

@@ -58,5 +58,10 @@ export async function repeatHangUps(): Promise<void> {
   await Promise.allSettled([...unsent].map(([callId, hangUp]) => deliver(callId, hangUp)));
 }
 
+/** The server has been told of all hang-ups but that of the call that it still shows. */
+export function forgetKnownHangUps(activeCallId: string | undefined): void {
+  for (const callId of unsent.keys()) if (callId !== activeCallId) unsent.delete(callId);
+}
+
 /** The sign-in has ended, so the server would refuse them. */
 export const forgetHangUps = (): void => unsent.clear();
