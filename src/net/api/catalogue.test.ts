@@ -459,6 +459,7 @@ test('responses are converted to results', async () => {
   await expect(scripted({ hits: 'none' }).api.search('a')).rejects.toThrow(BodyParseError);
   expect(await scripted({ hits: null }).api.search('a')).toEqual([]);
   await expect(scripted(undefined).api.list()).rejects.toThrow(BodyParseError);
+  await expect(scripted(undefined).api.getPrivacy()).rejects.toThrow(BodyParseError);
   expect(await scripted({}, 404).api.conversation('c')).toBeNull();
   await expect(scripted({}, 500).api.conversation('c')).rejects.toMatchObject({ status: 500 });
   await expect(

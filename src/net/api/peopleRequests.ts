@@ -1,5 +1,6 @@
 /** Requests about people: keys, invites, blocks, privacy and reports. */
 import type { ChatId } from '#/base/ids';
+import { isRecord } from '#/base/json';
 import { checkList } from '#/model/checks/members';
 import type { Caller } from '#/net/http/accountRequests';
 import { listIn, member, neededIn } from '#/net/http/answers';
@@ -47,7 +48,11 @@ export function peopleRequests({ json, run }: Caller): PeopleApi {
     },
     lookup: async (text) =>
       usable(checkedPerson(await json('GET', `/v1/users/lookup${lookupQuery(text)}`))),
-    getPrivacy: async () => json('GET', '/v1/me/privacy'),
+    async getPrivacy() {
+      const policy: unknown = await json('GET', '/v1/me/privacy');
+      // A save sends the whole record back, so a damaged one would reset the other settings.
+      return usable(isRecord(policy) ? policy : undefined);
+    },
     setPrivacy: async (policy) => json('PUT', '/v1/me/privacy', { body: policy }),
     blocked: async () =>
       checkList(neededIn<unknown[]>(await json('GET', '/v1/me/blocks'), 'blocked'), checkedPerson),
