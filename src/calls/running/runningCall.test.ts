@@ -127,6 +127,19 @@ test.each([
   expect(status()).toBe(text);
 });
 
+test('an accept whose answer got lost still connects the call', async () => {
+  server.get.mockResolvedValue(ringing());
+  await start(INCOMING);
+  server.accept.mockImplementationOnce(async () => {
+    server.get.mockResolvedValue(callRecord());
+    throw new NetworkError();
+  });
+  server.accept.mockRejectedValue(refusal(409, 'conflict'));
+  await call.accept();
+  await pass(3000);
+  expect([status(), devices.peers.length]).toEqual(['Connecting…', 1]);
+});
+
 test('an outdated record is dropped, and only a ringing call gives up on the network', async () => {
   server.get
     .mockResolvedValueOnce(ringing({ version: 3 }))

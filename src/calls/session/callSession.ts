@@ -2,12 +2,13 @@
  * What one call asks of the server: placing it, following its record, and accepting, declining,
  * inviting and ending. A request that fails for good ends the call with its text.
  */
-import type { ApiError } from '#/base/errors';
+import { type ApiError, isTransient } from '#/base/errors';
 import type { UserId } from '#/base/ids';
 import type { Off } from '#/base/listeners';
+import { backoff, sleep } from '#/base/retry';
 import { whileKey } from '#/base/store';
 import { repeatHangUps, sendHangUp } from '#/calls/current/hangUps';
-import { isVideoCall } from '#/calls/rules/callKinds';
+import { isVideoCall, ownState } from '#/calls/rules/callKinds';
 import type { CallRequest } from '#/calls/types';
 import { t } from '#/i18n/t';
 import type { CallRecord } from '#/net/records';
@@ -15,6 +16,9 @@ import type { CallsApi } from '#/net/types';
 import { acceptRefusedText, isCallOver, isLiveStatus, startError } from './endTexts';
 import { startRecordPoll } from './recordPoll';
 import { createSessionState } from './sessionState';
+
+const ACCEPT_RETRIES = 2;
+const ACCEPT_PAUSE_MS = 3000;
 
 export interface SessionOptions {
   call: CallRequest;
@@ -76,11 +80,28 @@ export function createCallSession({ call, api, devUser, meId }: SessionOptions) 
     return acceptRefusedText(record?.group === true && record.status === 'accepted', code);
   }
 
+  /** Repeats an accept that got no answer. A server that took it refuses the repetition. */
+  async function acceptUntilAnswered(callId: string): Promise<CallRecord> {
+    for (let retries = 0; ; retries++) {
+      try {
+        return await api.accept(devUser, callId, { p2p: true });
+      } catch (error) {
+        if (retries > 0 && isCallOver(error)) {
+          const record = await api.get(devUser, callId);
+          if (record.status === 'accepted' && ownState(record, meId) === 'accepted') return record;
+        }
+        if (retries === ACCEPT_RETRIES || !isTransient(error)) throw error;
+        await sleep(backoff(retries, ACCEPT_PAUSE_MS));
+        if (isEndRequested) throw error;
+      }
+    }
+  }
+
   async function accept(): Promise<boolean> {
     if (state.get().isAccepting) return false;
     update({ isAccepting: true });
     const isTaken = await act(async (callId) => {
-      const record = await api.accept(devUser, callId, { p2p: true });
+      const record = await acceptUntilAnswered(callId);
       // Both at once: the media must not start before the record has named its transport.
       adopt(record, { mine: true });
       return record;
