@@ -58,6 +58,8 @@ export interface Outbox {
   /** Adds unless it is there already; fails when the one there differs. */
   keep(item: OutboxItem, check: () => void): Promise<void>;
   remove(id: MessageId): Promise<void>;
+  /** As `remove`, but if the store fails, the item stays. */
+  discard(id: MessageId): Promise<void>;
   reject(id: MessageId): Promise<void>;
   dropChat(chatId: ChatId): Promise<void>;
   forget(ids: Iterable<MessageId>): Promise<void>;

@@ -43,6 +43,31 @@ test.each(['removed', 'cleared'])('a %s message leaves the saved chat list too',
   expect(await isSaved()).toBe(false);
 });
 
+test('what a full storage keeps from being discarded is still sent, in its order', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+  await world.service.control('/stream', { user: ani.userId, do: 'drop' });
+  const body = new TextEncoder().encode('list');
+  ani.chats.sendFile(chatId, { body, name: 'list.txt', type: 'text/plain', size: body.length });
+  void ani.chats.send(chatId, 'First');
+  await world.pass(200_000);
+  ani.fillStore(1000);
+  const [file, text] = ani.row(chatId)!.messages;
+  for (const { id } of [file!, text!]) {
+    await expect(during(ani.chats.removeLocal(chatId, id))).rejects.toThrow('full');
+  }
+  world.network.conditions = RELIABLE;
+  void ani.chats.send(chatId, 'Second');
+  await world.pass(60_000);
+  ani.chats.retry(chatId, file!);
+  await world.pass(5000);
+  budi.open(chatId);
+  await world.pass(5000);
+  const shown = budi.row(chatId)!.messages.map((row) => row.fileName ?? row.text);
+  expect(shown).toEqual(['First', 'Second', 'list.txt']);
+});
+
 test('a chat that is cleared during a pull stays empty', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();

@@ -58,13 +58,14 @@ async function removeLocal(
 ) {
   const { state, parts, input } = engine;
   void input.api.clearMediaCache();
+  await work.outbox?.discard(messageId);
+  work.check();
+  const newest = work.store && (await removeOnDevice(work.store, chatId, messageId));
+  work.check();
+  // Not before: if the storage is full, an unsent message must keep its place and its file.
   parts.files.discard(messageId);
   parts.holds.drop(messageId);
   parts.texts.cancel(messageId);
-  const newest = work.store && (await removeOnDevice(work.store, chatId, messageId));
-  work.check();
-  await work.outbox?.remove(messageId);
-  work.check();
   const gone = state.goneLists.get(chatId) ?? new Set<MessageId>();
   if (work.store) state.goneLists.set(chatId, new Set(gone).add(messageId));
   await eraseSaved(engine, chatId);

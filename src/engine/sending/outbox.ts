@@ -53,8 +53,11 @@ export function createOutbox(store: Meta, key = 'outbox'): Outbox {
     });
   }
 
-  const dropWhere = (isDropped: (item: OutboxItem) => boolean) =>
-    change((items) => items.filter((item) => !isDropped(item)));
+  const without =
+    (isDropped: (item: OutboxItem) => boolean): Change =>
+    (items) =>
+      items.filter((item) => !isDropped(item));
+  const dropWhere = (isDropped: (item: OutboxItem) => boolean) => change(without(isDropped));
 
   return {
     save,
@@ -71,6 +74,7 @@ export function createOutbox(store: Meta, key = 'outbox'): Outbox {
         throw new Error('scheduled handoff conflicts with an existing outbox message');
       }, check),
     remove: (id) => dropWhere((item) => item.id === id),
+    discard: (id) => changeStored(without((item) => item.id === id)),
     reject: (id) =>
       change((items) =>
         items.map((item) =>
