@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { sleep } from '#/base/retry';
 import { SAVED_LIST } from '#/engine/sync/savedList';
 import { RELIABLE } from '#test/simulation/network';
@@ -66,6 +66,25 @@ test('what a full storage keeps from being discarded is still sent, in its order
   await world.pass(5000);
   const shown = budi.row(chatId)!.messages.map((row) => row.fileName ?? row.text);
   expect(shown).toEqual(['First', 'Second', 'list.txt']);
+});
+
+test('a chat that is cleared after a wrong answer of the server hides nothing new', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(budi.chats.setStorage(chatId, 'device'));
+  await world.pass(4000);
+  const { list } = budi.api;
+  vi.spyOn(budi.api, 'list').mockImplementationOnce(async (signal) =>
+    (await list(signal)).map((chat) => ({ ...chat, lastSeq: 900 })),
+  );
+  for (let reads = 0; reads < 2; reads++) {
+    budi.chats.resume();
+    await world.pass(4000);
+  }
+  await during(budi.chats.clearLocal(chatId));
+  await during(ani.chats.send(chatId, 'Hello'));
+  await world.pass(4000);
+  expect(await budi.store.list(chatId)).toMatchObject([{ body: 'Hello' }]);
 });
 
 test('a chat that is cleared during a pull stays empty', async () => {

@@ -93,7 +93,6 @@ async function clearStored(engine: Engine, work: AccountWork, chatId: ChatId, fr
     const through = Math.max(
       from,
       engine.state.knownChats.get(chatId)?.lastSeq ?? 0,
-      engine.state.fetchedSeq.get(chatId) ?? 0,
       newest?.seq ?? 0,
       await readClearedThrough(store, chatId),
     );
