@@ -92,6 +92,23 @@ test('a text that could not be pulled because of too many requests does not coun
   expect([ani.row(chatId)!.messages[0]!.status, budi.row(chatId)!.unread]).toEqual(['sent', 1]);
 });
 
+test('a chat counts as read though a file of it could not be stored before a reaction came', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await world.pass(4000);
+  budi.store.putMedia = () => Promise.reject(new Error('database or disk is full'));
+  const body = new TextEncoder().encode('list');
+  ani.chats.sendFile(chatId, { body, name: 'list.txt', type: 'text/plain', size: body.length });
+  await world.pass(4000);
+  const { id, seq } = ani.row(chatId)!.messages.at(-1)!;
+  ani.chats.react(chatId, id, '👍', seq);
+  await world.pass(4000);
+  budi.open(chatId);
+  await world.pass(5000);
+  expect([budi.row(chatId)!.unread, ani.row(chatId)!.messages.at(-1)!.status]).toEqual([0, 'read']);
+});
+
 test('of two texts on their way, the second never shows above the first', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();

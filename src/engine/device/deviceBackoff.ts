@@ -18,6 +18,12 @@ export function isStorageFull(run: SyncRun, chatId: ChatId): boolean {
   return failure?.isStorageFull === true && isWaiting(failure.wait);
 }
 
+/** The messages are all stored; only an attachment is missing. */
+export function lacksOnlyMedia(run: SyncRun, { id, lastSeq }: Conversation): boolean {
+  const failure = run.deviceFailures.get(id);
+  return failure?.isStorageFull === true && lastSeq <= failure.lastSeq;
+}
+
 export function recordFailure(engine: Engine, run: SyncRun, chat: Conversation, error: unknown) {
   const { id, lastSeq } = chat;
   const before = run.deviceFailures.get(id);

@@ -4,6 +4,7 @@
  */
 
 import type { ChatId, UserId } from '#/base/ids';
+import { lacksOnlyMedia } from '#/engine/device/deviceBackoff';
 import { loadedMessages } from '#/engine/history/historyPaging';
 import type { DueRead } from '#/engine/queues.types';
 import { isDeviceKept } from '#/engine/sync/keptView';
@@ -39,7 +40,8 @@ async function shownSeq({ input, state }: Engine, chat: Conversation): Promise<n
 function isStuck({ input, state }: Engine, run: SyncRun, chat: Conversation): boolean {
   if (!input.local || !isDeviceKept(chat)) return false;
   const pulled = run.pulled.get(chat.id);
-  return pulled ? pulled.rows.length > 0 : (state.fetchedSeq.get(chat.id) ?? 0) < chat.lastSeq;
+  if (pulled) return pulled.rows.length > 0;
+  return (state.fetchedSeq.get(chat.id) ?? 0) < chat.lastSeq && !lacksOnlyMedia(run, chat);
 }
 
 export async function markOpenChat(engine: Engine, run: SyncRun, reloadFailed: boolean) {
