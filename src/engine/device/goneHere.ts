@@ -4,6 +4,7 @@
  */
 import type { ChatId, MessageId } from '#/base/ids';
 import { createSerial } from '#/base/serial';
+import type { EngineState } from '#/engine/types';
 import type { Conversation, KeptMessage } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 import { withRows } from '#/store/withRows';
@@ -73,12 +74,21 @@ export async function loadGone(
   );
 }
 
+export type Erased = Pick<EngineState, 'goneLists' | 'clearedActivity'>;
+
+/** Whether the chat's last message was removed or cleared on this device. */
+export function isLastErased({ id, last }: Conversation, erased: Erased): boolean {
+  if (!last) return false;
+  const clearedAt = Date.parse(erased.clearedActivity.get(id) ?? '');
+  return erased.goneLists.get(id)?.has(last.id) || Date.parse(last.createdAt) <= clearedAt;
+}
+
 const marked = new WeakMap<Conversation, Conversation>();
 
 /** The result is cached for each chat object, so that its row is not rendered again. */
-export function markGone(chat: Conversation, lists: GoneLists): Conversation {
+export function markGone(chat: Conversation, erased: Erased): Conversation {
   const last = chat.last;
-  if (!last || last.goneHere || !lists.get(chat.id)?.has(last.id)) return chat;
+  if (!last || last.goneHere || !isLastErased(chat, erased)) return chat;
   const known = marked.get(chat) ?? { ...chat, last: { ...last, goneHere: true } };
   marked.set(chat, known);
   return known;

@@ -68,6 +68,21 @@ test('what a full storage keeps from being discarded is still sent, in its order
   expect(shown).toEqual(['First', 'Second', 'list.txt']);
 });
 
+test('a message that is cleared before it was pulled leaves the chat list', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(budi.chats.setStorage(chatId, 'device'));
+  await world.pass(4000);
+  const path = `/v1/conversations/${chatId}/messages`;
+  await world.service.control('/fault', { method: 'GET', path, status: 500 });
+  await during(ani.chats.send(chatId, 'The code is 4711'));
+  await world.pass(1000);
+  expect(budi.row(chatId)!.messages).toHaveLength(1);
+  await during(budi.chats.clearLocal(chatId));
+  await world.pass(10_000);
+  expect(budi.row(chatId)!.messages).toEqual([]);
+});
+
 test('a chat that is cleared after a wrong answer of the server hides nothing new', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();

@@ -94,7 +94,7 @@ async function paintChats(engine: Engine, run: SyncRun, saved: Conversation[]) {
   const chats = await run.pins.apply(store ?? null, saved);
   if (store) await loadGone(store, chats, state.goneLists);
   if (isSuperseded(run)) return;
-  const list = chats.map((chat) => markGone(chat, state.goneLists));
+  const list = chats.map((chat) => markGone(chat, state));
   state.restoredChats = new Map(list.map((chat) => [chat.id, chat]));
   run.restoredList = list;
   // If the store fails or is slow, the list is shown without its stored previews.

@@ -108,7 +108,6 @@ export async function loadGoneLists({ engine, list }: Pass) {
 /** A new device has no saved list, so it shows this one before the slow pull of every chat. */
 export function showFirstList({ engine, run, previous, list }: Pass) {
   if (run.live || run.restoredList || previous.size > 0) return;
-  const { goneLists } = engine.state;
-  const shown = list.map((chat) => withoutSealed(markGone(chat, goneLists)));
+  const shown = list.map((chat) => withoutSealed(markGone(chat, engine.state)));
   publish(engine, run, shown);
 }

@@ -5,7 +5,7 @@
  */
 import type { ChatId } from '#/base/ids';
 import { msLeft, type Wait, waitFor } from '#/base/wait';
-import type { EngineState } from '#/engine/types';
+import { type Erased, isLastErased } from '#/engine/device/goneHere';
 import type { Conversation } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 
@@ -23,16 +23,10 @@ export interface SavedList {
   flush(): void;
 }
 
-type Erased = Pick<EngineState, 'goneLists' | 'clearedActivity'>;
-
 /** Keeps what the chat's place in the list depends on. */
 export function withoutErased(chat: Conversation, erased: Erased): Conversation {
-  const { id: chatId, last } = chat;
-  if (!last || last.goneHere) return chat;
-  const clearedAt = Date.parse(erased.clearedActivity.get(chatId) ?? '');
-  const isErased =
-    erased.goneLists.get(chatId)?.has(last.id) || Date.parse(last.createdAt) <= clearedAt;
-  if (!isErased) return chat;
+  const { last } = chat;
+  if (!last || last.goneHere || !isLastErased(chat, erased)) return chat;
   const { id, conversationId, senderId, kind, createdAt, seq } = last;
   const blank = { id, conversationId, senderId, kind, createdAt, seq, body: '', goneHere: true };
   return { ...chat, last: blank };

@@ -16,9 +16,8 @@ export const isHidden = ({ state }: Engine, last: KeptMessage | undefined) =>
 
 /** The chat as its row shows it: with the newest message that this device can show. */
 export function shownChat(engine: Engine, chat: Conversation): Conversation {
-  const { goneLists, devicePreviews } = engine.state;
-  const preview = devicePreviews.get(chat.id);
-  const marked = markGone(chat, goneLists);
+  const preview = engine.state.devicePreviews.get(chat.id);
+  const marked = markGone(chat, engine.state);
   return isHidden(engine, chat.last)
     ? withLastShown(marked, preview)
     : devicePreview(marked, preview);
