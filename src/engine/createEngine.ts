@@ -43,6 +43,7 @@ export function createEngine(current: CurrentValues, captureWork: WorkKeeper['ca
     sendOwner: () => makeSendOwner(engine),
     captureAccountWork: captureWork,
     eraseSaved: async (chatId) => current.control?.run.savedList.erase(chatId),
+    rewriteSaved: async () => current.control?.run.savedList.rewrite(),
     kickPass: () => current.control?.kickPass(),
     reloadChat(chatId) {
       engine.countEdit();

@@ -102,6 +102,8 @@ export interface Engine {
 
   /** Erases the chat's last message from the saved list, if it was removed or cleared here. */
   eraseSaved(chatId: ChatId): Promise<void>;
+  /** Saves the list again after a restore, because the store may have been erased before it. */
+  rewriteSaved(): Promise<void>;
   /** Runs a pass that reads the whole list. */
   kickPass(): void;
   /** Makes the next pass reload the chat, which replaces an optimistic change that failed. */

@@ -172,3 +172,20 @@ test.each([true, false])('restored messages of a cleared chat show, online: %s',
   await world.pass(5000);
   expect(ani.row(chatId)!.messages).toHaveLength(backup.length);
 });
+
+test('after the history was deleted and restored, the chats show when the app starts offline', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(budi.chats.setStorage(chatId, 'device'));
+  await during(ani.chats.send(chatId, 'Hello'));
+  await world.pass(30_000);
+  const backup = await budi.store.list(chatId);
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+  await during(budi.store.wipe());
+  await during(budi.store.put(chatId, backup));
+  await during(budi.chats.reloadLocal([chatId]));
+  budi.kill();
+  budi.start();
+  await world.pass(5000);
+  expect(budi.row(chatId)?.messages).toMatchObject([{ text: 'Hello' }]);
+});

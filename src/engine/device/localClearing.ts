@@ -192,6 +192,7 @@ async function reloadLocal(engine: Engine, work: AccountWork, chatIds: ChatId[])
   }
   state.outdated.rowsChanged();
   engine.kickPass();
+  await engine.rewriteSaved();
 }
 
 export function createLocalClearing(engine: Engine): LocalClearing {

@@ -19,6 +19,8 @@ export interface SavedList {
   restored(store: LocalStore, list: Conversation[]): void;
   /** Writes the list again at once if it holds an erased message of this chat. */
   erase(chatId: ChatId): Promise<void>;
+  /** Writes the list again, because the store may have been erased. */
+  rewrite(): Promise<void>;
   /** Writes at once what still waits: the app may be about to end. */
   flush(): void;
 }
@@ -87,6 +89,10 @@ export function createSavedList(erased: () => Erased): SavedList {
       if (!chat || withoutErased(chat, erased()) === chat) return;
       due ??= waitFor(LATEST_MS);
       await write();
+    },
+    rewrite() {
+      due ??= waitFor(LATEST_MS);
+      return write();
     },
     flush: () => void write(),
   };
