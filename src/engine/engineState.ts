@@ -22,6 +22,7 @@ export const createEngineState = (paused = false): EngineState => ({
   handledControlIds: new Set(),
   reportScanSeq: new Map(),
   unsentRetry: new Map(),
+  unanswered: new Map(),
   paused,
 });
 

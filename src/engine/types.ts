@@ -17,6 +17,7 @@ import type {
   SendOwner,
 } from './queues.types';
 import type { SendHolds } from './sending/sendHolds';
+import type { UnansweredChange } from './sync/unansweredChanges';
 
 export interface UnsentMessage {
   chatId: ChatId;
@@ -60,6 +61,8 @@ export interface EngineState {
   reportScanSeq: Map<ChatId, number>;
   /** Deliveries that ended without success and without refusal. */
   unsentRetry: Map<MessageId, UnsentMessage>;
+  /** Edits and deletions that the rows show already. */
+  unanswered: Map<MessageId, UnansweredChange>;
   /** What an earlier start left unsent is listed there, too. */
   isOutboxListed?: boolean;
   /** Some of them couldn't reach the server, and are resent as soon as a pass has reached it. */

@@ -8,6 +8,7 @@ import { deletedCopy, storePlaceholders } from '#/engine/device/placeholders';
 import { changeLoaded } from '#/engine/history/historyPaging';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import { storedAt } from '#/engine/reactions/storedReactions';
+import { addUnanswered } from '#/engine/sync/unansweredChanges';
 import type { Engine } from '#/engine/types';
 import { t } from '#/i18n/t';
 import type { MessageRow } from '#/model/records';
@@ -17,8 +18,8 @@ function deletedRow({ reactions: _, ...row }: MessageRow): MessageRow {
   return { ...row, text: '', deleted: true };
 }
 
-/** Returns the undo, which leaves the row alone if something else has changed it since. */
-function showDeleted(engine: Engine, chatId: ChatId, id: MessageId): () => void {
+/** The undo leaves the row alone if something else has changed it since. */
+function showDeleted(engine: Engine, chatId: ChatId, id: MessageId) {
   let before: MessageRow | undefined;
   let placeholder: MessageRow | undefined;
   engine.changeMessage(chatId, id, (row) => {
@@ -26,9 +27,17 @@ function showDeleted(engine: Engine, chatId: ChatId, id: MessageId): () => void 
     placeholder = deletedRow(row);
     return placeholder;
   });
-  // An unsent message has left the outbox, so it stays deleted.
-  return () =>
-    engine.changeMessage(chatId, id, (row) => (row === placeholder && before?.seq ? before : row));
+  const shown = addUnanswered(engine, id, { chatId, change: (row) => placeholder ?? row });
+  return {
+    done: shown.done,
+    undo() {
+      shown.drop();
+      // An unsent message has left the outbox, so it stays deleted.
+      engine.changeMessage(chatId, id, (row) =>
+        row === placeholder && before?.seq ? before : row,
+      );
+    },
+  };
 }
 
 /** Replaces the stored copy by a placeholder. */
@@ -64,12 +73,12 @@ async function deleteMessage(
   // A copy that waits to be resent must not bring the message back. But if the server has the message
   // already, the copy may be the only one with the text, and is needed if the deletion fails.
   if (!seq) stopSending(engine, id);
-  const undo = showDeleted(engine, chatId, id);
+  const shown = showDeleted(engine, chatId, id);
   try {
     await api.deleteMessage(chatId, id, seq);
   } catch (error) {
     if (!owner.valid()) return;
-    undo();
+    shown.undo();
     if (onError) onError(error);
     else if (error instanceof ApiError && error.code === 'device_storage') {
       engine.notice(t('mob.chat.deleteDeviceStorage'));
@@ -82,6 +91,7 @@ async function deleteMessage(
   changeLoaded(engine.state.historyPages, chatId, id, deletedCopy);
   // The server has deleted it either way. Reloading the chat stores a placeholder left pending.
   if (seq) await deleteStored(engine, chatId, id, seq).catch(() => engine.reloadChat(chatId));
+  shown.done();
   if (!owner.valid()) return;
   engine.changeMessage(chatId, id, ({ preview: _, ...row }) => row);
   engine.parts.files.releasePreview(id);

@@ -8,6 +8,7 @@ import { changeLoaded } from '#/engine/history/historyPaging';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import type { SendOwner } from '#/engine/queues.types';
 import { sendTarget } from '#/engine/sendTarget';
+import { addUnanswered } from '#/engine/sync/unansweredChanges';
 import type { Engine } from '#/engine/types';
 import { t } from '#/i18n/t';
 import type { TextKey } from '#/i18n/textKeys';
@@ -45,11 +46,14 @@ function shownEdit({ body }: Edit) {
 }
 
 function showEdit(engine: Engine, edit: Edit, pending: PendingEdits) {
-  engine.changeMessage(edit.chatId, edit.id, (row) => {
+  const { chatId, id } = edit;
+  const change = (row: MessageRow) => ({ ...row, ...shownEdit(edit) });
+  engine.changeMessage(chatId, id, (row) => {
     const { text, linkPreview, edited } = row;
     pending.confirmed ??= { text, linkPreview, edited };
-    return { ...row, ...shownEdit(edit) };
+    return change(row);
   });
+  return addUnanswered(engine, id, { chatId, change });
 }
 
 function confirmEdit(engine: Engine, edit: Edit, pending: PendingEdits) {
@@ -79,14 +83,16 @@ export function createEditMessage(engine: Engine): ChatOperations['edit'] {
     const pending = pendingById.get(id) ?? { newest: edit };
     pending.newest = edit;
     pendingById.set(id, pending);
-    showEdit(engine, edit, pending);
+    const shown = showEdit(engine, edit, pending);
     try {
       await inTurn(id, () => {
         owner.check();
         return api.edit(chatId, id, body);
       });
+      shown.done();
       if (owner.valid()) confirmEdit(engine, edit, pending);
     } catch (error) {
+      shown.drop();
       if (!owner.valid()) return;
       engine.notice(editFailedText(error));
       engine.reloadChat(chatId);

@@ -53,6 +53,27 @@ test('the last of two quick edits wins, however slow the first one was', async (
   ]);
 });
 
+test.each(['edited', 'deleted'])(
+  'the old text of a message that was %s does not come back before the server answers',
+  async (how) => {
+    const { world, during } = people;
+    const { ani, budi, chatId, message } = await sentMessage(true);
+    for (const method of ['PATCH', 'DELETE']) {
+      await world.service.control('/fault', { method, path: '*', delayMs: 3000 });
+    }
+    ani.writeMs = 300;
+    if (how === 'edited') ani.chats.edit(chatId, message.id, 'Bye');
+    else ani.chats.remove(chatId, [message.id], undefined, () => message.seq);
+    const shown = new Set<string>();
+    for (let turn = 0; turn < 100; turn++) {
+      if (turn % 20 === 0) await during(budi.chats.send(chatId, 'Are you there?'));
+      await world.pass(100);
+      shown.add(messages(ani, chatId)[0]!.text);
+    }
+    expect([...shown]).toEqual([how === 'edited' ? 'Bye' : '']);
+  },
+);
+
 test('a failed edit is taken back without waiting for a pass, and the caller is told', async () => {
   const { world } = people;
   const { ani, chatId, message } = await sentMessage();

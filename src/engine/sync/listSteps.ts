@@ -10,6 +10,7 @@ import type { Pass } from './passState';
 import { publish } from './publish';
 import type { SyncRun } from './runState';
 import { reuseUnchanged } from './sameRecord';
+import { dropDone } from './unansweredChanges';
 
 function needsFullRead({ engine, run }: Pass): boolean {
   const isDue = engine.state.outdated.take('list');
@@ -58,6 +59,7 @@ export async function readConversations(pass: Pass) {
   const store = engine.input.local ?? null;
   pass.editsAtStart = engine.state.outdated.edits;
   run.readsConfirmed.clear();
+  dropDone(engine.state.unanswered);
   const memo = await fetchList(pass);
   pass.isWholeRead = memo.at !== run.listMemo?.at;
   run.listMemo = memo;

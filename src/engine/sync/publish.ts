@@ -11,6 +11,7 @@ import type { ChatRow, Conversation } from '#/model/records';
 import { markRow, mergeKeepingRemoved } from './mergeChats';
 import { withHistory } from './mergeMessages';
 import type { SyncRun } from './runState';
+import { withUnanswered } from './unansweredChanges';
 
 function withOlderMark(engine: Engine, history: ChatHistory): ChatHistory {
   const cache = engine.state.historyPages.get(history.id);
@@ -20,11 +21,12 @@ function withOlderMark(engine: Engine, history: ChatHistory): ChatHistory {
 /** Shows the history of one chat, and leaves the rest of its row as it is. */
 export function publishHistory(engine: Engine, chat: Conversation, history: ChatHistory): void {
   const shown = withOlderMark(engine, history);
-  engine.input.setChats((rows) =>
-    withRow(rows, chat.id, (row) =>
+  engine.input.setChats((rows) => {
+    const next = withRow(rows, chat.id, (row) =>
       row.live ? withHistory(row, chat, engine.input.meId!, shown) : row,
-    ),
-  );
+    );
+    return withUnanswered(next, engine.state.unanswered);
+  });
 }
 
 export function publish(
@@ -52,7 +54,8 @@ export function publish(
     );
   input.setChats((rows) => {
     const merged = mergeKeepingRemoved(rows, read, removed, input.meId!, shown, epoch);
-    const next = isPlain ? merged : merged.map((row) => markRow(row, finish));
+    const finished = isPlain ? merged : merged.map((row) => markRow(row, finish));
+    const next = withUnanswered(finished, state.unanswered);
     return isSameList(rows, next) ? rows : next;
   });
 }
