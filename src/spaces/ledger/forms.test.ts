@@ -67,6 +67,16 @@ test.each([
 });
 
 test.each([
+  ['1,25000', '12,500', '125,000'],
+  ['12,5', '1,250', '125'],
+  ['1,2', '125', '12'],
+  [',500', '12,500', '500'],
+  ['12.50', '3,000', '12.50'],
+])('%s reported while the field shows %s gives %s', (text, before, shown) => {
+  expect(typedAmount(text, 'IDR', 'en', before)).toBe(shown);
+});
+
+test.each([
   ['1,250,000', 'BHD', 1_250_000_000],
   ['1250.0000', 'USD', 125_000],
   ['12.5000', 'USD', null],

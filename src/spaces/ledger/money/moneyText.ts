@@ -40,6 +40,26 @@ const GROUPED = /^[1-9]\d{0,2}(?:[.,]\d{2,3})*[.,]\d{3}$/;
 /** Leaves the digits and their marks, without the point of "Rp. 50". */
 const digitsAndMarks = (text: string) => text.replace(/\p{L}[.,]/gu, '').replace(/[^\d.,]/g, '');
 
+const digitsOf = (text: string) => text.replace(/\D/g, '');
+
+/**
+ * Whether the marks in the text only group thousands. That also holds after a digit of a grouped
+ * amount was typed or deleted, as when "12,500" becomes "12,50". The phone can report the next key
+ * before it shows the new grouping, so the digits are compared too.
+ */
+function isGrouped(text: string, before: string): boolean {
+  const lastMark = Math.max(text.lastIndexOf('.'), text.lastIndexOf(','));
+  if (lastMark < 0 || GROUPED.test(text)) return true;
+  if (!/^\d+$/.test(before) && !GROUPED.test(before)) return false;
+  const [digits, digitsBefore] = [digitsOf(text), digitsOf(before)];
+  return (
+    GROUPED.test(text.slice(0, lastMark + 4)) ||
+    (digits.length < digitsBefore.length && digitsBefore.startsWith(digits)) ||
+    before.startsWith(text.slice(0, lastMark + 1)) ||
+    before.endsWith(text.slice(lastMark))
+  );
+}
+
 /**
  * What an amount field shows after a keystroke. Without decimals, whole amounts are grouped. All else
  * stays as typed: "12.50" can be a fraction, because the account, and with it the currency, is often
@@ -52,14 +72,8 @@ export function typedAmount(
   before = '',
 ): string {
   const text = digitsAndMarks(typed);
-  if (decimalsOf(currency) > 0) return text;
-  const lastMark = Math.max(text.lastIndexOf('.'), text.lastIndexOf(','));
-  // Deleting a digit of "12,500" leaves "12,50", whose mark still groups thousands.
-  const wasGrouped =
-    GROUPED.test(before) &&
-    (before.startsWith(text.slice(0, lastMark + 1)) || before.endsWith(text.slice(lastMark)));
-  if (lastMark >= 0 && !wasGrouped && !GROUPED.test(text)) return text;
-  const digits = text.replace(/\D/g, '').replace(/^0+(?=\d)/, '');
+  if (decimalsOf(currency) > 0 || !isGrouped(text, before)) return text;
+  const digits = digitsOf(text).replace(/^0+(?=\d)/, '');
   return withMarksOf(lang, digits.replace(/\B(?=(\d{3})+$)/g, ','));
 }
 
@@ -79,8 +93,7 @@ export function readAmount(text: string, currency: string): number | null {
   if (!/^\d*$/.test(whole) && !GROUPED.test(whole)) return null;
   if (/[1-9]/.test(fraction.slice(decimals))) return null;
   const sign = text.startsWith('-') ? '-' : '';
-  const digits = whole.replace(/\D/g, '');
-  return parseAmount(`${sign}${digits}.${fraction.slice(0, decimals)}`, currency);
+  return parseAmount(`${sign}${digitsOf(whole)}.${fraction.slice(0, decimals)}`, currency);
 }
 
 /** "12.5" for 12.50 dollars. Undefined for a text that isn't an amount. */
