@@ -44,10 +44,12 @@ export function AccountFields({ draft, picker, accounts }: AccountFieldsProps) {
       userId,
       retyped(share, from, accountId),
     ]);
+    const toAccountId = form.toAccountId === accountId ? '' : form.toAccountId;
     change({
       accountId,
       amount: retyped(form.amount, from, accountId),
-      toAccountId: form.toAccountId === accountId ? '' : form.toAccountId,
+      toAccountId,
+      amountTo: retyped(form.amountTo, to, toAccountId),
       split: { ...form.split, custom: Object.fromEntries(shares) },
     });
   }
