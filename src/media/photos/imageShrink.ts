@@ -6,7 +6,6 @@ import { createSerial } from '#/base/serial';
 import { discard, temporaryPath } from '#/media/files/temporaryFiles';
 import { renderImage } from '#/platform/imageRenderer';
 import type { RenderedImage, RenderOptions } from '#/platform/imageRenderer.types';
-import type { PickedAsset } from '#/platform/pickers.types';
 import type { PhotoEdit } from './photoEdit';
 
 export const PHOTO_MAX_SIDE = 1600;
@@ -23,31 +22,28 @@ const render = (uri: string, options: RenderOptions) =>
 export const compress = (uri: string) =>
   render(uri, { maxSide: PHOTO_MAX_SIDE, format: 'webp', quality: PHOTO_QUALITY * 100 });
 
-/** JPEG turns transparent areas black on the phone. `type` is the picked photo's. */
-const formatFor = (type = '') => (/^image\/(png|webp)$/i.test(type) ? 'webp' : 'jpeg');
-
-export const renderPhoto = (uri: string, edit: PhotoEdit, type?: string) =>
-  render(uri, {
-    ...edit,
-    maxSide: EDITED_SIDE,
-    format: formatFor(type),
-    quality: EDITED_QUALITY,
-  });
+/** `type` is the picked photo's. Those that can be transparent become WebP, the others JPEG. */
+export function renderPhoto(uri: string, edit: PhotoEdit, type = ''): Promise<RenderedImage> {
+  const format = /^image\/(png|webp)$/i.test(type) ? 'webp' : 'jpeg';
+  return render(uri, { ...edit, maxSide: EDITED_SIDE, format, quality: EDITED_QUALITY });
+}
 
 export const reencode = (uri: string, maxSide: number, quality: number) =>
   render(uri, { maxSide, format: 'jpeg', quality });
 
-/** Makes it square, at a lower quality for as long as it is larger than the target. */
+/**
+ * A square JPEG, at a lower quality for as long as it is larger than the target. A format with
+ * transparency would let other people's apps show the initials through the photo.
+ */
 export async function shrink(
-  { uri, mimeType }: Pick<PickedAsset, 'uri' | 'mimeType'>,
+  uri: string,
   side: number,
   targetBytes: number,
   attempt = 0,
 ): Promise<RenderedImage> {
   const quality = SHRINK_QUALITIES[attempt]!;
-  const format = formatFor(mimeType);
-  const image = await render(uri, { crop: 'square', maxSide: side, format, quality });
+  const image = await render(uri, { crop: 'square', maxSide: side, format: 'jpeg', quality });
   if (image.size <= targetBytes || attempt === SHRINK_QUALITIES.length - 1) return image;
   await discard(image);
-  return shrink({ uri, mimeType }, side, targetBytes, attempt + 1);
+  return shrink(uri, side, targetBytes, attempt + 1);
 }

@@ -23,14 +23,17 @@ test.each([
   expect(cacheFiles.info(uri)).toBeNull();
 });
 
-test.each([
-  ['image/png', 'image/webp'],
-  ['image/jpeg', 'image/jpeg'],
-])('a photo of type %s is uploaded as %s', async (mimeType, type) => {
-  const picked = { uri: 'blob:a', type: 'image', width: 0, height: 0, mimeType } as const;
+test('a PNG is uploaded as JPEG', async () => {
+  const picked = {
+    uri: 'blob:a',
+    type: 'image',
+    width: 0,
+    height: 0,
+    mimeType: 'image/png',
+  } as const;
   vi.spyOn(pickers, 'pickSquare').mockResolvedValue(picked);
   vi.mocked(renderImage).mockImplementation(async (uri, { format }) => {
     return { uri, name: '', size: 1, width: 1, height: 1, mime: `image/${format}` };
   });
-  expect(await pickSquarePhoto()).toMatchObject({ type });
+  expect(await pickSquarePhoto()).toMatchObject({ type: 'image/jpeg' });
 });

@@ -52,7 +52,7 @@ export async function pickSquarePhoto(): Promise<SquarePhoto | null> {
   });
   if (!picked) return null;
   try {
-    const small = await shrink(picked, PHOTO_SIDE, PHOTO_TARGET_BYTES);
+    const small = await shrink(picked.uri, PHOTO_SIDE, PHOTO_TARGET_BYTES);
     await discard(picked.uri);
     return { body: { uri: small.uri }, type: small.mime, done: () => void discard(small) };
   } catch (error) {

@@ -3,8 +3,8 @@ import { useState } from 'react';
 import type { ImageStyle, StyleProp } from 'react-native';
 import type { PhotoRef } from '#/model/records';
 import { useRetryOnResume } from '#/ui/state/useRetryOnResume';
-import { ProfilePicture } from './ProfilePicture';
 import { usePhotoSource } from './photoSource';
+import { TokenImage } from './TokenImage';
 
 interface AvatarPhotoProps {
   photo: PhotoRef;
@@ -23,7 +23,7 @@ function Attempt({ photo, style, onRetry }: AvatarPhotoProps & { onRetry(): void
   useRetryOnResume(hasFailed || !source ? onRetry : undefined);
   if (!source) return null;
   return (
-    <ProfilePicture
+    <TokenImage
       source={source}
       resizeMode="cover"
       style={style}

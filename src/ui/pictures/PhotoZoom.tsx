@@ -10,8 +10,8 @@ import { useWindowInsets } from '#/ui/frame/useWindowInsets';
 import { AppModal, overWindow } from '#/ui/overlays/AppModal';
 import { alpha, radius, space } from '#/ui/theme/tokens';
 import { Avatar } from './Avatar';
-import { ProfilePicture } from './ProfilePicture';
 import { usePhotoSource } from './photoSource';
+import { TokenImage } from './TokenImage';
 
 export interface ZoomTarget {
   name: string;
@@ -52,7 +52,7 @@ function Zoomed({ target, onClose }: { target: ZoomTarget; onClose(): void }) {
         style={styles.backdrop}
       >
         {source ? (
-          <ProfilePicture
+          <TokenImage
             source={source}
             resizeMode="contain"
             alt={target.name}
