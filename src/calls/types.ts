@@ -66,8 +66,11 @@ export const IDLE_MEDIA: CallMedia = {
 /** One way to carry a call's sound and video. Its operations never fail. */
 export interface MediaTransport {
   media: Store<CallMedia>;
-  /** Connects, and leaves again when the returned function is called. */
-  start(callId: string): Off;
+  /**
+   * Connects, and leaves again when the returned function is called. `resume` when the user may still
+   * be in the call through another connection, which then keeps it.
+   */
+  start(callId: string, resume?: boolean): Off;
   toggleMic(): Promise<void>;
   toggleCam(): Promise<void>;
   flipCamera(): Promise<void>;

@@ -41,7 +41,7 @@ export interface P2POptions {
   callId: string;
   role: 'caller' | 'callee';
   wantVideo: boolean;
-  /** The other end's peer connection died with our old one, so the call goes to the room at once. */
+  /** The other end's peer connection belongs to another one of ours, so the call goes to the room. */
   resumed?: boolean;
   micOn: boolean;
   camOn: boolean;

@@ -6,7 +6,9 @@ import { webrtc } from '#/platform/calls/webrtc';
 import type { TrackHandle } from '#/platform/calls/webrtc.types';
 import { P2PConnection, type P2POptions, type P2PSnapshot } from './P2PConnection';
 
-export interface DirectOptions extends Omit<P2POptions, 'callId' | 'micOn' | 'camOn' | 'onChange'> {
+type SetAtStart = 'callId' | 'resumed' | 'micOn' | 'camOn' | 'onChange';
+
+export interface DirectOptions extends Omit<P2POptions, SetAtStart> {
   prefs: MediaPrefs;
   identities(): { local: string; remote: string };
 }
@@ -70,9 +72,9 @@ export function createDirectTransport({
 
   return {
     media,
-    start(callId) {
+    start(callId, resumed) {
       const started = new P2PConnection({
-        ...{ ...options, callId, micOn: prefs.mic, camOn: prefs.cam },
+        ...{ ...options, callId, resumed, micOn: prefs.mic, camOn: prefs.cam },
         onChange: (snapshot) => media.set(toMedia(snapshot, identities())),
       });
       connection = started;

@@ -17,7 +17,7 @@ import { isHeldElsewhere, requestToken } from './roomToken';
 export interface VisitOptions {
   tokens: CallTokenSession;
   prefs: MediaPrefs;
-  /** The user had this call open before the app restarted. */
+  /** The user may still be in the room through another connection. */
   resume: boolean;
   onChange(change: Partial<CallMedia>): void;
 }

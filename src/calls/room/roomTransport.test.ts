@@ -23,8 +23,8 @@ afterEach(async () => {
 
 function join(resume = false) {
   const prefs = { mic: true, cam: false };
-  const transport = createRoomTransport({ api: server.api, devUser: 'me', prefs, resume });
-  transport.start('k1');
+  const transport = createRoomTransport({ api: server.api, devUser: 'me', prefs });
+  transport.start('k1', resume);
   return { transport, media: transport.media.get, room: devices.rooms.at(-1)! };
 }
 

@@ -8,16 +8,15 @@ export interface RoomOptions {
   api: Pick<CallsApi, 'tokenSession'>;
   devUser: string;
   prefs: MediaPrefs;
-  resume: boolean;
 }
 
-export function createRoomTransport({ api, devUser, prefs, resume }: RoomOptions): MediaTransport {
+export function createRoomTransport({ api, devUser, prefs }: RoomOptions): MediaTransport {
   const media = createStore(IDLE_MEDIA);
   let visit: RoomVisit | undefined;
 
   return {
     media,
-    start(callId) {
+    start(callId, resume = false) {
       const tokens = api.tokenSession(devUser, callId);
       function stop() {
         tokens.signal.removeEventListener('abort', stop);

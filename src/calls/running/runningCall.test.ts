@@ -127,7 +127,7 @@ test.each([
   expect(status()).toBe(text);
 });
 
-test('an accept whose answer got lost still connects the call', async () => {
+test('an accept whose answer got lost connects the call unless another device took it', async () => {
   server.get.mockResolvedValue(ringing());
   await start(INCOMING);
   server.accept.mockImplementationOnce(async () => {
@@ -137,7 +137,8 @@ test('an accept whose answer got lost still connects the call', async () => {
   server.accept.mockRejectedValue(refusal(409, 'conflict'));
   await call.accept();
   await pass(3000);
-  expect([status(), devices.peers.length]).toEqual(['Connecting…', 1]);
+  expect([status(), devices.rooms.length]).toEqual(['Connecting…', 1]);
+  expect(server.token.mock.lastCall).toContainEqual({ resume: true });
 });
 
 test('an outdated record is dropped, and only a ringing call gives up on the network', async () => {

@@ -40,11 +40,11 @@ function createTransports(
   }
   return {
     direct: createDirectTransport({
-      ...{ api, devUser, prefs, identities, onView: session.adopt, resumed: call.resume },
+      ...{ api, devUser, prefs, identities, onView: session.adopt },
       role: call.dir === 'out' ? 'caller' : 'callee',
       wantVideo: isVideoCall(call),
     }),
-    room: createRoomTransport({ api, devUser, prefs, resume: call.resume === true }),
+    room: createRoomTransport({ api, devUser, prefs }),
   };
 }
 
@@ -95,7 +95,10 @@ export function startRunningCall(options: RunningCallOptions) {
     ...[own, session.state, direct.media, room.media].map((store) => store.subscribe(publish)),
     during(context, ({ phase }) => phase !== 'ended', session.start),
     // Before the audio route, so that the media ends before its audio session does.
-    whileKey(view, wantedTransport, () => transport().start(session.state.get().callId ?? '')),
+    whileKey(view, wantedTransport, () => {
+      const { callId = '', isResumed } = session.state.get();
+      return transport().start(callId, isResumed);
+    }),
     runDeviceDuties(context),
     audioRoute.start(),
     micHold.start(),

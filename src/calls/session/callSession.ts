@@ -88,7 +88,11 @@ export function createCallSession({ call, api, devUser, meId }: SessionOptions) 
       } catch (error) {
         if (retries > 0 && isCallOver(error)) {
           const record = await api.get(devUser, callId);
-          if (record.status === 'accepted' && ownState(record, meId) === 'accepted') return record;
+          if (record.status === 'accepted' && ownState(record, meId) === 'accepted') {
+            // Another device of the user may have taken the call meanwhile.
+            update({ isResumed: true });
+            return record;
+          }
         }
         if (retries === ACCEPT_RETRIES || !isTransient(error)) throw error;
         await sleep(backoff(retries, ACCEPT_PAUSE_MS));

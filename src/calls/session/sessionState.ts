@@ -18,6 +18,8 @@ export interface SessionState {
   failure?: { text: string; retry?: boolean };
   /** This device placed, resumed or accepted the call. */
   mine: boolean;
+  /** The user was in the call already, perhaps on another device. */
+  isResumed?: boolean;
   isAccepting: boolean;
 }
 
@@ -25,7 +27,8 @@ export const isAcceptedHere = ({ mode, status, mine }: SessionState): boolean =>
   mode === 'server' && status === 'accepted' && mine;
 
 function firstState({ callId, resume, dir }: CallRequest): SessionState {
-  const common = { mine: dir === 'out' || resume === true, isAccepting: false };
+  const mine = dir === 'out' || resume === true;
+  const common = { mine, isResumed: resume, isAccepting: false };
   if (callId) return { ...common, mode: 'server', callId, status: resume ? 'accepted' : 'ringing' };
   return { ...common, mode: dir === 'out' ? 'pending' : 'demo' };
 }
