@@ -72,6 +72,7 @@ test.each([
   ['1,2', '125', '12'],
   [',500', '12,500', '500'],
   ['12.50', '3,000', '12.50'],
+  ['125.00', '125,000', '125.00'],
 ])('%s reported while the field shows %s gives %s', (text, before, shown) => {
   expect(typedAmount(text, 'IDR', 'en', before)).toBe(shown);
 });

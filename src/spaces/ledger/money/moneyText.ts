@@ -45,16 +45,19 @@ const digitsOf = (text: string) => text.replace(/\D/g, '');
 /**
  * Whether the marks in the text only group thousands. That also holds after a digit of a grouped
  * amount was typed or deleted, as when "12,500" becomes "12,50". The phone can report the next key
- * before it shows the new grouping, so the digits are compared too.
+ * before it shows the new grouping, so the digits are compared too. A text with a decimal mark was
+ * pasted over the old one.
  */
-function isGrouped(text: string, before: string): boolean {
+function isGrouped(text: string, before: string, decimalMark: string): boolean {
   const lastMark = Math.max(text.lastIndexOf('.'), text.lastIndexOf(','));
   if (lastMark < 0 || GROUPED.test(text)) return true;
   if (!/^\d+$/.test(before) && !GROUPED.test(before)) return false;
   const [digits, digitsBefore] = [digitsOf(text), digitsOf(before)];
   return (
     GROUPED.test(text.slice(0, lastMark + 4)) ||
-    (digits.length < digitsBefore.length && digitsBefore.startsWith(digits)) ||
+    (digits.length < digitsBefore.length &&
+      digitsBefore.startsWith(digits) &&
+      !text.includes(decimalMark)) ||
     before.startsWith(text.slice(0, lastMark + 1)) ||
     before.endsWith(text.slice(lastMark))
   );
@@ -72,7 +75,7 @@ export function typedAmount(
   before = '',
 ): string {
   const text = digitsAndMarks(typed);
-  if (decimalsOf(currency) > 0 || !isGrouped(text, before)) return text;
+  if (decimalsOf(currency) > 0 || !isGrouped(text, before, withMarksOf(lang, '.'))) return text;
   const digits = digitsOf(text).replace(/^0+(?=\d)/, '');
   return withMarksOf(lang, digits.replace(/\B(?=(\d{3})+$)/g, ','));
 }
