@@ -102,6 +102,25 @@ test('a chat that is cleared after a wrong answer of the server hides nothing ne
   expect(await budi.store.list(chatId)).toMatchObject([{ body: 'Hello' }]);
 });
 
+test.each(['discarded', 'cleared'])(
+  'a text that is being %s is not sent, however slow the storage is',
+  async (how) => {
+    const { world, during } = people;
+    const { ani, budi, chatId } = await people.pair();
+    world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+    void ani.chats.send(chatId, 'Never mind');
+    await world.pass(3000);
+    ani.writeMs = 3000;
+    const { removeLocal, clearLocal } = ani.chats;
+    const { id } = ani.row(chatId)!.messages[0]!;
+    const removal = how === 'discarded' ? removeLocal(chatId, id) : clearLocal(chatId);
+    world.network.conditions = RELIABLE;
+    await during(removal);
+    await world.pass(60_000);
+    expect(budi.row(chatId)!.messages).toEqual([]);
+  },
+);
+
 test('a chat that is cleared during a pull stays empty', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();

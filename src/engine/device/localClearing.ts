@@ -58,14 +58,17 @@ async function removeLocal(
 ) {
   const { state, parts, input } = engine;
   void input.api.clearMediaCache();
-  await work.outbox?.discard(messageId);
-  work.check();
-  const newest = work.store && (await removeOnDevice(work.store, chatId, messageId));
-  work.check();
-  // Not before: if the storage is full, an unsent message must keep its place and its file.
-  parts.files.discard(messageId);
-  parts.holds.drop(messageId);
-  parts.texts.cancel(messageId);
+  const newest = await parts.holds.holdDuring([messageId], async () => {
+    await work.outbox?.discard(messageId);
+    work.check();
+    const remaining = work.store && (await removeOnDevice(work.store, chatId, messageId));
+    work.check();
+    // Not before: if the storage is full, an unsent message must keep its place and its file.
+    parts.files.discard(messageId);
+    parts.holds.drop(messageId);
+    parts.texts.cancel(messageId);
+    return remaining;
+  });
   const gone = state.goneLists.get(chatId) ?? new Set<MessageId>();
   if (work.store) state.goneLists.set(chatId, new Set(gone).add(messageId));
   await eraseSaved(engine, chatId);
@@ -126,11 +129,14 @@ async function rememberActivity(
   });
 }
 
-async function clearLocal(engine: Engine, work: AccountWork, chatId: ChatId) {
+async function clearLocal(
+  engine: Engine,
+  work: AccountWork,
+  chatId: ChatId,
+  unsent: readonly MessageId[],
+) {
   const { state, parts, input } = engine;
   void input.api.clearMediaCache();
-  const unsent = await unsentIn(work, chatId);
-  work.check();
   const shown = state.devicePreviews.get(chatId);
   const { through, newest } = await clearStored(
     engine,
@@ -198,7 +204,13 @@ async function reloadLocal(engine: Engine, work: AccountWork, chatIds: ChatId[])
 export function createLocalClearing(engine: Engine): LocalClearing {
   return {
     removeLocal: (chatId, id) => withWork(engine, (work) => removeLocal(engine, work, chatId, id)),
-    clearLocal: (chatId) => withWork(engine, (work) => clearLocal(engine, work, chatId)),
+    clearLocal: (chatId) =>
+      withWork(engine, async (work) => {
+        const unsent = await unsentIn(work, chatId);
+        work.check();
+        const clear = () => clearLocal(engine, work, chatId, unsent);
+        await engine.parts.holds.holdDuring(unsent, clear);
+      }),
     reloadLocal: (chatIds) => withWork(engine, (work) => reloadLocal(engine, work, chatIds)),
     forgetRemoved: (chatId) =>
       withWork(engine, async (work) => {

@@ -3,6 +3,8 @@ import { ApiError, isUnanswered } from '#/base/errors';
 import type { MessageId } from '#/base/ids';
 import { createListeners } from '#/base/listeners';
 import { backoff, deliveryRetryDelay, serverWait, sleep } from '#/base/retry';
+import { createKeyedSerial } from '#/base/serial';
+import { createSignal } from '#/base/signal';
 import { msLeft, type Wait } from '#/base/wait';
 import type { SendOwner } from '#/engine/queues.types';
 
@@ -23,6 +25,8 @@ export interface SendHolds {
   retryDelay(error: unknown, attempt: number, id: MessageId): number | undefined;
   /** The server is reachable again: ends the delays after attempts that got no answer. */
   endOutage(): void;
+  /** Begins no attempt to send these messages during the work, which may cancel them. */
+  holdDuring<T>(ids: readonly MessageId[], work: () => Promise<T>): Promise<T>;
   drop(id: MessageId): void;
   clear(): void;
 }
@@ -32,6 +36,7 @@ export function createSendHolds(): SendHolds {
   const waits = new Map<MessageId, Wait>();
   const unanswered = new Set<MessageId>();
   const outageEnd = createListeners();
+  const inTurn = createKeyedSerial();
   return {
     async waitHeld(owner, id, delayMs, signal = owner.signal) {
       const wakes = unanswered.delete(id) ? outageEnd : undefined;
@@ -39,6 +44,7 @@ export function createSendHolds(): SendHolds {
       const wait = msLeft(waits.get(id));
       if (wait > LONGEST_WAIT_MS) return false;
       if (wait > 0) await sleep(wait, signal);
+      await inTurn(id, () => {});
       owner.check();
       waits.delete(id);
       return true;
@@ -53,6 +59,11 @@ export function createSendHolds(): SendHolds {
       return deliveryRetryDelay(error, attempt, LONGEST_WAIT_MS);
     },
     endOutage: outageEnd.notify,
+    async holdDuring(ids, work) {
+      const end = createSignal();
+      for (const id of ids) void inTurn(id, () => end.fired);
+      return work().finally(end.fire);
+    },
     drop: (id) => void waits.delete(id),
     clear: () => waits.clear(),
   };
