@@ -15,6 +15,7 @@ export const createEngineState = (paused = false): EngineState => ({
   goneLists: new Map(),
   appliedClear: new Map(),
   clearedActivity: new Map(),
+  clearedThrough: new Map(),
   removedChats: new Map(),
   leaving: new Set(),
   deviceSwitchAsked: new Set(),

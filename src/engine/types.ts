@@ -48,6 +48,8 @@ export interface EngineState {
   appliedClear: Map<ChatId, number>;
   /** ISO time of the newest message that was cleared here. */
   clearedActivity: Map<ChatId, string>;
+  /** How far these chats were cleared here. */
+  clearedThrough: Map<ChatId, number>;
   /** Groups that the user is no longer in. */
   removedChats: Map<ChatId, Conversation>;
   /** The user is leaving or deleting these right now. */

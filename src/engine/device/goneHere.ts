@@ -74,13 +74,13 @@ export async function loadGone(
   );
 }
 
-export type Erased = Pick<EngineState, 'goneLists' | 'clearedActivity'>;
+export type Erased = Pick<EngineState, 'goneLists' | 'clearedThrough'>;
 
 /** Whether the chat's last message was removed or cleared on this device. */
 export function isLastErased({ id, last }: Conversation, erased: Erased): boolean {
   if (!last) return false;
-  const clearedAt = Date.parse(erased.clearedActivity.get(id) ?? '');
-  return erased.goneLists.get(id)?.has(last.id) || Date.parse(last.createdAt) <= clearedAt;
+  const isCleared = last.seq <= (erased.clearedThrough.get(id) ?? 0);
+  return isCleared || erased.goneLists.get(id)?.has(last.id) === true;
 }
 
 const marked = new WeakMap<Conversation, Conversation>();

@@ -81,6 +81,23 @@ test('a message that is cleared before it was pulled leaves the chat list', asyn
   await during(budi.chats.clearLocal(chatId));
   await world.pass(10_000);
   expect(budi.row(chatId)!.messages).toEqual([]);
+  budi.kill();
+  budi.start();
+  await world.pass(10_000);
+  expect(budi.row(chatId)!.messages).toEqual([]);
+});
+
+test('after a chat was cleared, new messages show although the server clock was set back', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(budi.chats.setStorage(chatId, 'device'));
+  await during(ani.chats.send(chatId, 'Hello'));
+  await world.pass(4000);
+  await during(budi.chats.clearLocal(chatId));
+  world.shiftDate(-60_000);
+  await during(ani.chats.send(chatId, 'Are you there?'));
+  await world.pass(4000);
+  expect(budi.row(chatId)!.messages).toMatchObject([{ text: 'Are you there?' }]);
 });
 
 test('a chat that is cleared after a wrong answer of the server hides nothing new', async () => {

@@ -146,6 +146,7 @@ async function clearLocal(
   );
   work.check();
   state.fetchedSeq.set(chatId, through);
+  state.clearedThrough.set(chatId, through);
   engine.countEdit();
   const last = [shown, newest, state.knownChats.get(chatId)?.last].reduce((top, message) =>
     message && (!top || message.seq > top.seq) ? message : top,

@@ -4,6 +4,7 @@
  */
 import { asRecord, parseJson } from '#/base/json';
 import { sleep } from '#/base/retry';
+import { readClearedThrough } from '#/engine/device/checkpoints';
 import { loadGone, markGone } from '#/engine/device/goneHere';
 import { storedHistory } from '#/engine/history/historyPaging';
 import type { OutboxItem } from '#/engine/queues.types';
@@ -46,10 +47,18 @@ async function restoreRemoved(engine: Engine, run: SyncRun, store: LocalStore) {
 
 async function restoreCleared(engine: Engine, run: SyncRun, store: LocalStore) {
   const times = asRecord(parseJson(await store.getMeta(SAVED_CLEARED)));
+  const entries = await Promise.all(
+    Object.entries(times).map(async ([id, at]) => {
+      // Without its clear point, the chat's last message may show in the list.
+      const through = await readClearedThrough(store, id).catch(() => 0);
+      return { id, at, through };
+    }),
+  );
   if (run.signal.aborted) return;
-  const { clearedActivity } = engine.state;
-  for (const [id, at] of Object.entries(times)) {
+  const { clearedActivity, clearedThrough } = engine.state;
+  for (const { id, at, through } of entries) {
     if (typeof at === 'string' && !clearedActivity.has(id)) clearedActivity.set(id, at);
+    if (!clearedThrough.has(id)) clearedThrough.set(id, through);
   }
 }
 

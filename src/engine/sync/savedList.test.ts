@@ -19,7 +19,7 @@ const chat = (id: string, seq: number, body = '', deleted?: true) =>
 test('a burst of changes is written once in 30 s, and an erased message at once', async () => {
   const setMeta = vi.fn(async () => {});
   const store = { setMeta } as Partial<LocalStore> as LocalStore;
-  const saved = createSavedList(() => ({ goneLists: new Map(), clearedActivity: new Map() }));
+  const saved = createSavedList(() => ({ goneLists: new Map(), clearedThrough: new Map() }));
   let counted = 0;
   /** Those since the last count. */
   const writesIn = async (ms: number) => {
@@ -56,7 +56,7 @@ test('a removed message leaves the store at once, also when a newer one waits to
   const setMeta = vi.fn(async () => {});
   const store = { setMeta } as Partial<LocalStore> as LocalStore;
   const goneLists = new Map<string, Set<string>>();
-  const saved = createSavedList(() => ({ goneLists, clearedActivity: new Map() }));
+  const saved = createSavedList(() => ({ goneLists, clearedThrough: new Map() }));
   saved.save(store, [chat('a', 1)]);
   saved.flush();
   saved.save(store, [chat('a', 2)]);
