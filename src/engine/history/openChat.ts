@@ -7,6 +7,7 @@ import type { ChatId } from '#/base/ids';
 import { unloadedChat, withRow } from '#/engine/rows';
 import { isDeviceKept } from '#/engine/sync/keptView';
 import { withStored } from '#/engine/sync/mergeMessages';
+import { withUnanswered } from '#/engine/sync/unansweredChanges';
 import type { Engine } from '#/engine/types';
 import type { MessageRow } from '#/model/records';
 import { emptyHistory, loadedMessages, reloadHistory } from './historyPaging';
@@ -60,9 +61,10 @@ export async function showStoredHistory(engine: Engine, chatId: ChatId): Promise
   if (!isOpen || cache.recent.length === 0 || engine.state.outdated.hasHistory(chatId)) return;
   engine.state.historyPages.set(chatId, cache);
   const history = { loadedSeq: chat.rev, hasOlder: !cache.exhausted };
-  engine.input.setChats((rows) =>
-    withRow(rows, chatId, (row) =>
+  engine.input.setChats((rows) => {
+    const next = withRow(rows, chatId, (row) =>
       row.live ? { ...withStored(row, loadedMessages(cache), meId, chat), ...history } : row,
-    ),
-  );
+    );
+    return withUnanswered(next, engine.state.unanswered);
+  });
 }

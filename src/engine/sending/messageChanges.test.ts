@@ -61,12 +61,15 @@ test.each(['edited', 'deleted'])(
     for (const method of ['PATCH', 'DELETE']) {
       await world.service.control('/fault', { method, path: '*', delayMs: 3000 });
     }
+    const otherId = await during(ani.chats.createGroup('Trip', [budi.userId]));
+    world.network.conditions = { ...RELIABLE, maxDelayMs: 1000 };
     ani.writeMs = 300;
     if (how === 'edited') ani.chats.edit(chatId, message.id, 'Bye');
     else ani.chats.remove(chatId, [message.id], undefined, () => message.seq);
     const shown = new Set<string>();
     for (let turn = 0; turn < 100; turn++) {
       if (turn % 20 === 0) await during(budi.chats.send(chatId, 'Are you there?'));
+      if (turn % 10 === 0) ani.open(turn % 20 ? chatId : otherId);
       await world.pass(100);
       shown.add(messages(ani, chatId)[0]!.text);
     }
