@@ -77,8 +77,8 @@ export class E2EE implements KeyManager {
     return this.turns.begin();
   }
 
-  flush(): Promise<void> {
-    return this.turns.flush();
+  flush(write?: KeyValues['write']): Promise<void> {
+    return this.turns.flush(write);
   }
 
   discard(): Promise<void> {

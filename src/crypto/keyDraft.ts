@@ -5,7 +5,8 @@
 import type { KeyChanges, KeyValues } from './types';
 
 export interface KeyDraft extends KeyValues {
-  commit(): Promise<void>;
+  /** `write`, if given, is called even when nothing has changed. */
+  commit(write?: KeyValues['write']): Promise<void>;
 }
 
 /** Reads see the buffered changes. Drafts can be nested. */
@@ -25,11 +26,11 @@ export function draftOver(keys: KeyValues): KeyDraft {
     async write(more: KeyChanges) {
       for (const [name, value] of more) changes.set(name, value);
     },
-    async commit() {
-      if (changes.size === 0) return;
+    async commit(write) {
+      if (changes.size === 0 && !write) return;
       const buffered = new Map(changes);
       changes.clear();
-      await keys.write(buffered);
+      await (write ? write(buffered) : keys.write(buffered));
     },
   };
 }

@@ -84,7 +84,10 @@ export function createKeyTurns({ kv, lock }: Pick<E2EEOptions, 'kv' | 'lock'>) {
         return work(draft, giveWay);
       });
     },
-    flush: () => close((batch) => batch.draft.commit()),
+    async flush(write?: KeyValues['write']) {
+      if (write && !open) throw new Error('e2ee: the keys were wiped during this batch');
+      await close((batch) => batch.draft.commit(write));
+    },
     discard: () => close(() => {}),
   };
 }

@@ -157,7 +157,8 @@ export interface E2EE {
    * until the caller calls `flush` or `discard`, so one of them must follow.
    */
   begin(): Promise<void>;
-  flush(): Promise<void>;
+  /** With `write`, the caller saves the changed keys, in one transaction with what they opened. */
+  flush(write?: KeyValues['write']): Promise<void>;
   discard(): Promise<void>;
   /** Keeps the directory's copy of this device's keys current and stocked. */
   ensureRegistered(): Promise<void>;

@@ -20,6 +20,9 @@ const setEntry = (name: string, value: string | null): SqlStep =>
 const setMetaEntries = (meta: MetaChanges = {}): SqlStep[] =>
   Object.entries(meta).map(([key, value]) => setEntry(META + key, value));
 
+const setKeys = (changes: KeyChanges = new Map()): SqlStep[] =>
+  [...changes].map(([name, value]) => setEntry(name, value));
+
 const putRow = (chatId: ChatId, row: StoredRow): SqlStep => ({
   sql: `INSERT OR REPLACE INTO messages (chat_id, seq, id, created_at, json)
     VALUES (?, ?, ?, ?, ?)`,
@@ -79,8 +82,7 @@ function keyValues(file: DatabaseFile): KeyValues {
 }
 
 function newKeyValues({ db, write }: DatabaseFile): KeyValues {
-  const change = (changes: KeyChanges) =>
-    write((open) => open.atomic([...changes].map(([name, value]) => setEntry(name, value))));
+  const change = (changes: KeyChanges) => write((open) => open.atomic(setKeys(changes)));
   return {
     async get(name) {
       const rows = await (await db()).all<{ v: string }>('SELECT v FROM kv WHERE k = ?', [name]);
@@ -114,8 +116,10 @@ export function databaseStore(userId: UserId, scope: string): DatabaseStore {
         .map(({ json }) => parseRow(json, chatId))
         .filter((row) => row !== null);
     },
-    async put(chatId, rows) {
-      if (rows.length > 0) await atomic(rows.map((row) => putRow(chatId, row)));
+    async put(chatId, rows, { meta, keys } = {}) {
+      const puts = rows.map((row) => putRow(chatId, row));
+      const steps = [...puts, ...setMetaEntries(meta), ...setKeys(keys)];
+      if (steps.length > 0) await atomic(steps);
     },
     async maxSeq(chatId) {
       const sql = 'SELECT max(seq) AS seq FROM messages WHERE chat_id = ?';

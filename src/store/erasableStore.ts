@@ -66,18 +66,19 @@ export function erasableStore(
     ...store,
     ...decryptingReads(store, readKey),
 
-    put: (chatId, rows) =>
+    put: (chatId, rows, others) =>
       inChat(chatId, async () => {
-        if (rows.length === 0) return;
+        if (rows.length === 0) return store.put(chatId, [], others);
         const { keys, overwrite } = await loadOptions();
         if (overwrite) {
           for (const { id, deleted } of rows) if (deleted) await store.scramble(chatId, { id });
         }
-        if (!keys) return store.put(chatId, rows);
+        if (!keys) return store.put(chatId, rows, others);
         const key = await writeKey(chatId);
         return store.put(
           chatId,
           rows.map((msg) => sealMsg(key, chatId, msg)),
+          others,
         );
       }),
 

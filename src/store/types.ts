@@ -3,7 +3,7 @@
  * `LocalStore`, which the rest of the app uses, decrypts them.
  */
 import type { ChatId, MessageId } from '#/base/ids';
-import type { DeviceRef, KeyValues } from '#/crypto/types';
+import type { DeviceRef, KeyChanges, KeyValues } from '#/crypto/types';
 import type { Conversation, KeptMessage, ServerMessage } from '#/model/records';
 
 export interface MediaEntry {
@@ -37,6 +37,12 @@ export interface StoreUsage {
 
 /** Metadata keys with their new text; null deletes the entry. */
 export type MetaChanges = Readonly<Record<string, string | null>>;
+
+/** What is written in the same transaction as the rows. */
+export interface PutWith {
+  meta?: MetaChanges;
+  keys?: KeyChanges;
+}
 
 /** Rows by message id, else those created before a time, else all of the chat. */
 export interface RowSelector {
@@ -92,7 +98,7 @@ interface StoreOperations {
 
 export interface DatabaseStore extends StoreOperations {
   list(chatId: ChatId, limit?: number, beforeSeq?: number): Promise<StoredRow[]>;
-  put(chatId: ChatId, rows: readonly StoredRow[]): Promise<void>;
+  put(chatId: ChatId, rows: readonly StoredRow[], others?: PutWith): Promise<void>;
   /** Plain rows only. */
   search(query: string, limit: number): Promise<StoreHit[]>;
   /** Whether any message or media of the chat is not encrypted with its key. */
@@ -103,7 +109,7 @@ export interface LocalStore extends StoreOperations {
   /** The newest messages below `beforeSeq`, up to `limit`, oldest first. */
   list(chatId: ChatId, limit?: number, beforeSeq?: number): Promise<KeptMessage[]>;
   /** Inserts or replaces by sequence number, all or nothing. */
-  put(chatId: ChatId, rows: readonly KeptMessage[]): Promise<void>;
+  put(chatId: ChatId, rows: readonly KeptMessage[], others?: PutWith): Promise<void>;
   /** Newest first. */
   search(query: string, limit: number): Promise<StoreHit[]>;
   /** Encrypts the rows that were stored before the user enabled per-chat keys. */

@@ -131,11 +131,14 @@ test('an own text that is pulled before the answer to its post arrives stays rea
     if (init?.method === 'POST' && address.endsWith('/messages')) await sleep(600);
     return response;
   });
-  // The own copy is stored while the pull still saves the keys.
-  const { flush } = ani.e2ee;
-  vi.spyOn(ani.e2ee, 'flush').mockImplementation(async () => {
-    await flush.call(ani.e2ee);
-    await sleep(1000);
+  // After the pull has stored the message, its next read takes so long that the own copy is stored.
+  const { put, getMeta } = ani.store;
+  vi.spyOn(ani.store, 'put').mockImplementationOnce(async (...args) => {
+    await put(...args);
+    vi.spyOn(ani.store, 'getMeta').mockImplementationOnce(async (key) => {
+      await sleep(1000);
+      return getMeta(key);
+    });
   });
   await during(ani.chats.send(chatId, 'Mine'));
   await world.pass(5000);

@@ -50,7 +50,7 @@ test('a device opens every text of a long absence, although its app is killed', 
   await world.pass(2000);
   tablet.kill();
   expect(await storedTexts(tablet, [short])).toEqual({ count: 1, locked: 0 });
-  // Each start gets further, and each kill leaves other rows stored without their keys.
+  // Each start gets further.
   for (const writes of [1, 2, 3, 4]) {
     tablet.afterWrites(writes, tablet.kill);
     tablet.start();

@@ -38,7 +38,7 @@ function setUp() {
   const opened: string[] = [];
   const opener: Opener = {
     begin: async () => {},
-    commit: async () => {},
+    commit: (write) => write(new Map()),
     abort: async () => {},
     open: async (rows) =>
       rows.map((row) => {
@@ -86,15 +86,13 @@ test('an own message that comes back without its text does not replace the kept 
   expect(await store.list('c1')).toMatchObject([{ body: 'mine' }]);
 });
 
-test('if saving the keys fails, nothing is acknowledged and controls are applied again', async () => {
+test('if saving the keys fails, their messages are neither stored nor acknowledged', async () => {
   const { store, acked, pull, opener } = setUp();
-  const failing = {
-    ...opener,
-    open: openReaction,
-    commit: () => Promise.reject(new Error('disk full')),
-  };
-  await expect(pull([message(1), message(2)], { opener: failing })).rejects.toThrow('disk full');
-  expect(acked).toEqual([]);
+  // A key without a name can't be written, and the messages are in the same transaction.
+  const commit: Opener['commit'] = (write) => write(new Map([[null as never, 'key']]));
+  const failing = { ...opener, open: openReaction, commit };
+  await expect(pull([message(1), message(2)], { opener: failing })).rejects.toThrow();
+  expect([await store.list('c1'), acked]).toEqual([[], []]);
   expect([...(await handledControls(store, 'c1'))]).toEqual([]);
   await pull([message(1), message(2)], { opener: { ...opener, open: openReaction } });
   expect(acked).toEqual([2]);

@@ -4,8 +4,9 @@
  */
 import { abortError } from '#/base/errors';
 import type { ChatId, MessageId } from '#/base/ids';
-import { applyReaction } from '#/engine/reactions/storedReactions';
-import { addControls, forgetControls, handledControls } from '#/engine/sealed/handledControls';
+import type { KeyChanges, KeyValues } from '#/crypto/types';
+import { storedAt, withReaction } from '#/engine/reactions/storedReactions';
+import { handledControls, withControls } from '#/engine/sealed/handledControls';
 import { asControl } from '#/engine/sealed/sealedCopies';
 import type { KeptMessage } from '#/model/records';
 import type { LocalStore } from '#/store/types';
@@ -17,7 +18,9 @@ import type { PulledChat } from './pulledChat';
 export interface Opener {
   begin(): Promise<void>;
   open(rows: KeptMessage[]): Promise<KeptMessage[]>;
-  commit(): Promise<void>;
+  /** Has the changed keys written together with the messages that they opened. */
+  commit(write: KeyValues['write']): Promise<void>;
+  /** Drops the changed keys. Without effect after a commit, even a failed one. */
   abort(): Promise<void>;
 }
 
@@ -94,9 +97,34 @@ async function keepReactions(
   });
 }
 
-/** The caller holds the row lock. Returns the batch's visible messages. */
+/** Applies the reactions of a batch, in their order, to its new messages and to stored ones. */
+async function applyReactions(
+  store: LocalStore,
+  chatId: ChatId,
+  rows: readonly KeptMessage[],
+  batch: readonly KeptMessage[],
+) {
+  const changed = new Map(rows.map((row) => [row.seq, row]));
+  const reacted = new Map<number, KeptMessage>();
+  for (const { reaction, senderId } of batch.toSorted((a, b) => a.seq - b.seq)) {
+    if (!reaction) continue;
+    const { id, seq = 0, emoji, on } = reaction;
+    const target = changed.get(seq) ?? (await storedAt(store, chatId, id, seq));
+    if (target?.id !== id || target.deleted) continue;
+    const next = withReaction(target, senderId, emoji, on);
+    if (next === target) continue;
+    changed.set(seq, next);
+    reacted.set(seq, next);
+  }
+  return { rows: [...changed.values()], reacted: [...reacted.values()] };
+}
+
+/**
+ * The caller holds the row lock. Returns the batch's visible messages. They and the keys that they
+ * have used up are written in one transaction. If the app could end in between, texts would be lost.
+ */
 async function storeBatch({ chatId, rows, known, gone }: Batch, options: StoreOptions) {
-  const { store, signal, onReaction } = options;
+  const { store, signal, opener, onReaction } = options;
   // Read again: a clear that ran meanwhile wins.
   const cleared = await readClearedThrough(store, chatId);
   const live = rows.filter((row) => row.seq > cleared);
@@ -106,59 +134,41 @@ async function storeBatch({ chatId, rows, known, gone }: Batch, options: StoreOp
   const stored = await storedRange(store, chatId, fresh);
   const wanted = fresh.filter((row) => !isStoredPreferred(stored.get(row.id), row));
   const kept = await keepReactions(store, chatId, stored, wanted);
-  if (signal?.aborted) throw abortError('the run has stopped');
-  if (kept.length > 0) await store.put(chatId, kept);
-  for (const row of live.toSorted((a, b) => a.seq - b.seq)) {
-    if (!row.reaction) continue;
-    const target = await applyReaction(store, chatId, row.reaction, row.senderId);
-    if (target) onReaction?.(target);
-  }
+  const changed = await applyReactions(store, chatId, kept, live);
   const controls = rows.filter((row) => row.control).map(({ id }) => id);
-  await addControls(store, chatId, controls);
+  const meta = await withControls(store, chatId, controls);
+  const write = async (keys?: KeyChanges) => {
+    if (signal?.aborted) throw abortError('the run has stopped');
+    await store.put(chatId, changed.rows, { meta, keys });
+  };
+  await (opener ? opener.commit(write) : write());
+  for (const target of changed.reacted) onReaction?.(target);
   return messages;
 }
 
 async function openAndStore(chatId: ChatId, pulled: KeptMessage[], options: StoreOptions) {
   const { store, opener } = options;
-  const [gone, cleared, handledBefore] = await Promise.all([
+  const [gone, cleared] = await Promise.all([
     goneHere(store, chatId),
     readClearedThrough(store, chatId),
-    opener ? handledControls(store, chatId) : new Set<MessageId>(),
   ]);
   const wanted = pulled.filter((row) => row.seq > cleared && !gone.has(row.id));
   const kept = opener ? await keepStored(store, chatId, wanted) : wanted;
   const known = new Set(kept.filter((row, at) => row !== wanted[at]));
   const rows = opener ? await opener.open(kept) : kept;
   const messages = await withRows(chatId, () => storeBatch({ chatId, rows, known, gone }, options));
-  const newControls = rows.filter((row) => row.control && !handledBefore.has(row.id));
-  return { messages, newControls: new Set(newControls.map(({ id }) => id)) };
+  return messages.toSorted((a, b) => a.seq - b.seq);
 }
 
-/**
- * Opens and stores messages, then saves the keys that this has used up. If the app ends between the
- * two, the next try finds the stored messages and goes on after them. That only works for a few
- * hundred messages, because only so many keys may be skipped.
- */
-async function openStoreAndSaveKeys(chatId: ChatId, rows: KeptMessage[], options: StoreOptions) {
-  const { store, opener } = options;
+async function storeInBatch(chatId: ChatId, rows: KeptMessage[], options: StoreOptions) {
+  const { opener } = options;
   await opener?.begin();
-  let done: Awaited<ReturnType<typeof openAndStore>>;
   try {
-    done = await openAndStore(chatId, rows, options);
+    return await openAndStore(chatId, rows, options);
   } catch (error) {
     await opener?.abort();
     throw error;
   }
-  try {
-    await opener?.commit();
-  } catch (error) {
-    // The key state was not saved, so these control messages must be applied again.
-    await forgetControls(store, chatId, done.newControls).catch(() => {
-      // The failed commit is the error to report.
-    });
-    throw error;
-  }
-  return done.messages.toSorted((a, b) => a.seq - b.seq);
 }
 
 /** Stores the next messages of a pulled chat. Returns the newest that can be shown. */
@@ -168,7 +178,7 @@ export async function storeNext(
   options: StoreOptions,
 ): Promise<KeptMessage | undefined> {
   const rows = pulled.rows.slice(0, count);
-  const messages = await openStoreAndSaveKeys(pulled.chat.id, rows, options);
+  const messages = await storeInBatch(pulled.chat.id, rows, options);
   pulled.rows.splice(0, count);
   for (const message of messages) {
     const before = pulled.lastStored;

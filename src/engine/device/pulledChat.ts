@@ -5,7 +5,7 @@
  */
 import type { Conversation, KeptMessage } from '#/model/records';
 
-/** Small enough for the keys to catch up if the app ends before they are saved. */
+/** They are written in one transaction, for which all other writes wait. */
 const PART_MESSAGES = 300;
 
 interface Attachment {

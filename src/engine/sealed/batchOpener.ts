@@ -42,10 +42,20 @@ export function createBatchOpener(engine: Engine, enc: E2EE, chatId: ChatId): Ba
     engine.input.onE2EEError?.(error, chatId);
     failures.push([row.id, error]);
   };
+  let isOpen = false;
   return {
-    begin: () => enc.begin(),
-    commit: () => enc.flush(),
-    abort: () => enc.discard(),
+    async begin() {
+      await enc.begin();
+      isOpen = true;
+    },
+    commit(write) {
+      isOpen = false;
+      return enc.flush(write);
+    },
+    async abort() {
+      // After a failed commit, the open batch belongs to somebody else.
+      if (isOpen) await enc.discard();
+    },
     open(rows) {
       for (const row of rows) if (row.control) engine.state.handledControlIds.add(row.id);
       return openSealedCopies(enc, rows, onError, (row, control) => controls.push([row, control]));

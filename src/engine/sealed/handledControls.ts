@@ -3,7 +3,7 @@
  * is pulled again is recognised by its id and not applied twice.
  */
 import type { ChatId, MessageId } from '#/base/ids';
-import type { LocalStore } from '#/store/types';
+import type { LocalStore, MetaChanges } from '#/store/types';
 import { withRows } from '#/store/withRows';
 
 type Meta = Pick<LocalStore, 'getMeta' | 'setMeta'>;
@@ -20,19 +20,23 @@ export async function handledControls(store: Meta, chatId: ChatId): Promise<Set<
   return new Set(await read(store, chatId));
 }
 
-/** For callers that hold the chat's row lock. */
-export async function addControls(store: Meta, chatId: ChatId, ids: readonly MessageId[]) {
-  if (ids.length === 0) return;
+/** The change of the store that adds these ids. The caller holds the chat's row lock. */
+export async function withControls(
+  store: Meta,
+  chatId: ChatId,
+  ids: readonly MessageId[],
+): Promise<MetaChanges> {
+  if (ids.length === 0) return {};
   const added = new Set(ids);
   const others = (await read(store, chatId)).filter((id) => !added.has(id));
-  await store.setMeta(keyOf(chatId), JSON.stringify([...others, ...added].slice(-KEPT_IDS)));
+  return { [keyOf(chatId)]: JSON.stringify([...others, ...added].slice(-KEPT_IDS)) };
+}
+
+/** For callers that hold the chat's row lock. */
+export async function addControls(store: Meta, chatId: ChatId, ids: readonly MessageId[]) {
+  const changes = Object.entries(await withControls(store, chatId, ids));
+  for (const [key, value] of changes) await store.setMeta(key, value);
 }
 
 export const rememberControls = (store: Meta, chatId: ChatId, ids: readonly MessageId[]) =>
   withRows(chatId, () => addControls(store, chatId, ids));
-
-export const forgetControls = (store: Meta, chatId: ChatId, ids: ReadonlySet<MessageId>) =>
-  withRows(chatId, async () => {
-    const left = (await read(store, chatId)).filter((id) => !ids.has(id));
-    await store.setMeta(keyOf(chatId), left.length > 0 ? JSON.stringify(left) : null);
-  });
