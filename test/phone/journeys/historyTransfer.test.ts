@@ -40,6 +40,8 @@ test('with the app lock on, history leaves a phone only after the device check',
     await old.seeNo(step);
   }
   await old.see('Change PIN');
+  // The alert about the new device would cover the request, but only if the check for it is due.
+  await old.press('New sign-in alerts');
   const transfer = await ask();
 
   const checks = () => old.calls('ExpoLocalAuthentication.authenticateAsync').length;
@@ -49,11 +51,8 @@ test('with the app lock on, history leaves a phone only after the device check',
       answer = resolve;
     });
     const before = checks();
-    await old.waitFor(async () => {
-      // A press is ignored until the app has taken the previous answer.
-      await old.press('Send history');
-      return checks() > before;
-    });
+    await old.press('Send history');
+    await old.waitFor(() => checks() > before, 'the device check');
     expect(transfer.state).toBe('asked');
     // The system's screen lock covers the app, which must not lock itself because of that.
     old.setAppState('background');
