@@ -14,9 +14,11 @@ import type { ChatRow } from '#/model/records';
 import { NoticeBar } from '#/ui/feedback/NoticeBar';
 import { chatBack, chatLeaving, useHolder } from '#/ui/frame/backHolder';
 import { KeyboardSafe, useHasLittleRoom, useHasRoomForFieldOnly } from '#/ui/frame/KeyboardSafe';
+import { useIsWindowLow } from '#/ui/frame/useIsWindowLow';
 import { WhileRoomy } from '#/ui/frame/WhileRoomy';
 import { CappedScroll } from '#/ui/layout/CappedScroll';
 import { useWallpaperPref } from '#/ui/prefs/wallpaperPref';
+import { useIsTextLarge } from '#/ui/theme/largeText';
 import { useTheme } from '#/ui/theme/theme';
 import { space } from '#/ui/theme/tokens';
 import { abilitiesIn } from './abilities';
@@ -31,6 +33,7 @@ import { MessageList } from './list/MessageList';
 import { SearchBar } from './search/SearchBar';
 import { ChatSheets } from './sheets/ChatSheets';
 import type { ChatScreenProps, RowSummary } from './types';
+import { useHasRoomForBars } from './useHasRoomForBars';
 
 const NOBODY: string[] = [];
 
@@ -127,7 +130,10 @@ function Top() {
   const picked = useChatState((now) => now.picked);
   const isAnswering = useChatState(({ replyTo, editing }) => Boolean(replyTo || editing));
   const isLow = useHasRoomForFieldOnly();
-  const hasLittleRoom = useHasLittleRoom();
+  const isSideways = useIsWindowLow();
+  const isTextLarge = useIsTextLarge();
+  const hasLittleRoom = useHasLittleRoom() || (isSideways && isTextLarge);
+  const hasRoomForBars = useHasRoomForBars();
   const { notice, banner, onBack } = inputs;
   return (
     <HeaderBlock>
@@ -141,7 +147,7 @@ function Top() {
       {/* Hidden rather than removed, because its field takes the focus whenever it appears. */}
       <View style={hasLittleRoom && isAnswering && styles.hidden}>{!picked && <SearchBar />}</View>
       <WhileRoomy>
-        <PinnedBar />
+        {hasRoomForBars && <PinnedBar />}
         {notice && (
           <CappedScroll>
             <NoticeBar text={notice.text} onDismiss={notice.onDismiss} />

@@ -10,6 +10,7 @@ import { ClipboardChip } from '#/chat/attach/ClipboardChip';
 import { useChatProps, useChatState, useChatView } from '#/chat/chatContext';
 import { focusFallback, restoreFocus } from '#/chat/restoreFocus';
 import { ScheduledBar } from '#/chat/schedule/scheduleControls';
+import { useHasRoomForBars } from '#/chat/useHasRoomForBars';
 import { VoiceBar } from '#/chat/voice/VoiceBar';
 import { setBlocked } from '#/chatSettings/blocking';
 import { t, useT } from '#/i18n/t';
@@ -18,7 +19,6 @@ import { saveFailedText } from '#/model/chats/saveFailedText';
 import type { ChatRow } from '#/model/records';
 import { AppText } from '#/ui/controls/AppText';
 import { TextButton } from '#/ui/controls/TextButton';
-import { useHasRoomForFieldOnly } from '#/ui/frame/KeyboardSafe';
 import { Alert } from '#/ui/overlays/dialogs';
 import { useTheme } from '#/ui/theme/theme';
 import { radius, space } from '#/ui/theme/tokens';
@@ -33,7 +33,7 @@ export function BottomArea() {
   useEffect(() => (isPicking ? () => restoreFocus() : undefined), [isPicking]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: the clean-up must run on each change.
   useEffect(() => () => restoreFocus(), [inputs.chat.blocked]);
-  const isLow = useHasRoomForFieldOnly();
+  const hasRoomForBars = useHasRoomForBars();
   const notice = noticeFor(inputs.chat);
   const { voice } = useChatView();
   // A call needs the microphone, and behind a notice a recording would go on unseen.
@@ -44,7 +44,7 @@ export function BottomArea() {
   return (
     <View style={[styles.area, { paddingBottom: Math.max(bottom, space.md) }]}>
       <View {...focusFallback} style={styles.column}>
-        {!isLow && <ScheduledBar />}
+        {hasRoomForBars && <ScheduledBar />}
         {notice ?? <Writing />}
       </View>
     </View>
@@ -53,14 +53,14 @@ export function BottomArea() {
 
 function Writing() {
   const can = abilitiesIn(useChatProps().chat);
-  const isLow = useHasRoomForFieldOnly();
+  const hasRoomForBars = useHasRoomForBars();
   const hasVoice = useStorePart(useChatView().voice.state, ({ phase }) => phase !== 'idle');
   // biome-ignore lint/correctness/useExhaustiveDependencies: the clean-up must run on each change.
   useEffect(() => () => restoreFocus(), [hasVoice]);
   return (
     <>
       <LengthRow />
-      {can.attach && <ClipboardChip hidden={hasVoice || isLow} />}
+      {can.attach && <ClipboardChip hidden={hasVoice || !hasRoomForBars} />}
       {hasVoice ? <VoiceBar /> : <Composer />}
     </>
   );

@@ -106,6 +106,9 @@ test('a phone held sideways has room for the first steps, and its keyboard cover
   await ani.see('Cancel reply');
   ani.hideKeyboard();
   await ani.see('1 of 1');
+  // Larger text leaves the messages no room beside both.
+  ani.setWindow({ fontScale: 1.3 });
+  await ani.seeNo('1 of 1');
 });
 
 test('a message written offline goes out after a restart', async () => {
