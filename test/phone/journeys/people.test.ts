@@ -90,12 +90,15 @@ test('a picked phone contact is looked up, and can be saved from the profile and
 
 test('announcements, message search, stars and a new channel', async () => {
   const world = createWorld();
-  await world.control('/announce', { text: 'Upgrade tonight' });
+  await world.control('/announce', { text: 'Upgrade tonight, from ten to twelve. '.repeat(8) });
   const ani = await world.signUp('Ani');
   await ani.see(/Upgrade tonight/);
-  await ani.press('Dismiss notice');
   await world.say(await world.addUser('Budi'), ani, 'Lunch at noon?');
+  // The long notice leaves the chats some room.
+  ani.setWindow({ width: 740, height: 360 });
   await ani.see(/^Budi, Lunch/);
+  ani.setWindow({ width: 360, height: 740 });
+  await ani.press('Dismiss notice');
 
   await ani.type('Search conversations', 'noon');
   await ani.see('MESSAGES');
