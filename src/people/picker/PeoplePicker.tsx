@@ -19,6 +19,7 @@ import { EmptyText } from '#/ui/feedback/EmptyState';
 import { SearchButton } from '#/ui/fields/SearchButton';
 import { TextField } from '#/ui/fields/TextField';
 import { useHasRoomForFieldOnly } from '#/ui/frame/KeyboardSafe';
+import { useIsWindowLow } from '#/ui/frame/useIsWindowLow';
 import { PersonRow } from '#/ui/layout/PersonRow';
 import { GUTTER, space } from '#/ui/theme/tokens';
 import { offeredPeople } from './pickablePeople';
@@ -49,6 +50,7 @@ export function PeoplePicker(props: PeoplePickerProps) {
   const offered = useMemo(() => offeredPeople(people, exclude, text), [people, exclude, text]);
   const [isLow, setLow] = useState(false);
   const hasRoomForList = !useHasRoomForFieldOnly();
+  const isSideways = useIsWindowLow();
   function pick(person: Person) {
     onPick(person);
     search.edit('');
@@ -62,10 +64,14 @@ export function PeoplePicker(props: PeoplePickerProps) {
         persistentScrollbar
         keyboardShouldPersistTaps="handled"
         style={styles.fields}
-        contentContainerStyle={styles.ringRoom}
+        contentContainerStyle={[styles.ringRoom, isSideways && styles.line]}
       >
-        {!!above && !(isLow && text) && <View style={styles.above}>{above}</View>}
-        <QueryField {...props} query={query} />
+        {!!above && !(isLow && text) && (
+          <View style={[styles.above, isSideways && styles.half]}>{above}</View>
+        )}
+        <View style={isSideways && styles.half}>
+          <QueryField {...props} query={query} />
+        </View>
       </ScrollView>
       <FlatList
         data={offered}
@@ -148,6 +154,9 @@ const styles = StyleSheet.create({
   fields: { flexGrow: 0, flexShrink: 1, marginTop: -space.xs },
   // A scroll view would cut off the ring around a focused field at its top.
   ringRoom: { paddingTop: space.xs },
+  // On a phone held sideways, the search field stands beside what is above it otherwise.
+  line: { flexDirection: 'row', flexWrap: 'wrap' },
+  half: { flexGrow: 1, flexBasis: 240, maxWidth: '100%' },
   above: {
     gap: space.sm,
     paddingHorizontal: GUTTER,
