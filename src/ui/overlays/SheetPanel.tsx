@@ -15,6 +15,8 @@ import {
 import { AppText } from '#/ui/controls/AppText';
 import { IconButton } from '#/ui/controls/IconButton';
 import { Tap } from '#/ui/controls/Tap';
+import { useHasLittleRoom } from '#/ui/frame/KeyboardSafe';
+import { useIsTextLarge } from '#/ui/theme/largeText';
 import { useTheme } from '#/ui/theme/theme';
 import { alpha, type Palette, radius, space } from '#/ui/theme/tokens';
 import { useSwipeDown } from './swipeDown';
@@ -118,10 +120,12 @@ export function SheetPanel({
 }
 
 export function SheetTitle({ children, inset = 14 }: { children?: ReactNode; inset?: number }) {
+  const isTextLarge = useIsTextLarge();
+  const hasLittleRoom = useHasLittleRoom();
   return (
     <AppText
       heading={2}
-      numberOfLines={2}
+      numberOfLines={isTextLarge && !hasLittleRoom ? 4 : 2}
       size="title"
       weight="600"
       style={{ marginHorizontal: inset, flexShrink: 1 }}
