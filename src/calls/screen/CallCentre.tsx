@@ -6,6 +6,7 @@ import { useT } from '#/i18n/t';
 import { AppText } from '#/ui/controls/AppText';
 import { useIsWindowLow } from '#/ui/frame/useIsWindowLow';
 import { Avatar } from '#/ui/pictures/Avatar';
+import { useIsTextLarge } from '#/ui/theme/largeText';
 import { GUTTER, radius, space } from '#/ui/theme/tokens';
 import { CallGrid } from './CallGrid';
 import { CallText, night } from './callLook';
@@ -47,9 +48,12 @@ function Portrait({ view, stage, cast }: CallCentreProps) {
   const { phase, end, wasActive, seconds } = view;
   const { name, hue, photo } = cast.chat;
   const isActive = phase === 'active';
-  // A phone on its side has no room for the picture, nor has a small one below the self view.
+  // A phone on its side has no room for the picture, nor has a small one below the self view or
+  // above large texts that tell how the call ended.
   const isUpright = !useIsWindowLow();
-  const hasPicture = stage.hasSelfView ? height >= 600 : isUpright;
+  const isTextLarge = useIsTextLarge();
+  const isShared = stage.hasSelfView || (isTextLarge && phase === 'ended');
+  const hasPicture = isShared ? height >= 600 : isUpright;
   return (
     <View style={[styles.portrait, stage.hasSelfView && isUpright && styles.belowSelfView]}>
       {hasPicture && <Avatar {...{ name, hue, photo }} size={height < 700 ? 112 : 144} dark />}
