@@ -93,7 +93,7 @@ export function FilePreview({ source, locked = false, onClose, ...offered }: Fil
         <ActionsMenu
           actions={actions}
           top={top + BAR_HEIGHT}
-          right={right}
+          {...{ right, bottom }}
           onClose={() => choose({ isMenuOpen: false })}
         />
       )}

@@ -11,14 +11,20 @@ interface ActionsMenuProps {
   actions: readonly PreviewAction[];
   top: number;
   right: number;
+  bottom: number;
   onClose(): void;
 }
 
-export function ActionsMenu({ actions, top, right, onClose }: ActionsMenuProps) {
+export function ActionsMenu({ actions, top, right, bottom, onClose }: ActionsMenuProps) {
   const t = useT();
   const { c } = useTheme();
+  const place = {
+    paddingTop: top,
+    paddingRight: right + space.sm,
+    paddingBottom: bottom + space.sm,
+  };
   return (
-    <View style={[styles.layer, { paddingTop: top, paddingRight: right + space.sm }]}>
+    <View style={[styles.layer, place]}>
       <Pressable
         role="button"
         aria-label={t('mob.image.close')}

@@ -27,6 +27,8 @@ function controlFault(view: FrontView, keyboardHeight: number): string | undefin
   };
   if (!isReachable({ start: 0, end: WINDOW.width }, true)) return 'Outside the window, sideways';
   if (!isReachable({ start: 0, end: WINDOW.height }, false)) return 'Outside the window';
+  const free = { start: INSETS.top, end: WINDOW.height - INSETS.bottom };
+  if (!isReachable(free, false)) return "Under one of the system's bars";
   const top = WINDOW.height - keyboardHeight;
   // The keyboard covers the tab bar on purpose.
   const isNeeded = keyboardHeight > 0 && view.box.props.role !== 'tab';

@@ -80,7 +80,8 @@ const cases: Record<string, (show: (content: ReactNode) => void) => unknown> = {
   'control outside the window': (show) =>
     show(<Control style={{ position: 'absolute', left: 400 }} />),
   'control at the right edge': (show) =>
-    show(<Control style={{ position: 'absolute', right: 0 }} />),
+    show(<Control style={{ position: 'absolute', top: 100, right: 0 }} />),
+  'control under the status bar': (show) => show(<Control style={{ position: 'absolute' }} />),
   'control under the keyboard': (show) => {
     show(<Control style={{ position: 'absolute', top: 600 }} />);
   },

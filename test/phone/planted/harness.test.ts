@@ -42,6 +42,7 @@ test.each([
     'control outside the window',
     /Outside the window, sideways: "Lost" from 400, 0 to 440, 40 \(Control/,
   ],
+  ['control under the status bar', /Under one of the system's bars: "Lost"/],
   ['control under the keyboard', /Under the keyboard: "Lost"/],
   ['list without height', /list without room: "Row"/i],
 ])('a journey fails on a: %s', async (name, message) => {
