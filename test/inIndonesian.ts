@@ -2,12 +2,13 @@
 import { catalogs } from '#/i18n/catalogs';
 
 const PLACEHOLDER = /\{(\w+)\}/g;
-const PLURAL = /\{(\w+), plural, one \{([^}]*)\} other \{([^}]*)\}\}/g;
+/** Indonesian has only the form "other". */
+const PLURAL = /\{(\w+), plural, (?:one \{([^}]*)\} )?other \{([^}]*)\}\}/g;
 /** Texts such as "{name}: {text}" would match almost anything. */
 const MIN_OWN_LETTERS = 5;
 
 const withForm = (text: string, form: 0 | 1) =>
-  text.replace(PLURAL, (_, name, ...forms) => forms[form].replace('#', `{${name}}`));
+  text.replace(PLURAL, (_, name, ...forms) => (forms[form] ?? forms[1]).replace('#', `{${name}}`));
 
 const pairs = [...catalogs.en].flatMap(([key, en]) =>
   ([0, 1] as const).map(

@@ -26,7 +26,7 @@ export default defineConfig({
       'test/phone/harness/bundleApp.ts',
       ...(isWalk ? ['test/phone/walk/takePictures.ts'] : []),
     ],
-    // A walk outlasts waits and calls. The next try passes the screens that were shown at full speed.
+    // Turning the phone can undo a step. The next try passes the screens already shown at full speed.
     retry: isWalk ? 3 : Number(process.env.JOURNEY_RETRIES ?? 0),
     reporters: ['default', flakyReporter],
     // Generous limits: a busy machine is slow, and that is not a failure.

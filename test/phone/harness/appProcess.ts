@@ -5,7 +5,7 @@ import { loadBundle } from './bundle';
 import { createHermesContext } from './hermes';
 import { installStandIns, type RecordCall, type StandInStates } from './nativeModules';
 import { type Host, SharedObject } from './standIn';
-import { createTimers } from './timers';
+import { createTimers, runningMs } from './timers';
 import type { View } from './view';
 import { createViewTree } from './viewTree';
 
@@ -104,7 +104,7 @@ export function startProcess(device: Device): AppProcess {
       if (level >= WARNING_LEVEL) reportFault(text);
       else if (text !== START_MESSAGE) console.log(text);
     },
-    nativePerformanceNow: () => performance.now(),
+    nativePerformanceNow: runningMs,
     expo: expoGlobal(native.expo, () => host.later(device.onReload)),
   });
   loadBundle(device.bundle).runInContext(context);

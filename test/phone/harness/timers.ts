@@ -2,6 +2,34 @@
 type Callback = (...values: unknown[]) => void;
 
 const FRAME_MS = 16;
+/** Without the timers up to this delay, a screen doesn't come to rest. */
+const LAYOUT_MS = 100;
+
+const systemNow = Date.now;
+let pausedMs = 0;
+let pausedSince: number | undefined;
+const totalPausedMs = () =>
+  pausedMs + (pausedSince === undefined ? 0 : performance.now() - pausedSince);
+
+/**
+ * Time stands still for the apps and the local server while `work` runs, so that nothing times out.
+ * Only the timers that a layout needs go on, and the phone's clock, which may differ anyway.
+ */
+export async function whileTimePauses(work: () => Promise<void>): Promise<void> {
+  if (pausedSince !== undefined) return work();
+  // The server's clock is based on this one.
+  Date.now = () => systemNow() - totalPausedMs();
+  pausedSince = performance.now();
+  try {
+    await work();
+  } finally {
+    pausedMs = totalPausedMs();
+    pausedSince = undefined;
+  }
+}
+
+/** The time that `performance.now` tells the app. */
+export const runningMs = () => performance.now() - totalPausedMs();
 
 export function createTimers(ended: AbortSignal, reportFault: (text: string) => void) {
   const running = new Map<number, NodeJS.Timeout>();
@@ -13,7 +41,12 @@ export function createTimers(ended: AbortSignal, reportFault: (text: string) => 
     (repeats: boolean) =>
     (callback: Callback, delayMs = 0, ...values: unknown[]): number => {
       const id = ++lastId;
+      let pausedBefore = totalPausedMs();
       const run = () => {
+        const missingMs = delayMs > LAYOUT_MS ? totalPausedMs() - pausedBefore : 0;
+        pausedBefore += missingMs;
+        if (missingMs > 0 && repeats) return;
+        if (missingMs > 0) return void running.set(id, setTimeout(run, missingMs));
         if (!repeats) clear(id);
         try {
           callback(...values);

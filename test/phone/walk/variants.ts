@@ -23,6 +23,7 @@ export const VARIANTS: Variant[] = [
   ...upright,
   { width: 1100, height: 800, fontScale: 1, language: 'en' },
   { width: 740, height: 360, fontScale: 1, language: 'en' },
+  { width: 740, height: 360, fontScale: 1.3, language: 'en' },
   { width: 360, height: 740, fontScale: 1, language: 'en', keyboardHeight: 300 },
   { width: 320, height: 568, fontScale: 1, language: 'en', keyboardHeight: 260 },
   { width: 320, height: 568, fontScale: 2, language: 'en', keyboardHeight: 260 },

@@ -11,6 +11,7 @@ import { inIndonesian } from '#test/inIndonesian';
 import type { AppProcess } from '../harness/appProcess';
 import type { PhoneWindow } from '../harness/phoneWindow';
 import { WINDOW } from '../harness/standIn';
+import { whileTimePauses } from '../harness/timers';
 import { isFieldBox } from '../layout/box';
 import { frontViews, isHiddenFromReaders } from '../layout/frontViews';
 import { isControl } from '../layout/layoutFaults';
@@ -60,10 +61,14 @@ let count = 0;
 
 /** Returns whether the screen was a new one. Afterwards it is shown as before. */
 export async function walkScreen(app: AppProcess, phone: PhoneWindow): Promise<boolean> {
-  const keyboardHeight = phone.keyboardHeight();
-  if (!FOLDER || !isNew(app, keyboardHeight)) return false;
+  if (!FOLDER || !isNew(app, phone.keyboardHeight())) return false;
   const name = `${journeyName()}-${String(++count).padStart(3, '0')}`;
-  const before: Variant = { ...WINDOW, language: 'en', keyboardHeight };
+  await whileTimePauses(() => showVariants(app, phone, name));
+  return true;
+}
+
+async function showVariants(app: AppProcess, phone: PhoneWindow, name: string) {
+  const before: Variant = { ...WINDOW, language: 'en', keyboardHeight: phone.keyboardHeight() };
   const front = frontViews(app.layout.window(), isHiddenFromReaders);
   const hasField = front.some(({ box }) => isFieldBox(box) && isControl(box));
   const pictures: Picture[] = [];
@@ -76,9 +81,8 @@ export async function walkScreen(app: AppProcess, phone: PhoneWindow): Promise<b
     const title = nameOfVariant(variant);
     pictures.push({ title, ...variant, html, faults });
     const rows = faults.map(({ text }) => [name, title, text].join('\t'));
-    appendFileSync(join(FOLDER, 'faults.tsv'), rows.map((row) => `${row}\n`).join(''));
+    appendFileSync(join(FOLDER!, 'faults.tsv'), rows.map((row) => `${row}\n`).join(''));
   }
   await show(app, phone, before);
-  writeFileSync(join(FOLDER, `${name}.html`), pageHtml(pictures));
-  return true;
+  writeFileSync(join(FOLDER!, `${name}.html`), pageHtml(pictures));
 }
