@@ -7,13 +7,15 @@ import { usePicture } from '#/media/usePicture';
 import type { MessageRow } from '#/model/records';
 import { TokenImage } from '#/ui/pictures/TokenImage';
 import { fitSize, MAX_SCALE, type Size } from '#/ui/pictures/zoomView';
-import { space } from '#/ui/theme/tokens';
+import { space, TOUCH } from '#/ui/theme/tokens';
 import { isZoomed } from './pictureGesture';
 import { StageButton } from './StageButton';
 import { StageFailure, StageLoading } from './StageMessage';
 import { useZoom, type ZoomOptions } from './useZoom';
 
 const ZOOM_STEP = 1.5;
+/** On a phone held sideways, the arrow to the next picture would cover a zoom button. */
+const LOW_STAGE = 4 * TOUCH;
 
 export function PictureStage({ m, ...options }: { m: MessageRow } & Omit<ZoomOptions, 'picture'>) {
   const t = useT();
@@ -46,7 +48,7 @@ export function PictureStage({ m, ...options }: { m: MessageRow } & Omit<ZoomOpt
         {problem === 'cannotShow' && <StageFailure text={t('mob.image.cannotShow')} />}
       </View>
       {!problem && (
-        <View style={styles.zoom}>
+        <View style={[styles.zoom, options.box.h < LOW_STAGE && styles.besideArrow]}>
           <StageButton
             icon="minus"
             label={t('mob.image.zoomOut')}
@@ -75,4 +77,5 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     gap: space.sm,
   },
+  besideArrow: { right: space.sm + TOUCH + space.sm },
 });
