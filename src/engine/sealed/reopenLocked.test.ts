@@ -1,8 +1,10 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { encodeControl } from '#/crypto/controls';
+import { createKeyTurns } from '#/crypto/keyTurns';
 import type { E2EE } from '#/crypto/types';
 import type { KeptMessage } from '#/model/records';
 import { openLocalStore } from '#/store/openLocalStore';
+import type { LocalStore } from '#/store/types';
 import { reopenLocked } from './reopenLocked';
 
 const row = (seq: number, more: Partial<KeptMessage>): KeptMessage => ({
@@ -16,26 +18,47 @@ const row = (seq: number, more: Partial<KeptMessage>): KeptMessage => ({
   ...more,
 });
 
+const locked = row(2, {
+  enc: true,
+  fromDevice: 'd1',
+  sealed: 'sealed',
+  sealedErr: 'key_changed',
+});
+
+const done = async () => {};
+const device = { userId: 'budi', deviceId: 'd1' };
+const reopen = (keys: object, store: LocalStore) =>
+  reopenLocked(keys as E2EE, store, 'c1', [device], done, [], done);
+
 test('a reopened reaction that cannot be stored is not lost', async () => {
   const store = openLocalStore('ani');
   const message = row(1, { body: 'Lunch?' });
-  const locked = row(2, {
-    enc: true,
-    fromDevice: 'd1',
-    sealed: 'sealed',
-    sealedErr: 'key_changed',
-  });
   await store.put('c1', [message, locked]);
   const reaction = encodeControl({ t: 'react', id: 'm1', seq: 1, emoji: '👍', on: true });
-  const done = async () => {};
   const keys = { begin: done, flush: done, discard: done, open: async () => reaction };
-  const reopen = (into: typeof store) => {
-    const device = { userId: 'budi', deviceId: 'd1' };
-    return reopenLocked(keys as unknown as E2EE, into, 'c1', [device], done, [], () => {});
-  };
 
   const full = { ...store, put: () => Promise.reject(new Error('disk full')) };
-  await expect(reopen(full)).rejects.toThrow('disk full');
-  await reopen(store);
+  await expect(reopen(keys, full)).rejects.toThrow('disk full');
+  await reopen(keys, store);
   expect(await store.list('c1')).toEqual([{ ...message, reactions: { '👍': ['budi'] } }]);
+});
+
+test('if the keys cannot be saved, the batch that waits for them is not dropped', async () => {
+  const store = openLocalStore('citra');
+  await store.put('c1', [locked]);
+  const write = () => Promise.reject(new Error('disk full'));
+  const turns = createKeyTurns({ kv: { ...store.kv, write } });
+  let next: Promise<void> | undefined;
+  const open = () => {
+    next = turns.begin();
+    return turns.inBatch(async (keys) => {
+      await keys.set('session', 'used');
+      return 'Lunch?';
+    });
+  };
+  await expect(reopen({ ...turns, open }, store)).rejects.toThrow('disk full');
+  await next;
+  const save = vi.fn(async () => {});
+  await turns.flush(save);
+  expect(save).toHaveBeenCalledOnce();
 });

@@ -82,9 +82,9 @@ export async function reopenLocked(
   );
   check();
   if (locked.length === 0) return { opened: [], still: [] };
+  const rows: KeptMessage[] = [];
   await enc.begin();
   try {
-    const rows: KeptMessage[] = [];
     for (const row of locked) {
       check();
       rows.push(await retry(enc, row, onControl, waiting));
@@ -92,16 +92,17 @@ export async function reopenLocked(
     check();
     await withRows(chatId, () => writeBack(store, chatId, rows, check));
     check();
-    await enc.flush();
-    const messages = rows.filter((row) => !row.control);
-    return {
-      opened: messages.filter((row) => row.secure),
-      still: messages.filter((row) => !row.secure),
-    };
   } catch (error) {
     await enc.discard();
     throw error;
   }
+  // Even if this fails it ends the batch, and a discard would then drop the next one.
+  await enc.flush();
+  const messages = rows.filter((row) => !row.control);
+  return {
+    opened: messages.filter((row) => row.secure),
+    still: messages.filter((row) => !row.secure),
+  };
 }
 
 /** The devices whose keys in the directory still differ from the ones this device trusts. */
