@@ -68,6 +68,15 @@ test('candidates that overtake the offer are added after it, before the answer',
   expect(server.signals).toHaveBeenLastCalledWith('me', 'k1', 4);
 });
 
+test('an offer that the server passes on twice is answered once', async () => {
+  const offer = { kind: 'offer', data: { type: 'offer', sdp: 'v=0' } } as const;
+  const signals = [1, 2].map((seq) => ({ seq, ...offer }));
+  server.signals.mockResolvedValueOnce({ signals, transport: 'p2p' });
+  const { peer } = await start({ role: 'callee' });
+  await pass(700);
+  expect(peer.steps).toEqual(['remote offer', 'local answer']);
+});
+
 test.each([
   [8000, 8000],
   [Number.NaN, 5000],

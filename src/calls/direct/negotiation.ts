@@ -13,6 +13,7 @@ export function createNegotiation({ peer, isCaller, isActive, send }: Negotiatio
   /** Candidates can overtake the description that they belong to. Undefined once it is set. */
   let pendingIce: RTCIceCandidateInit[] | undefined = [];
   let hasOffered = false;
+  let lastDescription: string | undefined;
 
   async function publish(kind: 'offer' | 'answer', description: RTCSessionDescriptionInit) {
     if (!isActive()) return;
@@ -26,6 +27,16 @@ export function createNegotiation({ peer, isCaller, isActive, send }: Negotiatio
     } catch {
       // One unusable candidate doesn't matter while others work.
     }
+  }
+
+  /**
+   * The system repeats a request whose connection broke, so the server can pass a signal on twice.
+   * The second answer to one offer would be an error, and end the call.
+   */
+  function isRepeated(description: unknown): boolean {
+    const before = lastDescription;
+    lastDescription = JSON.stringify(description);
+    return lastDescription === before;
   }
 
   async function setRemote(description: unknown): Promise<void> {
@@ -53,6 +64,7 @@ export function createNegotiation({ peer, isCaller, isActive, send }: Negotiatio
       hasOffered = true;
     },
     async handle({ kind, data }: CallSignal): Promise<void> {
+      if ((kind === 'offer' || kind === 'answer') && isRepeated(data)) return;
       if (kind === 'offer' && !isCaller) {
         await setRemote(data);
         if (isActive()) await publish('answer', await peer.createAnswer());
