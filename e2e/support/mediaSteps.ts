@@ -55,9 +55,14 @@ export async function makeVideo(page: Page, name: string): Promise<TestFile> {
   return { name, mimeType: 'video/mp4', buffer: Buffer.from(bytes) };
 }
 
-/** Chooses a row of the attach sheet. */
+/**
+ * Chooses a row of the attach sheet, once the sheet stands still. If the row moves away between the
+ * mouse's down and up, the browser clicks nothing.
+ */
 export async function chooseAttach(page: Page, row: string): Promise<void> {
   await button(page, 'Attach').click();
+  const panel = page.getByRole('dialog', { name: 'Attach' }).locator('[style*="translateY"]');
+  await expect(panel).toHaveCSS('transform', 'matrix(1, 0, 0, 1, 0, 0)');
   await button(page, row).click();
 }
 
