@@ -138,6 +138,25 @@ test.each(['discarded', 'cleared'])(
   },
 );
 
+test.each([1, 2])(
+  'a text in a cleared chat is not sent although the app ends after write %i',
+  async (writes) => {
+    const { world } = people;
+    const { ani, budi, chatId } = await people.pair();
+    await people.during(ani.chats.setStorage(chatId, 'device'));
+    world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+    void ani.chats.send(chatId, 'Never mind');
+    await world.pass(5000);
+    ani.afterWrites(writes, ani.kill);
+    void ani.chats.clearLocal(chatId).catch(() => {});
+    await world.pass(5000);
+    world.network.conditions = RELIABLE;
+    ani.start();
+    await world.pass(60_000);
+    expect(budi.row(chatId)!.messages).toEqual([]);
+  },
+);
+
 test('a chat that is cleared during a pull stays empty', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();

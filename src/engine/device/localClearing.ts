@@ -137,6 +137,10 @@ async function clearLocal(
 ) {
   const { state, parts, input } = engine;
   void input.api.clearMediaCache();
+  // First, or unsent texts would still be sent if the app ended in between. Without room to save it,
+  // the outbox tries again below.
+  await work.outbox?.dropChat(chatId).catch(() => {});
+  work.check();
   const shown = state.devicePreviews.get(chatId);
   const { through, newest } = await clearStored(
     engine,
