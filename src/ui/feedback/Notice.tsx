@@ -6,6 +6,7 @@ import { AppText } from '#/ui/controls/AppText';
 import { Icon, type IconName } from '#/ui/controls/Icon';
 import { IconButton } from '#/ui/controls/IconButton';
 import { TextButton } from '#/ui/controls/TextButton';
+import { useIsWindowLow } from '#/ui/frame/useIsWindowLow';
 import { useIsTextLarge } from '#/ui/theme/largeText';
 import { useTheme } from '#/ui/theme/theme';
 import { alpha, radius, space } from '#/ui/theme/tokens';
@@ -35,7 +36,9 @@ export function Notice(props: NoticeProps) {
       danger: { ink: 'danger', mark: 'danger', borderWidth: 1, borderColor: c.danger },
     } as const
   )[tone];
-  const isActionBelow = useIsTextLarge();
+  // A phone held sideways has the width for it, but not the height.
+  const isSideways = useIsWindowLow();
+  const isActionBelow = useIsTextLarge() && !isSideways;
   const button = action && (
     <TextButton
       size="small"
