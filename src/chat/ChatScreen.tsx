@@ -13,12 +13,10 @@ import { isProtected } from '#/model/chats/protection';
 import type { ChatRow } from '#/model/records';
 import { NoticeBar } from '#/ui/feedback/NoticeBar';
 import { chatBack, chatLeaving, useHolder } from '#/ui/frame/backHolder';
-import { KeyboardSafe, useHasLittleRoom, useHasRoomForFieldOnly } from '#/ui/frame/KeyboardSafe';
-import { useIsWindowLow } from '#/ui/frame/useIsWindowLow';
+import { KeyboardSafe, useHasRoomForFieldOnly } from '#/ui/frame/KeyboardSafe';
 import { WhileRoomy } from '#/ui/frame/WhileRoomy';
 import { CappedScroll } from '#/ui/layout/CappedScroll';
 import { useWallpaperPref } from '#/ui/prefs/wallpaperPref';
-import { useIsTextLarge } from '#/ui/theme/largeText';
 import { useTheme } from '#/ui/theme/theme';
 import { space } from '#/ui/theme/tokens';
 import { abilitiesIn } from './abilities';
@@ -33,6 +31,7 @@ import { MessageList } from './list/MessageList';
 import { SearchBar } from './search/SearchBar';
 import { ChatSheets } from './sheets/ChatSheets';
 import type { ChatScreenProps, RowSummary } from './types';
+import { useGivesWay } from './useGivesWay';
 import { useHasRoomForBars } from './useHasRoomForBars';
 
 const NOBODY: string[] = [];
@@ -128,11 +127,8 @@ function Top() {
   const view = useChatView();
   const inputs = useChatProps();
   const picked = useChatState((now) => now.picked);
-  const isAnswering = useChatState(({ replyTo, editing }) => Boolean(replyTo || editing));
   const isLow = useHasRoomForFieldOnly();
-  const isSideways = useIsWindowLow();
-  const isTextLarge = useIsTextLarge();
-  const hasLittleRoom = useHasLittleRoom() || (isSideways && isTextLarge);
+  const isSearchHidden = useGivesWay() === 'search';
   const hasRoomForBars = useHasRoomForBars();
   const { notice, banner, onBack } = inputs;
   return (
@@ -145,7 +141,7 @@ function Top() {
         />
       )}
       {/* Hidden rather than removed, because its field takes the focus whenever it appears. */}
-      <View style={hasLittleRoom && isAnswering && styles.hidden}>{!picked && <SearchBar />}</View>
+      <View style={isSearchHidden && styles.hidden}>{!picked && <SearchBar />}</View>
       <WhileRoomy>
         {hasRoomForBars && <PinnedBar />}
         {notice && (

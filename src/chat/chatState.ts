@@ -30,6 +30,8 @@ export interface ChatState {
    * are being loaded, `hasFailed` when they could not be.
    */
   search?: { query: string; hitId?: MessageId; isLooking?: boolean; hasFailed?: boolean };
+  /** The user turned to the search after the message that is being answered or edited. */
+  isSearchLatest?: boolean;
   /** Selected message ids in the order they were picked; undefined outside selection mode. */
   picked?: readonly string[];
   /** The list is scrolled away from the newest message. */

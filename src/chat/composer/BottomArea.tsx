@@ -10,6 +10,7 @@ import { ClipboardChip } from '#/chat/attach/ClipboardChip';
 import { useChatProps, useChatState, useChatView } from '#/chat/chatContext';
 import { focusFallback, restoreFocus } from '#/chat/restoreFocus';
 import { ScheduledBar } from '#/chat/schedule/scheduleControls';
+import { useGivesWay } from '#/chat/useGivesWay';
 import { useHasRoomForBars } from '#/chat/useHasRoomForBars';
 import { VoiceBar } from '#/chat/voice/VoiceBar';
 import { setBlocked } from '#/chatSettings/blocking';
@@ -36,6 +37,9 @@ export function BottomArea() {
   const hasRoomForBars = useHasRoomForBars();
   const notice = noticeFor(inputs.chat);
   const { voice } = useChatView();
+  const hasVoice = useStorePart(voice.state, ({ phase }) => phase !== 'idle');
+  // A recording stays in view.
+  const isHidden = useGivesWay() === 'composer' && !hasVoice;
   // A call needs the microphone, and behind a notice a recording would go on unseen.
   const mustStopRecording = Boolean(inputs.inCall || notice);
   useEffect(() => {
@@ -43,18 +47,17 @@ export function BottomArea() {
   }, [mustStopRecording, voice]);
   return (
     <View style={[styles.area, { paddingBottom: Math.max(bottom, space.md) }]}>
-      <View {...focusFallback} style={styles.column}>
+      <View {...focusFallback} style={[styles.column, isHidden && styles.hidden]}>
         {hasRoomForBars && <ScheduledBar />}
-        {notice ?? <Writing />}
+        {notice ?? <Writing hasVoice={hasVoice} />}
       </View>
     </View>
   );
 }
 
-function Writing() {
+function Writing({ hasVoice }: { hasVoice: boolean }) {
   const can = abilitiesIn(useChatProps().chat);
   const hasRoomForBars = useHasRoomForBars();
-  const hasVoice = useStorePart(useChatView().voice.state, ({ phase }) => phase !== 'idle');
   // biome-ignore lint/correctness/useExhaustiveDependencies: the clean-up must run on each change.
   useEffect(() => () => restoreFocus(), [hasVoice]);
   return (
@@ -143,6 +146,7 @@ const styles = StyleSheet.create({
   // Lets the list of mentions shrink where it would push the field under the keyboard.
   area: { flexShrink: 1, alignItems: 'center', paddingHorizontal: space.md, paddingTop: space.xs },
   column: { flexShrink: 1, width: '100%', maxWidth: 896 },
+  hidden: { display: 'none' },
   card: {
     alignItems: 'center',
     gap: space.xxs,

@@ -26,7 +26,10 @@ export function createComposerTargets(
   focus: (delayMs: number) => void,
 ) {
   const startEditing = (editing: MessageRow, text: string) =>
-    patch(state, { editing, replyTo: undefined, text, cursor: text.length });
+    patch(state, {
+      ...{ editing, replyTo: undefined, text, cursor: text.length },
+      isSearchLatest: false,
+    });
 
   function stopEditing() {
     const text = drafts.get(props().chat.id);
@@ -60,7 +63,7 @@ export function createComposerTargets(
     reply(message: MessageRow, isFromSheet = false) {
       const mustWait = isFromSheet || state.get().editing !== undefined;
       leaveEdit(() => {
-        patch(state, { replyTo: message });
+        patch(state, { replyTo: message, isSearchLatest: false });
         focus(mustWait ? SHEET_CLOSED_MS : 0);
       });
     },

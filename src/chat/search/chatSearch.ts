@@ -78,7 +78,7 @@ export function createChatSearch(
   }
 
   return {
-    open: () => patch(state, { search: state.get().search ?? { query: '' } }),
+    open: () => patch(state, { search: state.get().search ?? { query: '' }, isSearchLatest: true }),
     close: () => patch(state, { search: undefined }),
     async type(query: string) {
       const newest = searchMatches(messages(), query).at(-1);

@@ -109,6 +109,13 @@ test('a phone held sideways has room for the first steps, and its keyboard cover
   // Larger text leaves the messages no room beside both.
   ani.setWindow({ fontScale: 1.3 });
   await ani.seeNo('1 of 1');
+  await ani.press('Conversation menu');
+  await ani.press('Search in this conversation');
+  await ani.see('1 of 1');
+  ani.showKeyboard(200);
+  await ani.type('Search this conversation', 'lun');
+  await ani.press('Close search');
+  await ani.see('Cancel reply');
 });
 
 test('a message written offline goes out after a restart', async () => {
