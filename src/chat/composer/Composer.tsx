@@ -2,6 +2,7 @@
 
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { patch } from '#/base/store';
 import { abilitiesIn } from '#/chat/abilities';
 import { AttachButton, useCanAttach } from '#/chat/attach/attachControls';
 import { useChatProps, useChatState, useChatView } from '#/chat/chatContext';
@@ -28,7 +29,7 @@ const MAX_HEIGHT_WHEN_LOW = TOUCH + LINE_HEIGHT;
 export function Composer() {
   const t = useT();
   const { c, name } = useTheme();
-  const { composing } = useChatView();
+  const { composing, state } = useChatView();
   const text = useChatState((now) => now.text);
   const forced = useChatState((now) => now.forced);
   const [isFocused, setFocused] = useState(false);
@@ -57,7 +58,10 @@ export function Composer() {
             onEnter={() => composing.complete() || composing.send()}
             onTab={composing.complete}
             onEscape={composing.dismiss}
-            onFocus={() => setFocused(true)}
+            onFocus={() => {
+              setFocused(true);
+              patch(state, { isSearchLatest: false });
+            }}
             onBlur={() => {
               setFocused(false);
               // The Tab key is the way to the format bar, which needs the selection.

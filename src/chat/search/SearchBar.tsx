@@ -34,6 +34,7 @@ function OpenSearchBar(open: NonNullable<ChatState['search']>) {
       <FindField
         value={query}
         onChangeText={search.type}
+        onFocus={search.open}
         onSubmitEditing={search.older}
         blurOnSubmit={!hasKeyboard()}
         placeholder={t('mob.chat.searchPlaceholder')}

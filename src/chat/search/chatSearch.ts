@@ -78,6 +78,7 @@ export function createChatSearch(
   }
 
   return {
+    /** Also called when the user returns to the open search. */
     open: () => patch(state, { search: state.get().search ?? { query: '' }, isSearchLatest: true }),
     close: () => patch(state, { search: undefined }),
     async type(query: string) {

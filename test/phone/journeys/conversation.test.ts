@@ -106,6 +106,16 @@ test('a phone held sideways has room for the first steps, and its keyboard cover
   await ani.see('Cancel reply');
   ani.hideKeyboard();
   await ani.see('1 of 1');
+  // The field that is tapped stays.
+  for (const field of ['Search this conversation', 'Write a message']) {
+    (await ani.see(field)).dispatch('topFocus');
+    ani.showKeyboard(200);
+    await ani.waitFor(() => !(ani.has('1 of 1') && ani.has('Cancel reply')));
+    await ani.see(field);
+    ani.hideKeyboard();
+    await ani.see('1 of 1');
+    await ani.see('Cancel reply');
+  }
   // Larger text leaves the messages no room beside both.
   ani.setWindow({ fontScale: 1.3 });
   await ani.seeNo('1 of 1');
