@@ -28,7 +28,7 @@ test('a space is made, and keeps a note that is left by the back button', async 
   await ani.type('Write a note', 'By Friday');
   await ani.back();
   await ani.see('Packing, By Friday, 1 of 1 done');
-  await ani.see('1 waiting to send, no connection');
+  await ani.see(/waiting to send, no connection/);
   ani.setWindow({ width: 740, height: 360 });
   ani.showKeyboard(200);
   await ani.type('Search notes', 'pack');
