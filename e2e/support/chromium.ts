@@ -13,6 +13,9 @@ const DISABLED_FEATURES = [
 
 export const launchOptions = {
   executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
+  // Without a UTF-8 locale, as in a bare environment, it can't read a chosen file whose path has letters
+  // beyond ASCII. Playwright names folders after the titles of tests.
+  env: { ...process.env, LC_ALL: 'C.UTF-8' },
   args: [
     '--disable-background-networking',
     `--disable-features=${DISABLED_FEATURES.join(',')}`,
