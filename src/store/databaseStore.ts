@@ -3,6 +3,7 @@
  * and related writes share a transaction.
  */
 import type { ChatId, UserId } from '#/base/ids';
+import { utf8 } from '#/crypto/bytes';
 import type { KeyChanges, KeyValues } from '#/crypto/types';
 import type { Bind, SqlStep } from '#/platform/sql.types';
 import { type DatabaseFile, databaseFile, IS_PLAIN_MEDIA } from './databaseFile';
@@ -72,6 +73,17 @@ function scrambleSteps(chatId: ChatId, selector: RowSelector): SqlStep[] {
   ];
 }
 
+/** Has the same length as the overwritten text, which would otherwise remain in part. */
+function readableAmongRandom(chatId: ChatId, row: StoredRow): SqlStep {
+  const start = `${JSON.stringify(row).slice(0, -1)},"random":"`;
+  const end = '"}';
+  const bytes = utf8(start + end).length;
+  return {
+    sql: 'UPDATE messages SET json = ? || substr(json, ?) || ? WHERE chat_id = ? AND id = ?',
+    values: [start, bytes + 1, end, chatId, row.id],
+  };
+}
+
 /** One object per file, because key managers use its identity to detect that they share keys. */
 const entriesOf = new WeakMap<DatabaseFile, KeyValues>();
 
@@ -116,9 +128,10 @@ export function databaseStore(userId: UserId, scope: string): DatabaseStore {
         .map(({ json }) => parseRow(json, chatId))
         .filter((row) => row !== null);
     },
-    async put(chatId, rows, { meta, keys } = {}) {
+    async put(chatId, rows, { removed = [], meta, keys } = {}) {
+      const removals = removed.flatMap((id) => deleteSteps(chatId, { id }));
       const puts = rows.map((row) => putRow(chatId, row));
-      const steps = [...puts, ...setMetaEntries(meta), ...setKeys(keys)];
+      const steps = [...removals, ...puts, ...setMetaEntries(meta), ...setKeys(keys)];
       if (steps.length > 0) await atomic(steps);
     },
     async maxSeq(chatId) {
@@ -197,6 +210,8 @@ export function databaseStore(userId: UserId, scope: string): DatabaseStore {
     },
     scramble: (chatId, selector, meta) =>
       atomic([...setMetaEntries(meta), ...scrambleSteps(chatId, selector)]),
+    scrambleAround: (chatId, row) =>
+      atomic([...scrambleSteps(chatId, { id: row.id }), readableAmongRandom(chatId, row)]),
     clear: (chatId, meta) => atomic([...setMetaEntries(meta), ...deleteSteps(chatId, {})]),
     wipe: () => file.wipe(),
   };

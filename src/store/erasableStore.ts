@@ -70,16 +70,12 @@ export function erasableStore(
       inChat(chatId, async () => {
         if (rows.length === 0) return store.put(chatId, [], others);
         const { keys, overwrite } = await loadOptions();
-        if (overwrite) {
-          for (const { id, deleted } of rows) if (deleted) await store.scramble(chatId, { id });
-        }
-        if (!keys) return store.put(chatId, rows, others);
-        const key = await writeKey(chatId);
-        return store.put(
-          chatId,
-          rows.map((msg) => sealMsg(key, chatId, msg)),
-          others,
-        );
+        const key = keys && (await writeKey(chatId));
+        const written = key ? rows.map((msg) => sealMsg(key, chatId, msg)) : rows;
+        const placeholders = written.filter((_, at) => rows[at]!.deleted);
+        // If the app ended after plain random data, nothing would show that a message was deleted.
+        if (overwrite) for (const row of placeholders) await store.scrambleAround(chatId, row);
+        return store.put(chatId, written, { ...others, removed: placeholders.map(({ id }) => id) });
       }),
 
     removeById: (chatId, id) => erasing(chatId, { id }, () => store.removeById(chatId, id)),

@@ -247,7 +247,8 @@ test.each([true, false])('whatever is deleted was overwritten first: %s', async 
   const watched =
     <Args extends unknown[], T>(remove: (...args: Args) => Promise<T>) =>
     async (...args: Args) => {
-      readable.push((await written.list('c1')).length);
+      const rows = (await written.list('c1')) as KeptMessage[];
+      readable.push(rows.filter(({ body }) => body !== '').length);
       return remove(...args);
     };
   const { put, removeById, pruneBefore, clear, wipe } = written;
@@ -264,7 +265,7 @@ test.each([true, false])('whatever is deleted was overwritten first: %s', async 
     async () => ({ keys: false, overwrite }),
   );
   const ways = [
-    () => erasing.put('c1', [row(1, { deleted: true })]),
+    () => erasing.put('c1', [row(1, { body: '', deleted: true })]),
     () => erasing.removeById('c1', 'm1'),
     () => erasing.pruneBefore('c1', at(9)),
     () => erasing.clear('c1'),
@@ -276,6 +277,33 @@ test.each([true, false])('whatever is deleted was overwritten first: %s', async 
   }
   expect(readable).toEqual(ways.map(() => (overwrite ? 0 : 1)));
 });
+
+test.each([
+  { keys: false, overwrite: false },
+  { keys: false, overwrite: true },
+  { keys: true, overwrite: true },
+])(
+  'a placeholder replaces its message and media, also if the app ends midway: %o',
+  async (options) => {
+    const placeholder = row(1, { body: '', deleted: true });
+    const opened = (put: typeof written.put) =>
+      erasableStore({ ...written, put }, keyring, async () => options);
+    const erasing = opened(written.put);
+    const ended = opened(async () => {
+      throw new Error('the app has ended');
+    });
+    for (const text of ['Hi', 'A long text. '.repeat(100)]) {
+      await erasing.put('c1', [row(1, { body: text }), row(2)]);
+      await erasing.putMedia('c1', media('f1', 1));
+      await expect(ended.put('c1', [placeholder])).rejects.toThrow('ended');
+      const [left] = await erasing.list('c1');
+      expect(left).toMatchObject(options.overwrite ? placeholder : { body: text });
+      await erasing.put('c1', [placeholder]);
+      expect(await erasing.list('c1')).toEqual([placeholder, row(2)]);
+      expect(await erasing.hasMedia('f1')).toBe(false);
+    }
+  },
+);
 
 test('rows that were overwritten but not deleted do not end the history', async () => {
   await store.put(
@@ -307,4 +335,9 @@ test('overwriting keeps the length in bytes and leaves nothing of the text', asy
   expect((await store.getMedia('f1'))!.bytes).not.toEqual(media('', 0).bytes);
   expect((await store.getMedia('empty'))!.bytes).toHaveLength(0);
   expect(await store.list('c1')).toEqual([row(2)]);
+
+  await written.scrambleAround('c1', row(1, { body: '', deleted: true }));
+  const [placeholder] = await json();
+  expect(placeholder!.bytes).toBe(before!.bytes);
+  expect(JSON.parse(placeholder!.json)).toMatchObject({ id: 'm1', body: '', deleted: true });
 });

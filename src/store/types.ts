@@ -97,8 +97,15 @@ interface StoreOperations {
 }
 
 export interface DatabaseStore extends StoreOperations {
+  /** Scrambles the message with the row's id, but leaves the row readable among the random data. */
+  scrambleAround(chatId: ChatId, row: StoredRow): Promise<void>;
   list(chatId: ChatId, limit?: number, beforeSeq?: number): Promise<StoredRow[]>;
-  put(chatId: ChatId, rows: readonly StoredRow[], others?: PutWith): Promise<void>;
+  /** The same transaction first deletes the messages in `removed` with their media. */
+  put(
+    chatId: ChatId,
+    rows: readonly StoredRow[],
+    others?: PutWith & { removed?: readonly MessageId[] },
+  ): Promise<void>;
   /** Plain rows only. */
   search(query: string, limit: number): Promise<StoreHit[]>;
   /** Whether any message or media of the chat is not encrypted with its key. */
@@ -108,7 +115,10 @@ export interface DatabaseStore extends StoreOperations {
 export interface LocalStore extends StoreOperations {
   /** The newest messages below `beforeSeq`, up to `limit`, oldest first. */
   list(chatId: ChatId, limit?: number, beforeSeq?: number): Promise<KeptMessage[]>;
-  /** Inserts or replaces by sequence number, all or nothing. */
+  /**
+   * Inserts or replaces by sequence number, all or nothing. A placeholder also removes the media of
+   * its deleted message.
+   */
   put(chatId: ChatId, rows: readonly KeptMessage[], others?: PutWith): Promise<void>;
   /** Newest first. */
   search(query: string, limit: number): Promise<StoreHit[]>;

@@ -13,7 +13,6 @@ import type { Conversation } from '#/model/records';
 import { withRows } from '#/store/withRows';
 import { fetchedKey } from './checkpoints';
 import { forgetGone } from './goneHere';
-import { pendingPlaceholdersKey } from './placeholders';
 
 /** Drops what the engine has cached about a chat's history. */
 export function dropCaches(engine: Engine, chatId: ChatId) {
@@ -53,10 +52,7 @@ export async function forgetChat(
   const { store } = work;
   if (store) {
     await dropSharedHistory(store, chatId);
-    const keys = [fetchedKey, pendingPlaceholdersKey];
-    await withRows(chatId, () =>
-      store.clear(chatId, Object.fromEntries(keys.map((key) => [key(chatId), null]))),
-    );
+    await withRows(chatId, () => store.clear(chatId, { [fetchedKey(chatId)]: null }));
     await forgetGone(store, chatId).catch(() => {
       // A leftover list only hides messages that the user had removed anyway.
     });

@@ -9,6 +9,7 @@ import { removeOnDevice } from './goneHere';
 import { fetchOwed } from './owedPages';
 import { pulledChat } from './pulledChat';
 import { acknowledge, type Opener, storeNext } from './pullHistory';
+import { deletedCopy } from './storedChanges';
 
 const message = (seq: number, more: Partial<KeptMessage> = {}): KeptMessage => ({
   id: `m${seq}`,
@@ -72,6 +73,13 @@ test('a sealed copy that is pulled again is replaced by the stored result', asyn
   expect(opened).toEqual(['m1', 'm2']);
   expect(acked).toEqual([1, 2]);
   expect((await store.list('c1')).map(({ body }) => body)).toEqual(['open 1', 'open 2']);
+});
+
+test('a pull that began before a message was deleted leaves its placeholder', async () => {
+  const { store, pull } = setUp();
+  await store.put('c1', [deletedCopy(message(1, { enc: true }))]);
+  await pull([sealed(1), sealed(2)]);
+  expect(await store.list('c1')).toMatchObject([{ id: 'm1', deleted: true }, { id: 'm2' }]);
 });
 
 test('an own message that comes back without its text does not replace the kept one', async () => {

@@ -91,7 +91,7 @@ async function keepReactions(
   if (stored.size === 0 || (await handledControls(store, chatId)).size === 0) return rows;
   return rows.map((row) => {
     const before = stored.get(row.id);
-    if (!before) return row;
+    if (!before || row.deleted) return row;
     const { reactions: _, ...rest } = row;
     return before.reactions ? { ...rest, reactions: before.reactions } : rest;
   });
@@ -129,7 +129,6 @@ async function storeBatch({ chatId, rows, known, gone }: Batch, options: StoreOp
   const cleared = await readClearedThrough(store, chatId);
   const live = rows.filter((row) => row.seq > cleared);
   const messages = live.filter((row) => !row.control);
-  for (const row of messages) if (row.deleted) await store.removeById(chatId, row.id);
   const fresh = messages.filter((row) => !known.has(row) && !gone.has(row.id));
   const stored = await storedRange(store, chatId, fresh);
   const wanted = fresh.filter((row) => !isStoredPreferred(stored.get(row.id), row));

@@ -9,7 +9,22 @@ import type { Conversation, KeptMessage } from '#/model/records';
 import type { MessageChange } from '#/net/types';
 import type { LocalStore } from '#/store/types';
 import { withRows } from '#/store/withRows';
-import { deletedCopy, storePlaceholders } from './placeholders';
+
+/** The placeholder for a deleted message. */
+export function deletedCopy(message: KeptMessage): KeptMessage {
+  const { id, conversationId, seq, senderId, createdAt } = message;
+  const kept: KeptMessage = {
+    id,
+    conversationId,
+    seq,
+    senderId,
+    createdAt,
+    kind: 'text',
+    body: '',
+    deleted: true,
+  };
+  return message.enc ? { ...kept, enc: true, secure: true } : kept;
+}
 
 type MayDelete = (userId: UserId, message: KeptMessage) => boolean;
 
@@ -47,8 +62,6 @@ export function applyChanges(
   mayDelete: MayDelete,
 ): Promise<KeptMessage[]> {
   return withRows(chatId, async () => {
-    // If the last try failed half-way, its placeholders must be back before they are looked up.
-    await storePlaceholders(store, chatId);
     const messages = new Map<number, KeptMessage>();
     for (const change of changes.toSorted((a, b) => a.seq - b.seq)) {
       const target =
@@ -58,10 +71,7 @@ export function applyChanges(
       messages.set(change.messageSeq, changed(target, change, mayDelete));
     }
     const rows = [...messages.values()];
-    const placeholders = rows.filter(({ deleted }) => deleted);
-    const others = rows.filter(({ deleted }) => !deleted);
-    if (placeholders.length > 0) await storePlaceholders(store, chatId, placeholders);
-    if (others.length > 0) await store.put(chatId, others);
+    await store.put(chatId, rows);
     return rows;
   });
 }

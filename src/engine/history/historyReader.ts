@@ -7,7 +7,6 @@
 import type { ChatId, MessageId } from '#/base/ids';
 import { readClearedThrough } from '#/engine/device/checkpoints';
 import { goneHere } from '#/engine/device/goneHere';
-import { storePlaceholders } from '#/engine/device/placeholders';
 import type { HistoryPage, PageReader } from '#/engine/queues.types';
 import { isDeviceKept, markedOnlyHere } from '#/engine/sync/keptView';
 import type { Conversation, KeptMessage } from '#/model/records';
@@ -54,8 +53,10 @@ async function applyDeletions(
   if (deleted.length === 0) return;
   await withRows(chatId, async () => {
     const cleared = await readClearedThrough(store, chatId);
-    const placeholders = deleted.filter(({ seq }) => seq > cleared);
-    await storePlaceholders(store, chatId, placeholders);
+    await store.put(
+      chatId,
+      deleted.filter(({ seq }) => seq > cleared),
+    );
   });
 }
 

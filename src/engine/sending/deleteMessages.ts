@@ -4,7 +4,7 @@
  */
 import { ApiError } from '#/base/errors';
 import type { ChatId, MessageId } from '#/base/ids';
-import { deletedCopy, storePlaceholders } from '#/engine/device/placeholders';
+import { deletedCopy } from '#/engine/device/storedChanges';
 import { changeLoaded } from '#/engine/history/historyPaging';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import { storedAt } from '#/engine/reactions/storedReactions';
@@ -47,7 +47,7 @@ async function deleteStored(engine: Engine, chatId: ChatId, id: MessageId, seq: 
   const placeholder = await withRows(chatId, async () => {
     const message = await storedAt(store, chatId, id, seq);
     const copy = message && deletedCopy(message);
-    if (copy) await storePlaceholders(store, chatId, [copy]);
+    if (copy) await store.put(chatId, [copy]);
     return copy;
   });
   if (placeholder && engine.input.local === store) engine.showStored(chatId, placeholder);
@@ -89,7 +89,7 @@ async function deleteMessage(
   if (!owner.valid()) return;
   stopSending(engine, id);
   changeLoaded(engine.state.historyPages, chatId, id, deletedCopy);
-  // The server has deleted it either way. Reloading the chat stores a placeholder left pending.
+  // The server has deleted it either way, and reports that to this device as well.
   if (seq) await deleteStored(engine, chatId, id, seq).catch(() => engine.reloadChat(chatId));
   shown.done();
   if (!owner.valid()) return;

@@ -124,6 +124,20 @@ test.each([
   expect(messages(device, chatId)).toMatchObject([{ id: message.id, deleted: true }]);
 });
 
+test('a placeholder stays while chats are switched, however slow the storage is', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId, message } = await sentMessage(true);
+  await during(budi.chats.send(chatId, 'Bye'));
+  const otherId = await during(ani.chats.createGroup('Trip', [budi.userId]));
+  ani.writeMs = 500;
+  ani.chats.remove(chatId, [message.id], undefined, () => message.seq);
+  for (let turn = 0; turn < 40; turn++) {
+    ani.open(turn % 2 ? chatId : otherId);
+    await world.pass(200);
+    expect(messages(ani, chatId)).toMatchObject([{ deleted: true }, { text: 'Bye' }]);
+  }
+});
+
 test('a deletion leaves a placeholder on both devices and in the store', async () => {
   const { world } = people;
   const { ani, budi, chatId, message } = await sentMessage(true);

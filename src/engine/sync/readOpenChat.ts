@@ -1,6 +1,5 @@
 /** The step of a pass that reloads the history of the open chat if the chat has changed. */
 import { ApiError, isAbortError } from '#/base/errors';
-import { finishPlaceholders } from '#/engine/device/placeholders';
 import { withLast } from '#/engine/device/removedChats';
 import { emptyHistory, loadedMessages, reloadHistory } from '#/engine/history/historyPaging';
 import { createPageReader } from '#/engine/history/historyReader';
@@ -30,11 +29,6 @@ async function reload({ engine, run }: Pass, chat: Conversation) {
   const { api, local: store } = engine.input;
   const { historyPages } = engine.state;
   const isStored = store && isDeviceKept(chat);
-  if (isStored) {
-    await finishPlaceholders(store, chat.id).catch(() => {
-      // They stay pending for the next reload; the rest of the history can still be shown.
-    });
-  }
   const size = isStored ? DEVICE_PAGE : SERVER_PAGE;
   const read = createPageReader({ api, store, chat, size, signal: run.signal });
   return reloadHistory(() => historyPages.get(chat.id) ?? emptyHistory, read);
