@@ -55,9 +55,13 @@ async function syncOnce(replica: Replica, run: Run): Promise<boolean> {
   run.readAgain = false;
   if (!(await readPages(replica, run))) return false;
   replica.offline = false;
-  // What the cache holds of a first reading counts as a part.
-  if (!replica.ready) replica.cachedRevision = 0;
-  replica.ready = true;
+  if (!replica.ready) {
+    replica.ready = true;
+    // What the cache holds of a first reading counts as a part. Sending can take long, and without
+    // this record an app that ends meanwhile would hide the user's entries until it is online.
+    replica.cachedRevision = undefined;
+    void save(replica, run);
+  }
   publish(replica);
   if (replica.options.autoRetry && !run.readAgain) await sendUnsent(replica, run);
   return !isStopped(run);

@@ -18,8 +18,8 @@ export interface Replica {
   pending: readonly PendingOp[];
   /** Operations that left `pending` or became rejected, of which the outbox doesn't know yet. */
   settled: readonly PendingOp[];
-  /** The log's revision that the cache holds. */
-  cachedRevision: number;
+  /** The log's revision that the cache holds. Undefined makes the next save write it. */
+  cachedRevision?: number;
   ready: boolean;
   percentRead?: number;
   offline: boolean;

@@ -13,7 +13,7 @@ async function restoreLog(replica: Replica, run: Run): Promise<void> {
     const isWhole = log.readCache(text);
     if (isFirstRead) replica.cachedRevision = log.revision;
     // The beginning of a log must not pass for the whole.
-    replica.ready ||= isWhole && log.confirmed.seq > 0;
+    replica.ready ||= isWhole;
   } catch {
     // Without a usable cache the log is read from the server again.
   }

@@ -82,10 +82,32 @@ test('a first reading that is cut off goes on where it was, and never passes for
   expect([next.getSnapshot().ready, next.title()]).toEqual([true, 'Title 2999']);
   const last = open();
   await last.restore();
-  expect([last.getSnapshot().ready, options.cache.json('space:s1').isPart]).toEqual([
-    true,
-    undefined,
-  ]);
+  expect([last.getSnapshot().ready, options.cache.json('space:s1').isPart]).toEqual([true, false]);
+});
+
+test.each([
+  ['read to its end', true, undefined],
+  ['never read', false, new NetworkError()],
+])('an empty space that was %s is ready at an offline restart: %s', async (_, isReady, failure) => {
+  const { open, upcoming, options } = setUp();
+  upcoming.push(new NetworkError());
+  await sendOpToSpace(options, titled('Offline'));
+  const first = open({ autoRetry: true });
+  // The app ends as soon as the entry is being sent.
+  upcoming.push(failure, () => first.dispose());
+  await first.refresh();
+  const next = open();
+  await next.restore();
+  expect([next.getSnapshot().ready, next.title()]).toEqual([isReady, 'Offline']);
+});
+
+test("an earlier version's record of a single sent entry doesn't pass for a whole log", async () => {
+  const { open, options } = setUp();
+  const sent = { id: 'm7', seq: 7, by: 'ani', at: 0, body: JSON.stringify(titled('Mine')) };
+  await options.cache.setMeta('space:s1', JSON.stringify({ cursor: 0, entries: [sent] }));
+  const space = open();
+  await space.restore();
+  expect([space.getSnapshot().ready, space.title()]).toEqual([false, 'Mine']);
 });
 
 test('pages are requested four at a time, and again where they leave a gap', async () => {

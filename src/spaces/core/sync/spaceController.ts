@@ -35,7 +35,6 @@ export function createSpaceController<T extends SpaceType>(
     pacing: createRetryPacing(session.signal, retry),
     pending: [],
     settled: [],
-    cachedRevision: 0,
     ready: false,
     offline: false,
     canCompact: true,

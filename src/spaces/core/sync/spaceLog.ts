@@ -41,7 +41,7 @@ export interface SpaceLog {
   cacheText(isWhole?: boolean): string;
 }
 
-function parseCache(text: string): { cursor: number; entries: CachedEntry[]; isWhole: boolean } {
+function parseCache(text: string): { cursor: number; entries: CachedEntry[]; isPart: unknown } {
   const stored: unknown = JSON.parse(text);
   const { cursor, entries, isPart }: JsonObject = isRecord(stored) ? stored : { entries: stored };
   if (!Array.isArray(entries)) throw new Error('invalid space cache');
@@ -49,7 +49,7 @@ function parseCache(text: string): { cursor: number; entries: CachedEntry[]; isW
     (entry) => isRecord(entry) && typeof entry.seq === 'number' && typeof entry.body === 'string',
   );
   if (!usable.every(({ at }) => Number.isFinite(at))) throw new Error('invalid space cache');
-  return { cursor: Number(cursor) || 0, entries: usable, isWhole: !isPart };
+  return { cursor: Number(cursor) || 0, entries: usable, isPart };
 }
 
 const toEntry = ({ id, seq, senderId, createdAt, body }: ServerMessage): CachedEntry => ({
@@ -125,9 +125,10 @@ export function createSpaceLog(type: SpaceType): SpaceLog {
     },
     takeSent: (message) => add([toEntry(message)], 0),
     readCache(text) {
-      const { cursor, entries, isWhole } = parseCache(text);
+      const { cursor, entries, isPart } = parseCache(text);
       add(entries, cursor);
-      return isWhole;
+      // Earlier versions left the mark out, also where they had read nothing but the answer to a send.
+      return isPart === undefined ? confirmed.seq > 0 : !isPart;
     },
     cacheText(isWhole = true) {
       const entries = [...read, ...beyondGap()].map(({ id, seq, by, at, body }) => ({
@@ -137,7 +138,7 @@ export function createSpaceLog(type: SpaceType): SpaceLog {
         at,
         body,
       }));
-      return JSON.stringify({ cursor: confirmed.seq, isPart: !isWhole || undefined, entries });
+      return JSON.stringify({ cursor: confirmed.seq, isPart: !isWhole, entries });
     },
   };
 }
