@@ -5,7 +5,7 @@
  * `npm run check` runs the static checks and only those unit tests that import a file with
  * uncommitted changes. `npm run check main` also counts the changes committed since that branch.
  */
-import { spawn } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
 
 const [mode, since = 'HEAD'] = process.argv.slice(2);
 
@@ -20,9 +20,22 @@ const all = [
   ['phone journeys', 'vitest', ['run', '--config', 'test/phone/vitest.config.ts']],
   ['browser journeys', 'playwright', ['test']],
 ];
-// The soak takes longer than all other tests of the engine together.
-const changed = ['run', `--changed=${since}`, '--exclude=test/soak/**'];
-const slow = mode === '--changed' ? [['unit tests of the change', 'vitest', changed]] : all;
+const slow = mode === '--changed' ? [['unit tests of the change', 'vitest', testsOfChange()]] : all;
+
+function testsOfChange() {
+  const git = (...args) =>
+    execFileSync('git', args, { encoding: 'utf8' }).split('\n').filter(Boolean);
+  const files = [
+    ...git('diff', '--name-only', '--merge-base', since),
+    ...git('ls-files', '--others', '--exclude-standard'),
+  ];
+  // Nearly every test imports the catalogs, but a new text can only break the tests of the catalogs.
+  const sources = files.map((file) => {
+    return file.startsWith('src/i18n/catalogs/') ? 'src/i18n/catalogs.test.ts' : file;
+  });
+  // The soak takes longer than all other tests of the engine together.
+  return ['related', '--run', '--exclude=test/soak/**', ...sources];
+}
 
 /** The lines in which Vitest and Playwright count their tests. */
 const COUNTS = /^\s*(No test files found|Test Files|Tests|\d+ (passed|skipped))\b/;
