@@ -96,7 +96,7 @@ export interface Session {
   lastActive: number;
   deviceId?: string;
   refreshToken: string;
-  /** Still valid until the access token that replaced it was used. */
+  /** Still valid until the access token given with the current refresh token is used. */
   previousRefreshToken?: string;
   /** Set when the session belongs to a program instead of a device. */
   botToken?: AccessToken;
@@ -104,6 +104,8 @@ export interface Session {
 
 export interface AccessToken {
   sessionId: string;
+  /** The refresh token that was given with it. */
+  refreshToken: string;
   expiresAt: number;
   used: boolean;
 }

@@ -28,8 +28,9 @@ function giveTokens(state: State, account: Account, session: Session) {
   const accessToken = secret();
   const expiresIn = state.limits.accessTokenSeconds;
   const expiresAt = state.clock.now() + expiresIn * 1000;
-  state.accessTokens.set(accessToken, { sessionId: session.id, expiresAt, used: false });
   const { refreshToken } = session;
+  const token = { sessionId: session.id, refreshToken, expiresAt, used: false };
+  state.accessTokens.set(accessToken, token);
   return { accessToken, refreshToken, expiresIn, user: accountView(account) };
 }
 
@@ -64,10 +65,8 @@ export function signedIn(state: State, headers: Headers) {
   const session = state.sessions.get(token?.sessionId ?? '');
   const me = state.accounts.get(session?.userId ?? '');
   if (!token || !session || !me) return refuse('unauthorized', { message: 'sign in required' });
-  if (!token.used) {
-    token.used = true;
-    session.previousRefreshToken = undefined;
-  }
+  token.used = true;
+  if (token.refreshToken === session.refreshToken) session.previousRefreshToken = undefined;
   session.lastActive = state.clock.now();
   return { me, session, device: deviceOf(me, session, headers.get('X-Device')) };
 }

@@ -39,6 +39,19 @@ test('a lost refresh answer signs nobody out; a replaced token does', async () =
   expect((await ani.ask('GET /v1/me')).status).toBe(401);
 });
 
+test('only the use of the new tokens ends the old ones', async () => {
+  const service = createService();
+  const ani = await signIn(service);
+  const refresh = ({ refreshToken }: typeof ani.tokens) =>
+    ask(service, 'POST /v1/auth/refresh', { refreshToken });
+  ani.tokens = (await refresh(ani.tokens)).body;
+  await service.control('/fault', { path: '/v1/auth/refresh', times: 1, lose: true });
+  await expect(refresh(ani.tokens)).rejects.toThrow(TypeError);
+  // The lost answer held the newest pair, so this is the first use of the pair before it.
+  await ani.get('GET /v1/me');
+  expect((await refresh(ani.tokens)).status).toBe(200);
+});
+
 test('two-step: the password is locked after five wrong ones, the right one included', async () => {
   const service = createService();
   const phone = '+628119999999';
