@@ -134,7 +134,7 @@ test('two members keep a cash book', async ({ server, openApp }) => {
     ]);
   });
 
-  await test.step('keep the name of a former member', async () => {
+  await test.step('keep the name and the share of a former member', async () => {
     await client.get(`DELETE /v1/spaces/${id}/members/${budiId}`);
     await ani.reload();
     await openSpace(ani, 'House');
@@ -144,6 +144,14 @@ test('two members keep a cash book', async ({ server, openApp }) => {
     await expect(ani.getByRole('dialog', { name: 'Transaction' })).toContainText(
       /Budi\W+Rp\W75,000/,
     );
+    await press(ani, 'Edit');
+    await type(ani, 'Amount', '300000');
+    await expect(find(ani, 'checkbox', 'Budi')).toBeChecked();
+    await ani.getByText('Own share of You: Rp 150,000').scrollIntoViewIfNeeded();
+    await checkScreen(ani, 'ledger-split-corrected');
+    await press(ani, 'Save');
+    await openTab(ani, 'Debts');
+    await seeFigure(ani, 'Budi: owes Rp 75,000');
   });
 });
 

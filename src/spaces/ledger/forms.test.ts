@@ -15,7 +15,7 @@ import { buildSettleOps } from './debts/settleForm';
 import { buildVoidOps } from './detail/buildVoidOps';
 import { buildTxnOps } from './form/buildTxnOps';
 import type { FormResult } from './form/formResult';
-import { emptyForm, formOf, type SplitForm, type TxnForm } from './form/txnForm';
+import { emptyForm, formOf, type SplitForm, type TxnForm, withPayer } from './form/txnForm';
 import { amountText, readAmount, retypedAmount, typedAmount } from './money/moneyText';
 import { isHalfTransfer, transferSides } from './transactions/txnGroups';
 
@@ -188,6 +188,61 @@ describe('an edit', () => {
     const txn = state.txns.get(created.id)!;
     const form = { ...formOf(txn, 'budi', 'en'), ...values };
     expect(outcome(buildTxnOps(form, state, 'budi', txn))).toEqual(expected);
+  });
+
+  const shared = (...amounts: number[]) => ({
+    splitWith: amounts.map((share, index) => ({
+      userId: ['citra', 'dodi', 'budi'][index]!,
+      share,
+    })),
+  });
+
+  // Ani paid 100. Whoever stands first gets the odd unit.
+  test.each<[string, number[], (split: SplitForm) => Partial<TxnForm>, object]>([
+    ['sends nothing without a change', [34, 33], () => ({}), []],
+    [
+      'leaves them with a new title',
+      [33, 33],
+      () => ({ description: 'A' }),
+      [{ description: 'A' }],
+    ],
+    [
+      'shares a corrected amount',
+      [33, 33],
+      () => ({ amount: '1001' }),
+      [{ amount: 1001, ...shared(334, 333) }],
+    ],
+    [
+      'keeps the payer behind somebody',
+      [34, 33],
+      () => ({ amount: '103' }),
+      [{ amount: 103, ...shared(35, 34) }],
+    ],
+    [
+      'counts a person who is added',
+      [33, 33],
+      (split) => ({ split: { ...split, people: [...split.people, 'budi'] } }),
+      [shared(25, 25, 25)],
+    ],
+    [
+      'counts the former payer',
+      [33, 33],
+      (split) => ({ split: withPayer(split, 'citra') }),
+      [{ splitWith: ['ani', 'dodi'].map((userId) => ({ userId, share: 33 })), paidBy: 'citra' }],
+    ],
+    [
+      'sends nothing when the same payer is chosen',
+      [34, 33],
+      (split) => ({ split: withPayer(split, 'ani') }),
+      [],
+    ],
+  ])('of equal shares %s', (_, amounts, change, expected) => {
+    const created = entry(shared(...amounts));
+    const state = bookWith(created);
+    const txn = state.txns.get(created.id)!;
+    const form = formOf(txn, 'budi', 'en');
+    const result = buildTxnOps({ ...form, ...change(form.split) }, state, 'budi', txn);
+    expect(outcome(result)).toEqual(expected);
   });
 
   test("a split of a webhook's expense names the user as payer", () => {

@@ -19,6 +19,7 @@ import {
   splitShares,
   sumOfShares,
   type TxnForm,
+  withPayer,
 } from './txnForm';
 
 interface SplitFieldsProps {
@@ -78,12 +79,13 @@ interface PeopleProps {
   picker: Picker;
 }
 
-function People({ split: { payer, people }, change, picker }: PeopleProps) {
+function People({ split, change, picker }: PeopleProps) {
   const t = useT();
+  const { payer, people } = split;
   const { meId, others, nameOf } = useLedger();
-  const everyone = [{ id: meId, name: nameOf(meId) }, ...others];
-  const pickPayer = (next: string) =>
-    change({ payer: next, people: [...new Set([...people, payer])].filter((id) => id !== next) });
+  const members = [meId, ...others.map(({ id }) => id)];
+  // Somebody who has left the space may still have a share of an older expense.
+  const everyone = new Set([...members, payer, ...people, ...Object.keys(split.custom)]);
   const toggle = (id: string) => {
     if (id === payer) return;
     change({ people: people.includes(id) ? people.filter((one) => one !== id) : [...people, id] });
@@ -94,18 +96,18 @@ function People({ split: { payer, people }, change, picker }: PeopleProps) {
         label={t('mob.ledger.paidBy')}
         value={payer}
         valueLabel={nameOf(payer)}
-        options={everyone.map(({ id, name }) => ({ value: id, label: name }))}
-        onPick={pickPayer}
+        options={members.map((id) => ({ value: id, label: nameOf(id) }))}
+        onPick={(next) => change(withPayer(split, next))}
         {...picker('payer')}
       />
       <View>
         <Label>{t('mob.ledger.splitWith')}</Label>
         <ChipRow role="group" label={t('mob.ledger.splitWith')}>
-          {everyone.map(({ id, name }) => (
+          {[...everyone].map((id) => (
             <Chip
               key={id}
               role="checkbox"
-              label={name}
+              label={nameOf(id)}
               on={id === payer || people.includes(id)}
               hint={id === payer ? t('mob.ledger.payerHint') : undefined}
               onPress={() => toggle(id)}

@@ -47,6 +47,17 @@ export const emptyForm = (date: string, accountId = '', payer = ''): TxnForm => 
   split: { on: false, mode: 'equal', payer, people: [], custom: {} },
 });
 
+/**
+ * The people of an equal split; undefined for any other one. The first people got the odd units, so
+ * the stored shares can depend on where the payer stood.
+ */
+function equalPeople(amount: number, shares: readonly Share[], payer: string) {
+  const sharers = shares.map(({ userId }) => userId);
+  return [...sharers, payer]
+    .map((_, place) => [...sharers.slice(0, place), payer, ...sharers.slice(place)])
+    .find((people) => JSON.stringify(equalSplit(amount, people, payer)) === JSON.stringify(shares));
+}
+
 export function formOf(txn: Transaction, meId: UserId, lang: LocaleCode): TxnForm {
   const { direction, description, categoryId = '', counterparty = '', note = '' } = txn;
   const text = (amount: number) => amountText(amount, txn.currency, lang);
@@ -54,6 +65,7 @@ export function formOf(txn: Transaction, meId: UserId, lang: LocaleCode): TxnFor
   // Nobody can owe a webhook money, so an expense that it recorded starts with the user as payer.
   const isFromWebhook = txn.createdBy === ledgerWebhookAuthor && shares.length === 0;
   const payer = txn.paidBy || (!isFromWebhook && txn.createdBy) || meId;
+  const equal = shares.length > 0 ? equalPeople(txn.amount, shares, payer) : undefined;
   return {
     ...emptyForm(txn.date, txn.accountId),
     direction,
@@ -64,12 +76,20 @@ export function formOf(txn: Transaction, meId: UserId, lang: LocaleCode): TxnFor
     amount: text(txn.amount),
     split: {
       on: shares.length > 0,
-      mode: 'custom',
+      // In custom mode the others would go on owing the same after the amount is corrected.
+      mode: equal ? 'equal' : 'custom',
       payer,
-      people: [...new Set([payer, ...shares.map(({ userId }) => userId)])],
+      people: equal ?? [...new Set([payer, ...shares.map(({ userId }) => userId)])],
       custom: Object.fromEntries(shares.map(({ userId, share }) => [userId, text(share)])),
     },
   };
+}
+
+/** The former payer takes part from now on, and the new one is no longer among those who owe. */
+export function withPayer(split: SplitForm, payer: string): SplitForm {
+  if (payer === split.payer) return split;
+  const people = [...new Set([...split.people, split.payer])].filter((id) => id !== payer);
+  return { ...split, payer, people };
 }
 
 export const sharersOf = ({ people, payer }: SplitForm) => people.filter((id) => id !== payer);
