@@ -83,10 +83,15 @@ test('two members keep a cash book', async ({ server, openApp }) => {
     await seeFigure(ani, 'Budi: owes Rp 75,000');
     await checkScreen(ani, 'ledger-debts');
     await openTab(budi, 'Debts');
+    await press(ani, 'Paid');
     await press(budi, 'Paid');
     await checkScreen(budi, 'ledger-settle');
     await press(budi, 'Record');
     await expect(ani.getByText('No debts')).toBeVisible();
+    await press(ani, 'Record');
+    await expect(ani.getByRole('alert')).toContainText('changed or deleted in the meantime');
+    await checkScreen(ani, 'ledger-settled-meanwhile');
+    await press(ani, 'Cancel');
   });
 
   await test.step('correct and void', async () => {

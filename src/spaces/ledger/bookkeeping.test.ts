@@ -5,7 +5,7 @@ import type { BuiltOp } from '#/spaces/core/ops/builders';
 import { stateOf } from '#test/spaceSeed';
 import { accountFormOf, buildAccountOps } from './accounts/accountForm';
 import { debtLines, positions } from './debts/debtLines';
-import { buildSettleOps, settleFormOf } from './debts/settleForm';
+import { buildSettleOps, debtToSettle, settleFormOf } from './debts/settleForm';
 import { buildVoidOps } from './detail/buildVoidOps';
 import { buildTxnOps } from './form/buildTxnOps';
 import type { FormResult } from './form/formResult';
@@ -165,7 +165,7 @@ describe.each(CASES)(
           lang,
           storedNameOf: String,
         };
-        save(buildSettleOps(settleFormOf(debt, ledger), debt, ledger));
+        save(buildSettleOps(settleFormOf(debt, ledger), debtToSettle(debt, state()), ledger));
       }
       expect(debtLines(state(), 'ani', false)).toEqual([]);
       expect(balanceGroups(state())[0]!.total).toBe(916_991 + 54_656);

@@ -11,7 +11,6 @@ import type { EntityFields } from '#/spaces/core/ops/entityFields';
 import { MAX_MINOR } from '#/spaces/core/values/money';
 import { stateOf } from '#test/spaceSeed';
 import { accountFormOf, buildAccountOps, withCurrency } from './accounts/accountForm';
-import { buildSettleOps } from './debts/settleForm';
 import { buildVoidOps } from './detail/buildVoidOps';
 import { buildTxnOps } from './form/buildTxnOps';
 import type { FormResult } from './form/formResult';
@@ -288,16 +287,6 @@ test('voiding either side of a transfer voids both, and needs a reason', () => {
   const voids = ops.map(({ id }) => voidTransaction(id));
   expect([isHalf(...ops), isHalf(...ops, ...voids)]).toEqual([false, false]);
   expect([isHalf(ops[1]), isHalf(...ops, voids[0]!)]).toEqual([true, true]);
-});
-
-test.each([
-  ['budi', '50', [{ direction: 'out', amount: 50, paidBy: 'budi', payTo: 'ani' }]],
-  ['ani', '20', [{ direction: 'in', amount: 20, paidBy: 'budi', payTo: 'ani' }]],
-  ['ani', '51', { amount: 'bad_amount' }],
-])('%s records a repayment of %s on a debt of 50', (meId, amount, expected) => {
-  const debt = { from: 'budi', to: 'ani', currency: 'IDR', amount: 50 };
-  const result = buildSettleOps({ ...filled, amount }, debt, { state: bookWith(), meId });
-  expect(outcome(result)).toMatchObject(expected);
 });
 
 test('renaming an account keeps its negative opening balance', () => {

@@ -13,13 +13,13 @@ import { Card } from '#/ui/layout/Card';
 import { useTheme } from '#/ui/theme/theme';
 import { type CurrencyPositions, type DebtLine, debtLines, positions } from './debtLines';
 import { SettleSheet } from './SettleSheet';
-import { debtText } from './settleForm';
+import { type DebtToSettle, debtText, debtToSettle } from './settleForm';
 
 export function Debts() {
   const t = useT();
   const { state, meId, canWrite } = useLedger();
   const [isSimplified, setSimplified] = useState(true);
-  const [settling, setSettling] = useState<DebtLine>();
+  const [settling, setSettling] = useState<DebtToSettle>();
   const lines = useMemo(() => debtLines(state, meId, isSimplified), [state, meId, isSimplified]);
   const standings = useMemo(() => positions(state), [state]);
   return (
@@ -46,7 +46,7 @@ export function Debts() {
           {line.currency !== lines[index - 1]?.currency && (
             <Heading size="small">{line.currency}</Heading>
           )}
-          <DebtCard line={line} onSettle={() => setSettling(line)} />
+          <DebtCard line={line} onSettle={() => setSettling(debtToSettle(line, state))} />
         </Fragment>
       ))}
       {!canWrite && lines.length > 0 && <Muted>{t('mob.space.readOnlyShort')}</Muted>}

@@ -1,6 +1,5 @@
 /** Records that a debt was repaid, in whole or in part. */
 import { useT } from '#/i18n/t';
-import type { Debt } from '#/spaces/core/ledger/debts';
 import { LIMITS } from '#/spaces/core/ops/limits';
 import { DateField } from '#/spaces/kit/DateField';
 import { FormSheet } from '#/spaces/ledger/form/FormSheet';
@@ -14,9 +13,9 @@ import { ErrorText, Muted } from '#/ui/controls/texts';
 import { Field } from '#/ui/fields/Field';
 import { PickRow } from '#/ui/fields/PickRow';
 import { useOpenPicker } from '#/ui/state/useOpenPicker';
-import { buildSettleOps, debtText, settleFormOf } from './settleForm';
+import { buildSettleOps, type DebtToSettle, debtText, settleFormOf } from './settleForm';
 
-export function SettleSheet({ debt, onClose }: { debt: Debt; onClose(): void }) {
+export function SettleSheet({ debt, onClose }: { debt: DebtToSettle; onClose(): void }) {
   const t = useT();
   const ledger = useLedger();
   const { currency } = debt;
@@ -30,6 +29,7 @@ export function SettleSheet({ debt, onClose }: { debt: Debt; onClose(): void }) 
     <FormSheet
       title={t('mob.ledger.settleTitle')}
       dirty={isDirty}
+      error={errorText(errors.form)}
       saveLabel={t('mob.ledger.settleDo')}
       onSave={() => save(buildSettleOps(form, debt, ledger))}
       onClose={onClose}

@@ -1,8 +1,11 @@
 /** The repayment of a debt, which is recorded as an ordinary transaction. */
 import { storedText, t } from '#/i18n/t';
 import { type Debt, settleUpFields } from '#/spaces/core/ledger/debts';
+import { filterTransactions } from '#/spaces/core/ledger/transactionQueries';
 import { createTransaction } from '#/spaces/core/ops/builders';
 import type { FieldErrors } from '#/spaces/core/ops/opFormat';
+import { OUTDATED } from '#/spaces/core/sync/types';
+import type { LedgerState } from '#/spaces/core/types';
 import { buildIfValid, type FormResult } from '#/spaces/ledger/form/formResult';
 import type { LedgerContext } from '#/spaces/ledger/ledgerContext';
 import { amountText, inlineMoneyText, readAmount } from '#/spaces/ledger/money/moneyText';
@@ -14,6 +17,21 @@ export interface SettleForm {
   amount: string;
   description: string;
 }
+
+/** A debt as it was when its sheet opened. */
+export interface DebtToSettle extends Debt {
+  repaidBefore: number;
+}
+
+const repaid = ({ from, to, currency }: Debt, state: LedgerState) =>
+  filterTransactions(state, null, { currency })
+    .filter(({ paidBy, createdBy, payTo }) => payTo === to && (paidBy ?? createdBy) === from)
+    .reduce((sum, { amount }) => sum + amount, 0);
+
+export const debtToSettle = (debt: Debt, state: LedgerState): DebtToSettle => ({
+  ...debt,
+  repaidBefore: repaid(debt, state),
+});
 
 export const debtText = ({ from, to, amount, currency }: Debt, { nameOf, lang }: LedgerContext) =>
   t('mob.ledger.debtLine', {
@@ -40,10 +58,14 @@ export const settleFormOf = (
   }),
 });
 
-/** A part of the debt may be repaid, but not more than it. */
+/**
+ * A part of the debt may be repaid, but not more than it. Both sides often record the same repayment,
+ * and the second one would turn the debt around. Expenses recorded meanwhile don't count, because the
+ * money was paid all the same.
+ */
 export function buildSettleOps(
   form: SettleForm,
-  debt: Debt,
+  debt: DebtToSettle,
   { state, meId }: Pick<LedgerContext, 'state' | 'meId'>,
 ): FormResult {
   const { from: debtor, to: creditor, currency } = debt;
@@ -51,6 +73,7 @@ export function buildSettleOps(
   const errors: FieldErrors = {};
   if (!state.accounts.has(form.accountId)) errors.accountId = 'required';
   if (amount <= 0 || amount > debt.amount) errors.amount = 'bad_amount';
+  else if (amount > debt.amount - (repaid(debt, state) - debt.repaidBefore)) errors.form = OUTDATED;
   if (!form.description.trim()) errors.description = 'required';
   const direction = creditor === meId ? 'in' : 'out';
   return buildIfValid(errors, () => [

@@ -3,6 +3,7 @@ import { t } from '#/i18n/t';
 import type { TextKey } from '#/i18n/textKeys';
 import type { BuiltOp } from '#/spaces/core/ops/builders';
 import { type FieldErrors, SpaceOpError } from '#/spaces/core/ops/opFormat';
+import { OUTDATED } from '#/spaces/core/sync/types';
 
 export type FormResult = { ok: true; ops: BuiltOp[] } | { ok: false; errors: FieldErrors };
 
@@ -28,6 +29,7 @@ const ERROR_KEYS: Record<string, TextKey> = {
   split_over: 'mob.ledger.err.splitOver',
   bad_currency: 'mob.ledger.err.currency',
   voided: 'mob.ledger.err.voided',
+  [OUTDATED]: 'shared.space.err.outdated',
 };
 
 export const errorText = (code: string | undefined) =>
