@@ -374,6 +374,9 @@ test('a changed key is refused until it is accepted', async () => {
   expect(check.number).toBe(((await budi.start().safety('ani')) as { number: string }).number);
   await ani.e2ee.acceptKeys([...check.changed, { ...ani.ref, identityDH: '' }]);
   expect(await ani.e2ee.open(budi.ref, body, { again: true })).toBe('new');
+  // Accepted once more, it still opens what was sealed in the same session.
+  await ani.e2ee.acceptKeys(check.changed);
+  expect(await ani.e2ee.open(budi.ref, await seal(budi, ani, 'next'))).toBe('next');
   expect(await ani.e2ee.safety('budi')).toMatchObject({ state: 'ok' });
   expect(await ani.e2ee.safety('nobody')).toEqual({ state: 'unavailable' });
 });

@@ -24,6 +24,7 @@ const previousKey = (device: DeviceRef) => `e2ee:previous:${nameOf(device)}`;
 const trustKey = (device: DeviceRef) => `e2ee:trust:${nameOf(device)}`;
 const failKey = (device: DeviceRef) => `e2ee:fails:${nameOf(device)}`;
 const peersKey = (userId: UserId) => `e2ee:peers:${userId}`;
+const ACCEPTED = 'e2ee:accepted';
 
 export const sameDevice = (a: DeviceRef, b: DeviceRef) =>
   a.userId === b.userId && a.deviceId === b.deviceId;
@@ -149,11 +150,30 @@ export async function knownDevices(keys: KeyValues, userIds: UserId[]): Promise<
   return lists.flat();
 }
 
-/** Trusts this key whatever was trusted before; sessions under the old one are dropped. */
+/**
+ * The devices whose changed keys were accepted, and whose locked messages have not all been tried
+ * again since.
+ */
+export const acceptedDevices = async (keys: Pick<KeyValues, 'get'>): Promise<DeviceRef[]> =>
+  JSON.parse((await keys.get(ACCEPTED)) ?? '[]');
+
+export const forgetAccepted = (keys: Pick<KeyValues, 'del'>) => keys.del(ACCEPTED);
+
+async function noteAccepted(keys: KeyValues, device: DeviceRef) {
+  const accepted = await acceptedDevices(keys);
+  if (accepted.some((other) => sameDevice(other, device))) return;
+  await keys.set(ACCEPTED, JSON.stringify([...accepted, device]));
+}
+
+/** Trusts this key whatever was trusted before; sessions under another one are dropped. */
 export async function replaceTrust(keys: KeyValues, device: DeviceRef, identityDH: Uint8Array) {
+  await noteAccepted(keys, device);
+  await remember(keys, device);
+  const trusted = await trustRecord(keys, device);
+  // The sessions of a key that is accepted once more may be needed for messages still locked.
+  if (trusted?.ik === toHex(identityDH)) return;
   await saveTrust(keys, device, identityDH);
   for (const name of [sessionKey(device), previousKey(device), failKey(device)]) {
     if (await keys.get(name)) await keys.del(name);
   }
-  await remember(keys, device);
 }

@@ -164,7 +164,10 @@ export interface E2EE {
   ensureRegistered(): Promise<void>;
   knownDevices(userIds: UserId[]): Promise<DeviceRef[]>;
   safety(userId: UserId, signal?: AbortSignal, check?: Check): Promise<SafetyCheck>;
-  /** Trusts the changed keys. Messages encrypted under the old ones stay unreadable. */
+  /**
+   * Trusts the changed keys, and adds their devices to `acceptedDevices` in the same transaction.
+   * Messages encrypted under the old keys stay unreadable.
+   */
   acceptKeys(changed: ChangedKey[], check?: Check): Promise<void>;
   /** Throws an abort error once the account has ended. */
   checkActive(): void;

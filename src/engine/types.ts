@@ -73,6 +73,8 @@ export interface EngineState {
   isResending?: boolean;
   /** The store failed; no resend during the wait. */
   resendBackoff?: { failures: number; wait: Wait };
+  /** Messages of accepted devices are being opened again, or could not be; no try during the wait. */
+  reopenBackoff?: { failures: number; wait: Wait };
   paused: boolean;
 }
 

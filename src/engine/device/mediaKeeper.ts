@@ -21,11 +21,11 @@ export class NotKeptError extends Error {
   override name = 'NotKeptError';
 }
 
-function openWith(bytes: Uint8Array, payload: FilePayload): Uint8Array | undefined {
+/** Undefined if the file is damaged or the key is wrong: retrying would never end. */
+export function openWith(bytes: Uint8Array, payload: FilePayload): Uint8Array | undefined {
   try {
     return openFile(bytes, payload.key);
   } catch {
-    // The file is damaged or the key is wrong. Retrying would block the chat for ever.
     return undefined;
   }
 }

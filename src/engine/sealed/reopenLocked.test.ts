@@ -27,8 +27,11 @@ const locked = row(2, {
 
 const done = async () => {};
 const device = { userId: 'budi', deviceId: 'd1' };
-const reopen = (keys: object, store: LocalStore) =>
-  reopenLocked(keys as E2EE, store, 'c1', [device], done, [], done);
+const reopen = (keys: object, store: LocalStore, applyControls = done) => {
+  const waiting = async () => [];
+  const reopening = { enc: keys as E2EE, store, devices: [device], waiting, check: () => {} };
+  return reopenLocked('c1', reopening, applyControls);
+};
 
 test('a reopened reaction that cannot be stored is not lost', async () => {
   const store = openLocalStore('ani');
@@ -41,6 +44,18 @@ test('a reopened reaction that cannot be stored is not lost', async () => {
   await expect(reopen(keys, full)).rejects.toThrow('disk full');
   await reopen(keys, store);
   expect(await store.list('c1')).toEqual([{ ...message, reactions: { '👍': ['budi'] } }]);
+});
+
+test('a reopened report that cannot be applied yet is not lost', async () => {
+  const store = openLocalStore('dewi');
+  await store.put('c1', [locked]);
+  const report = { t: 'unopened' as const, ids: ['m1'] };
+  const keys = { begin: done, flush: done, discard: done, open: async () => encodeControl(report) };
+  const apply = vi.fn(done).mockRejectedValueOnce(new Error('disk full'));
+  await expect(reopen(keys, store, apply)).rejects.toThrow('disk full');
+  await reopen(keys, store, apply);
+  expect(apply).toHaveBeenLastCalledWith([[locked, report]]);
+  expect(await store.list('c1')).toEqual([]);
 });
 
 test('if the keys cannot be saved, the batch that waits for them is not dropped', async () => {

@@ -1,23 +1,36 @@
 /**
- * Retries the messages that changed keys had locked, after the user has accepted those keys. The
- * results are merged into the current rows under the row lock.
+ * Retries the messages of one chat that changed keys had locked, after the user has accepted those
+ * keys. The results are merged into the current rows under the row lock.
  */
 import { isAbortError } from '#/base/errors';
 import type { ChatId, UserId } from '#/base/ids';
 import { E2EEError } from '#/crypto/E2EEError';
 import { decodeFilePayload } from '#/crypto/filePayload';
-import { openFile } from '#/crypto/sealedFile';
-import type { Check, DeviceRef, E2EE } from '#/crypto/types';
+import type { Check, ControlMessage, DeviceRef, E2EE } from '#/crypto/types';
 import { lockReason } from '#/crypto/unopenedReports';
-import { type FetchRaw, lockedId } from '#/engine/device/mediaKeeper';
-import { applyReaction } from '#/engine/reactions/storedReactions';
+import { type FetchRaw, lockedId, openWith } from '#/engine/device/mediaKeeper';
+import { applyReaction, storedAt } from '#/engine/reactions/storedReactions';
 import type { KeptMessage } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 import { withRows } from '#/store/withRows';
 import { addControls } from './handledControls';
 import { type OnControl, openedRow } from './sealedCopies';
 
+/** One try to open the messages of these devices. */
+export interface Reopening {
+  enc: E2EE;
+  store: LocalStore;
+  devices: readonly DeviceRef[];
+  /** Devices whose changed keys are still not accepted. Asks the server, but only once. */
+  waiting(): Promise<readonly DeviceRef[]>;
+  check: Check;
+}
+
+export type FoundControl = [row: KeptMessage, control: ControlMessage];
+
 export interface ReopenResult {
+  /** Messages with attachments, of the same devices, that were readable already. */
+  before: KeptMessage[];
   opened: KeptMessage[];
   still: KeptMessage[];
 }
@@ -52,45 +65,49 @@ async function writeBack(store: LocalStore, chatId: ChatId, rows: KeptMessage[],
   check();
   const messages = rows.flatMap((row) => {
     const now = stored.get(row.id);
-    if (row.control || !now || now.deleted) return [];
+    if (row.control || !now || now.deleted || now.secure) return [];
     const { reactions, unopened } = now;
     return [{ ...row, ...(reactions && { reactions }), ...(unopened && { unopened }) }];
   });
   if (messages.length > 0) await store.put(chatId, messages);
-  const controls = rows.filter((row) => row.control);
-  for (const row of controls) {
-    // The row goes last: if the reaction can't be stored now, the next try needs it.
-    if (row.reaction) await applyReaction(store, chatId, row.reaction, row.senderId, check);
-    check();
-    await store.removeById(chatId, row.id);
+  for (const { reaction, senderId } of rows) {
+    if (reaction) await applyReaction(store, chatId, reaction, senderId, check);
   }
-  const ids = controls.map(({ id }) => id);
-  await addControls(store, chatId, ids);
 }
 
-export async function reopenLocked(
-  enc: E2EE,
-  store: LocalStore,
+async function removeControls(store: LocalStore, chatId: ChatId, rows: KeptMessage[]) {
+  const ids = rows.filter((row) => row.control).map(({ id }) => id);
+  await addControls(store, chatId, ids);
+  for (const id of ids) await store.removeById(chatId, id);
+}
+
+type ApplyControls = (controls: readonly FoundControl[]) => Promise<void>;
+
+/**
+ * Every step can be repeated, so a try that fails or ends half-way costs nothing: control messages
+ * are removed after they were applied, and the used keys are saved last.
+ */
+async function reopenRows(
   chatId: ChatId,
-  devices: readonly DeviceRef[],
-  onControl: OnControl,
-  waiting: readonly DeviceRef[],
-  check: Check,
-): Promise<ReopenResult> {
-  const locked = (await store.list(chatId)).filter(
-    (row) => row.enc && !row.secure && row.sealed && !row.deleted && sentBy(row, devices),
-  );
-  check();
-  if (locked.length === 0) return { opened: [], still: [] };
+  locked: readonly KeptMessage[],
+  { enc, store, waiting, check }: Reopening,
+  applyControls: ApplyControls,
+): Promise<KeptMessage[]> {
+  // Not during the batch, because the answer has to wait for its end.
+  const stillChanged = await waiting();
+  const controls: FoundControl[] = [];
   const rows: KeptMessage[] = [];
   await enc.begin();
   try {
     for (const row of locked) {
       check();
-      rows.push(await retry(enc, row, onControl, waiting));
+      rows.push(await retry(enc, row, (...found) => controls.push(found), stillChanged));
     }
     check();
     await withRows(chatId, () => writeBack(store, chatId, rows, check));
+    await applyControls(controls);
+    check();
+    await withRows(chatId, () => removeControls(store, chatId, rows));
     check();
   } catch (error) {
     await enc.discard();
@@ -98,8 +115,26 @@ export async function reopenLocked(
   }
   // Even if this fails it ends the batch, and a discard would then drop the next one.
   await enc.flush();
+  return rows;
+}
+
+/** Returns undefined if these devices have sent nothing to the chat. */
+export async function reopenLocked(
+  chatId: ChatId,
+  reopening: Reopening,
+  applyControls: ApplyControls,
+): Promise<ReopenResult | undefined> {
+  const { store, devices, check } = reopening;
+  const sent = (await store.list(chatId)).filter(
+    (row) => row.enc && !row.deleted && sentBy(row, devices),
+  );
+  check();
+  if (sent.length === 0) return undefined;
+  const locked = sent.filter((row) => !row.secure && row.sealed);
+  const rows = locked.length > 0 ? await reopenRows(chatId, locked, reopening, applyControls) : [];
   const messages = rows.filter((row) => !row.control);
   return {
+    before: sent.filter((row) => row.secure && row.media),
     opened: messages.filter((row) => row.secure),
     still: messages.filter((row) => !row.secure),
   };
@@ -128,30 +163,39 @@ export async function keysStillChanged(
   return devices;
 }
 
-/** Opens the attachments of reopened messages, from the sealed copies kept here if it can. */
+/**
+ * Stores the attachments of reopened messages, from the sealed copies kept here if it can. It looks
+ * for such copies of `before`, too: an earlier try may have ended before it got to the attachments.
+ */
 export async function keepReopened(
   chatId: ChatId,
-  store: LocalStore,
-  opened: readonly KeptMessage[],
+  { before, opened }: ReopenResult,
+  { store, check }: Reopening,
   fetchRaw: FetchRaw,
-  check: Check,
 ): Promise<void> {
-  for (const { media, deleted, body, seq, createdAt } of opened) {
-    const payload = media && !deleted ? decodeFilePayload(body) : null;
-    if (!media || payload?.id !== media.id) continue;
-    try {
-      if (await store.hasMedia(media.id)) continue;
-      check();
-      const locked = await store.getMedia(lockedId(media.id));
-      const raw = locked?.bytes ?? (await fetchRaw(media.id));
-      check();
-      const mime = payload.mime || media.mime;
-      const bytes = openFile(raw, payload.key);
-      await store.putMedia(chatId, { mediaId: media.id, seq, createdAt, mime, bytes });
-    } catch (error) {
-      // One attachment that fails must not keep the other messages locked.
+  const download = (id: string) =>
+    fetchRaw(id).catch((error) => {
+      // The screen that shows the file downloads it again.
       if (isAbortError(error)) throw error;
-    }
+    });
+  for (const row of [...before, ...opened]) {
+    const { media, seq, createdAt } = row;
+    const payload = media && decodeFilePayload(row.body);
+    if (!media || payload?.id !== media.id || (await store.hasMedia(media.id))) continue;
+    check();
+    const locked = await store.getMedia(lockedId(media.id));
+    const sealed = locked?.bytes ?? (opened.includes(row) ? await download(media.id) : undefined);
+    check();
+    const bytes = sealed && openWith(sealed, payload);
+    if (!bytes) continue;
+    const mime = payload.mime || media.mime;
+    await withRows(chatId, async () => {
+      // The message may have been deleted or cleared meanwhile.
+      const now = await storedAt(store, chatId, row.id, seq);
+      check();
+      if (!now || now.deleted) return;
+      await store.putMedia(chatId, { mediaId: media.id, seq, createdAt, mime, bytes });
+    });
   }
   check();
 }

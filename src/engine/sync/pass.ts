@@ -4,10 +4,11 @@
  */
 import { endUnansweredWaits, nextTryMs } from '#/engine/device/deviceBackoff';
 import { markOpenChat, sendReads } from '#/engine/reads/readMarks';
+import { resumeReopening } from '#/engine/sealed/acceptKeys';
 import { isReportDue, reportUnopened } from '#/engine/sealed/reportUnopened';
 import type { Engine } from '#/engine/types';
 import { announceIncoming } from './announceIncoming';
-import { paintFirst, restoreUnsent } from './firstPaint';
+import { paintFirst, restoreUnsent, showKept } from './firstPaint';
 import {
   loadGoneLists,
   moveEncryptedToDevice,
@@ -39,6 +40,7 @@ type Step = (pass: Pass) => Promise<unknown> | unknown;
 const STEPS: readonly Step[] = [
   saveUnsent,
   waitForFirstPaint,
+  reopenMessages,
   readConversations,
   endOutage,
   noteMissingChats,
@@ -75,6 +77,19 @@ async function waitForFirstPaint({ engine, run }: Pass) {
   await engine.queues.reads.load();
   await run.firstPaint;
   if (run.isPaintDue && !run.live) await paintFirst(engine, run);
+}
+
+/**
+ * Goes on with messages whose keys were accepted. Before the list is read, because it works offline,
+ * and not awaited, because their attachments may have to be downloaded.
+ */
+function reopenMessages({ engine, run }: Pass) {
+  const reopen = async () => {
+    if (await resumeReopening(engine)) await showKept(engine, run);
+  };
+  reopen().catch(() => {
+    // The accepted devices stay listed, and a later pass tries again.
+  });
 }
 
 /** The server has answered after failed passes: whatever waited only for that goes on. */

@@ -1,0 +1,164 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { acceptedDevices } from '#/crypto/peers';
+import { elapsedMs } from '#test/simulation/clock';
+import type { Device } from '#test/simulation/device';
+import { createPeople, type People } from '#test/simulation/people';
+
+let people: People;
+beforeEach(() => {
+  people = createPeople();
+});
+afterEach(() => people.close());
+
+const texts = (device: Device, chatId: string) =>
+  device
+    .row(chatId)!
+    .messages.filter(({ kind }) => kind !== 'system')
+    .map(({ text, locked }) => (locked ? 'locked' : text));
+
+/** Ani and Budi have a chat and a group, both encrypted. */
+async function twoChats() {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  const group = await during(ani.chats.createGroup('Trip', [budi.userId]));
+  const chatIds = [chatId, group];
+  for (const id of chatIds) await during(ani.chats.enableE2EE(id));
+  await world.pass(3000);
+  // From now on Ani's device trusts the key that Budi's has.
+  await during(ani.e2ee.seal('Hello', [], [{ userId: budi.userId, deviceId: budi.id }]));
+  return { ani, budi, chatIds };
+}
+
+type Chats = Awaited<ReturnType<typeof twoChats>>;
+
+/** Budi's app is installed anew, so that Ani can't read what he writes. Returns his new keys. */
+async function writeWithNewKeys({ ani, budi, chatIds }: Chats, text: string) {
+  const { world, during } = people;
+  budi.kill();
+  await budi.store.wipe();
+  budi.start();
+  await world.pass(3000);
+  for (const id of chatIds) await during(budi.chats.send(id, text));
+  const file = { name: 'a.txt', type: 'text/plain', body: new Uint8Array(9), size: 9 };
+  budi.chats.sendFile(chatIds[0]!, file, `File with ${text}`);
+  await world.pass(4000);
+  const devices = await during(ani.api.userKeys(budi.userId));
+  const { userId } = budi;
+  return devices.map(({ deviceId, identityDH }) => ({ userId, deviceId, identityDH }));
+}
+
+const isAnyLeft = async ({ store }: Device) => (await acceptedDevices(store.kv)).length > 0;
+
+/** Each strikes Ani's device, and is over after half a minute. */
+const FAULTS: [name: string, strike: (ani: Device) => void][] = [
+  ['the app is killed', (ani) => ani.kill()],
+  ['nothing can be written', (ani) => ani.fillStore(30_000)],
+  [
+    'the connection is lost',
+    ({ id }) => void people.world.network.offlineUntil.set(id, elapsedMs() + 30_000),
+  ],
+];
+
+/**
+ * The fault strikes after the first write of the first acceptance, after the second one of the next,
+ * and so on until an acceptance is over before. Returns the texts that Budi has written.
+ */
+async function acceptWithFaults(chats: Chats, strike: (ani: Device) => void): Promise<string[]> {
+  const { world, during } = people;
+  const { ani } = chats;
+  const written: string[] = [];
+  for (let isDuring = true; isDuring; ) {
+    written.push(`Text ${written.length + 1}`);
+    const keys = await writeWithNewKeys(chats, written.at(-1)!);
+    // From now on only the device has the file, still sealed.
+    world.service.state.media.clear();
+    let isAccepted = false;
+    ani.afterWrites(written.length, () => {
+      isDuring = !isAccepted;
+      strike(ani);
+    });
+    const accepting = ani.chats.acceptKeys(keys).then(() => {
+      isAccepted = true;
+    });
+    await during(accepting.catch(() => {}));
+    await world.pass(10_000);
+    ani.start();
+    await world.pass(80_000);
+    // The last message is the preview in the chat list.
+    const previews = chats.chatIds.map((id) => texts(ani, id).at(-1));
+    expect(previews).toEqual([`File with ${written.at(-1)}`, written.at(-1)]);
+  }
+  return written;
+}
+
+test.each(FAULTS)(
+  'accepted keys open every message, even if %s',
+  async (_, strike) => {
+    const { world, during } = people;
+    const chats = await twoChats();
+    const { ani, budi, chatIds } = chats;
+    const written = await acceptWithFaults(chats, strike);
+    for (const id of chatIds) {
+      ani.open(id);
+      await world.pass(3000);
+    }
+    const withFiles = written.flatMap((text) => [text, `File with ${text}`]);
+    expect(chatIds.map((id) => texts(ani, id))).toEqual([withFiles, written]);
+    const stored = await ani.store.list(chatIds[0]!);
+    const media = stored.flatMap((row) => row.media?.id ?? []);
+    const kept = await Promise.all(media.map((id) => ani.store.hasMedia(id)));
+    expect(kept).toEqual(written.map(() => true));
+    expect(await isAnyLeft(ani)).toBe(false);
+    const announced = ani.incoming.map(({ message }) => message.id);
+    expect(new Set(announced).size).toBe(announced.length);
+
+    await during(ani.chats.send(chatIds[0]!, 'Thanks'));
+    budi.open(chatIds[0]);
+    await world.pass(5000);
+    expect(texts(budi, chatIds[0]!).at(-1)).toBe('Thanks');
+    const reported = (await budi.store.list(chatIds[0]!)).filter(({ unopened }) => unopened);
+    expect(reported).toEqual([]);
+  },
+  60_000,
+);
+
+test('without a connection the next start opens the messages, too', async () => {
+  const { world, during } = people;
+  const chats = await twoChats();
+  const { ani, chatIds } = chats;
+  const keys = await writeWithNewKeys(chats, 'Hello');
+  ani.afterWrites(1, () => ani.kill());
+  await during(ani.chats.acceptKeys(keys).catch(() => {}));
+  world.network.offlineUntil.set(ani.id, Number.POSITIVE_INFINITY);
+  ani.start();
+  await world.pass(60_000);
+  expect(chatIds.map((id) => texts(ani, id))).toEqual([['File with Hello'], ['Hello']]);
+});
+
+test('accepting the next key of a device loses nothing that waits for the one before', async () => {
+  const { world, during } = people;
+  const chats = await twoChats();
+  const { ani, chatIds } = chats;
+  const first = await writeWithNewKeys(chats, 'One');
+  ani.afterWrites(1, () => ani.fillStore(20_000));
+  await during(ani.chats.acceptKeys(first));
+  const second = await writeWithNewKeys(chats, 'Two');
+  await world.pass(ani.storeFullUntil - elapsedMs());
+  expect(await isAnyLeft(ani)).toBe(true);
+  await during(ani.chats.acceptKeys(second));
+  ani.open(chatIds[1]);
+  await world.pass(60_000);
+  expect(texts(ani, chatIds[1]!)).toEqual(['One', 'Two']);
+});
+
+test('a message that can never be opened keeps no other one waiting', async () => {
+  const { world, during } = people;
+  const chats = await twoChats();
+  const { ani, chatIds } = chats;
+  await writeWithNewKeys(chats, 'Its key was never accepted');
+  await during(ani.chats.acceptKeys(await writeWithNewKeys(chats, 'Hello')));
+  expect(await isAnyLeft(ani)).toBe(false);
+  ani.open(chatIds[1]);
+  await world.pass(3000);
+  expect(texts(ani, chatIds[1]!)).toEqual(['locked', 'Hello']);
+});
