@@ -4,7 +4,6 @@ import type { Account } from '#/app/account/account';
 import { useAccount, useLiveChats } from '#/app/account/useAccount';
 import { accountPeople, usePickablePeople } from '#/app/people/accountPeople';
 import { type ChatId, newMessageId } from '#/base/ids';
-import { useStore } from '#/base/store';
 import type { ChatRow } from '#/model/records';
 import { accountEnded } from '#/net/http/requestScope';
 import { SpaceScreen } from '#/spaces/shell/SpaceScreen';
@@ -30,7 +29,6 @@ export function OpenSpace({ chat }: { chat: ChatRow }) {
   const account = useAccount();
   const { live } = useLiveChats();
   const { lookupKnown } = accountPeople.use();
-  const chats = useStore(account.chats);
   // An editor queues its final edits while it unmounts, when the space can no longer send them.
   useEffect(() => leftUnsent.of(account).notify, [account]);
   return (
@@ -43,7 +41,7 @@ export function OpenSpace({ chat }: { chat: ChatRow }) {
       rosterCache={spaceRosters.use()}
       people={usePickablePeople(true)}
       lookup={live ? lookupKnown : undefined}
-      chats={chats}
+      chats={account.chats}
       onShareText={useCallback(
         (id: ChatId, text: string) => shareText(account, id, text),
         [account],

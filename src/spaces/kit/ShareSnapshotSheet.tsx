@@ -4,6 +4,7 @@
  */
 import { useState } from 'react';
 import { FlatList, StyleSheet } from 'react-native';
+import { createStore, useStore } from '#/base/store';
 import { useT } from '#/i18n/t';
 import { forwardTargets } from '#/model/messages/forwarding';
 import { nameHas } from '#/model/people/nameHas';
@@ -22,9 +23,12 @@ import { useAction } from '#/ui/state/useAction';
 import { GUTTER, space } from '#/ui/theme/tokens';
 import { useSpaceHost } from './spaceContexts';
 
+const NO_CHATS = createStore<readonly ChatRow[]>([]);
+
 export function ShareSnapshotSheet({ text, onClose }: { text: string; onClose(): void }) {
   const t = useT();
   const host = useSpaceHost();
+  const chats = useStore(host?.shareTargets ?? NO_CHATS);
   const [search, setSearch] = useState('');
   const [picked, setPicked] = useState<ChatRow>();
   const { run, busy, error } = useAction();
@@ -58,7 +62,7 @@ export function ShareSnapshotSheet({ text, onClose }: { text: string; onClose():
       }
     >
       <FlatList
-        data={forwardTargets(host?.shareTargets ?? []).filter(nameHas(search))}
+        data={forwardTargets(chats).filter(nameHas(search))}
         keyExtractor={({ id }) => id}
         keyboardShouldPersistTaps="handled"
         // The preview scrolls with the list, so that rows stay reachable above the keyboard.

@@ -1,6 +1,7 @@
 /** What the space screen gives to the body of a space. */
 import type { ChatId, UserId } from '#/base/ids';
 import type { Off } from '#/base/listeners';
+import type { Store } from '#/base/store';
 import type { Person } from '#/model/people/person';
 import type { ChatRow, SpaceType } from '#/model/records';
 import type { SpaceMember } from '#/net/records';
@@ -9,9 +10,12 @@ import type { StateOf } from '#/spaces/core/types';
 import type { LocalStore } from '#/store/types';
 import type { IconName } from '#/ui/controls/Icon';
 
+/** The part of a space's row that its body shows. The rest changes with every operation. */
+export type BodyChat = Pick<ChatRow, 'id' | 'name' | 'role' | 'memberIds'>;
+
 /** A body fills the area below the header. The screen handles insets and the keyboard. */
 export interface SpaceBodyProps<T extends SpaceType = SpaceType> {
-  chat: ChatRow;
+  chat: BodyChat;
   meId: UserId;
   space: SpaceHandle<StateOf<T>>;
   /** The people that the account knows, members or not. */
@@ -26,7 +30,7 @@ export interface SpaceHost {
   /** By user id, former members included. */
   memberNames: ReadonlyMap<string, string>;
   nameOf(userId: UserId): string;
-  shareTargets: readonly ChatRow[];
+  shareTargets: Store<readonly ChatRow[]>;
   /** Sends an ordinary message. Rejects when it was not sent. */
   shareText(chatId: ChatId, text: string): Promise<void>;
   store?: LocalStore;

@@ -1,5 +1,5 @@
 /** The body of each type of space. Its code loads when a space of that type is first opened. */
-import type { ComponentType } from 'react';
+import { type ComponentType, memo } from 'react';
 import type { SpaceType } from '#/model/records';
 import type { SpaceBodyProps } from '#/spaces/kit/types';
 import { lazyScreen } from '#/ui/frame/lazyScreen';
@@ -11,10 +11,18 @@ const BODIES: { [T in SpaceType]: ComponentType<SpaceBodyProps<T>> } = {
   form: lazyScreen(async () => (await import('#/spaces/forms/FormSpace')).FormSpace),
 };
 
-/** A type that this version doesn't know gets no body, only the header and its menu. */
-export function SpaceBody(props: SpaceBodyProps) {
+interface TodaysBodyProps extends SpaceBodyProps {
+  /** Bodies ask the clock themselves. A new day renders them again. */
+  today: string;
+}
+
+/**
+ * Renders only when something in the space has changed. A type that this version doesn't know gets
+ * no body, only the header and its menu.
+ */
+export const SpaceBody = memo(function SpaceBody({ today, ...props }: TodaysBodyProps) {
   const { type } = props.space;
   if (!Object.hasOwn(BODIES, type)) return null;
   const Body = BODIES[type] as ComponentType<SpaceBodyProps>;
   return <Body {...props} />;
-}
+});

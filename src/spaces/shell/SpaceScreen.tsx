@@ -2,17 +2,20 @@
  * The screen of one open space: header, sync banner, the body of its type, and its sheets. The app
  * mounts a new one for each space.
  */
-import { useMemo, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { Keyboard, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
+import type { ChatRow } from '#/model/records';
 import { chatApi } from '#/net/clients';
 import { useSpace } from '#/spaces/core/sync/useSpace';
+import { todayYmd } from '#/spaces/core/values/dates';
 import { SpaceHostContext, SpaceShellContext } from '#/spaces/kit/spaceContexts';
-import type { SpaceHost, SpaceMenuItem, SpaceShell } from '#/spaces/kit/types';
+import type { BodyChat, SpaceHost, SpaceMenuItem, SpaceShell } from '#/spaces/kit/types';
 import { chatBack, useHolder } from '#/ui/frame/backHolder';
 import { KeyboardSafe } from '#/ui/frame/KeyboardSafe';
+import { useStable } from '#/ui/state/useStable';
 import { useTheme } from '#/ui/theme/theme';
 import { SpaceBody } from './SpaceBody';
 import { SpaceHeader } from './SpaceHeader';
@@ -22,8 +25,11 @@ import type { SpaceScreenProps } from './types';
 import { useMemberNames } from './useMemberNames';
 import { type Roster, useRoster } from './useRoster';
 
-export function SpaceScreen(props: SpaceScreenProps) {
-  const { chat, meId, people, onBack } = props;
+export function SpaceScreen({ people: latestPeople, ...given }: SpaceScreenProps) {
+  // The account lists the people anew with every message in any chat.
+  const people = useStable(latestPeople);
+  const props = { ...given, people };
+  const { chat, meId, onBack } = props;
   const { c } = useTheme();
   const { top, right, bottom, left } = useSafeAreaInsets();
   const space = useSpace({
@@ -39,12 +45,14 @@ export function SpaceScreen(props: SpaceScreenProps) {
   });
   const roster = useRoster(chat, props.rosterCache);
   const host = useHost(props, roster);
+  const bodyChat = useStable(bodyChatOf(chat));
   const { shell, bodyItems, goBack } = useShell();
   const [sheet, setSheet] = useState<SheetName>();
-  const open = (name: SheetName) => () => {
+  const open = useCallback((name: SheetName) => {
     Keyboard.dismiss();
     setSheet(name);
-  };
+  }, []);
+  const openMembers = useCallback(() => open('members'), [open]);
   const insets = { paddingTop: top, paddingRight: right, paddingBottom: bottom, paddingLeft: left };
   return (
     <SpaceHostContext value={host}>
@@ -54,13 +62,18 @@ export function SpaceScreen(props: SpaceScreenProps) {
             <SpaceHeader
               chat={chat}
               onBack={() => goBack() || onBack()}
-              onInfo={open('info')}
-              onMembers={open('members')}
-              onMenu={open('menu')}
+              onInfo={() => open('info')}
+              onMembers={openMembers}
+              onMenu={() => open('menu')}
             />
             <SyncBanner {...space} />
             <View style={{ flex: 1 }}>
-              <SpaceBody {...{ chat, meId, space, people }} onMembers={open('members')} />
+              <SpaceBody
+                {...{ meId, space, people }}
+                chat={bodyChat}
+                today={todayYmd()}
+                onMembers={openMembers}
+              />
             </View>
           </View>
         </KeyboardSafe>
@@ -69,6 +82,13 @@ export function SpaceScreen(props: SpaceScreenProps) {
     </SpaceHostContext>
   );
 }
+
+const bodyChatOf = ({ id, name, role, memberIds }: ChatRow): BodyChat => ({
+  id,
+  name,
+  role,
+  memberIds,
+});
 
 function useHost(props: SpaceScreenProps, { members }: Roster) {
   const { chat, people, chats, onShareText, local } = props;

@@ -1,5 +1,6 @@
 /** What the app gives to the screen of an open space. */
 import type { ChatId, UserId } from '#/base/ids';
+import type { Store } from '#/base/store';
 import type { Outbox } from '#/engine/queues.types';
 import type { Person } from '#/model/people/person';
 import type { ChatRow, SpaceRole, SpaceType } from '#/model/records';
@@ -42,7 +43,7 @@ export interface SpaceScreenProps {
   people: readonly Person[];
   /** Present while the server can be asked. */
   lookup?: LookupUser;
-  chats: readonly ChatRow[];
+  chats: Store<readonly ChatRow[]>;
   onShareText(chatId: ChatId, text: string): Promise<void>;
   actions: SpaceActions;
   onBack(): void;

@@ -1,6 +1,7 @@
 /** The members and group links of the open space. A failed read keeps what was known. */
 import { useCallback, useEffect, useState } from 'react';
 import type { ChatId } from '#/base/ids';
+import { isSame } from '#/engine/sync/sameRecord';
 import type { ChatRow } from '#/model/records';
 import { chatApi } from '#/net/clients';
 import { useSettled } from '#/ui/state/useSettled';
@@ -24,7 +25,8 @@ export type Roster = ReturnType<typeof useRoster>;
 export function useRoster({ id, rev, memberIds }: ChatRow, cache: SpaceRosterCache) {
   const [known, setKnown] = useState<MembersAndLinks>(() => cache.get(id) ?? { links: [] });
   const update = useCallback(
-    (part: Partial<MembersAndLinks>) => setKnown((now) => ({ ...now, ...part })),
+    (part: Partial<MembersAndLinks>) =>
+      setKnown((now) => (isSame(now, { ...now, ...part }) ? now : { ...now, ...part })),
     [],
   );
   useEffect(() => void cache.set(id, known), [cache, id, known]);

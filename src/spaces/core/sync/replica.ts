@@ -44,13 +44,13 @@ export interface Run {
 export const isStopped = (run: Run) => run.link.signal.aborted;
 
 /** The operations that the server still has to get, oldest first. */
-export const unsentOf = ({ pending, log }: Replica) =>
+export const unsentOf = ({ pending, log }: Pick<Replica, 'pending' | 'log'>) =>
   pending.filter(({ id, status }) => status !== 'rejected' && !log.has(id));
 
 export function failUnsent(replica: Replica): void {
   const unsent = new Set(unsentOf(replica));
   replica.pending = replica.pending.map((op) =>
-    unsent.has(op) ? { ...op, status: 'failed' } : op,
+    unsent.has(op) && op.status !== 'failed' ? { ...op, status: 'failed' } : op,
   );
 }
 

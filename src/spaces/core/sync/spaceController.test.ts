@@ -252,6 +252,21 @@ test('a change that is announced while a refresh is sending is still read', asyn
   expect(space.getSnapshot().confirmed.notes.size).toBe(2);
 });
 
+test('a reading that brings nothing new leaves the view as it is, over an unsent entry too', async () => {
+  const { open, upcoming } = setUp(1);
+  const space = open();
+  await space.refresh();
+  upcoming.push(new NetworkError());
+  await space.send(titled('Offline'));
+  const { state } = space.getSnapshot();
+  await vi.advanceTimersByTimeAsync(1000);
+  await space.refresh();
+  const read = space.getSnapshot();
+  expect([read.offline, read.state === state]).toEqual([false, true]);
+  await space.refresh();
+  expect(space.getSnapshot()).toBe(read);
+});
+
 test('a lost space fails the job, and a stopped controller writes nothing more', async () => {
   const { open, upcoming, options, account } = setUp(1);
   upcoming.push(new ApiError(404, 'not_found', ''), () => account.abort());

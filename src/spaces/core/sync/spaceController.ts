@@ -13,7 +13,7 @@ import { restore } from './restoring';
 import { createRetryPacing } from './retryPacing';
 import { dismiss, flush, send } from './sending';
 import { createSpaceLog } from './spaceLog';
-import { emptyView, viewOf } from './spaceView';
+import { createViewer, emptyView } from './spaceView';
 import type { SpaceController, SpaceOptions, SpaceView } from './types';
 
 /** For refreshes that nobody waits for: their failure already shows in the view as `offline`. */
@@ -38,8 +38,9 @@ export function createSpaceController<T extends SpaceType>(
     ready: false,
     offline: false,
     canCompact: true,
-    notify: () => view.set(viewOf(replica)),
+    notify: () => view.change(nextView),
   };
+  const nextView = createViewer(replica);
 
   function beginRun(): Run {
     const link = linkSignals(options.signal, session.signal);

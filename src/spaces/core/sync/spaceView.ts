@@ -1,4 +1,5 @@
 /** What screens see of a space: the log's state with the user's unconfirmed operations on top. */
+import { isSameList } from '#/base/lists';
 import type { SpaceType } from '#/model/records';
 import { decodeOp } from '#/spaces/core/ops/opFormat';
 import { applySpace } from '#/spaces/core/replay/applySpace';
@@ -12,28 +13,47 @@ export function emptyView<T extends SpaceType>(type: T): SpaceView<StateOf<T>> {
 }
 
 /** The operations that follow the confirmed state, as entries of the log. */
-function unconfirmedOf(replica: Replica): SpaceLogEntry[] {
-  const { log, options } = replica;
+function unconfirmedOf({ log, options, pending }: Replica, last: readonly SpaceLogEntry[]) {
   const accepted = log.beyondGap();
   const lastSeq = accepted.at(-1)?.seq ?? log.confirmed.seq;
-  const at = Date.now();
-  const unsent = unsentOf(replica).map(({ id, body }, index) => ({
-    id,
-    seq: lastSeq + 1 + index,
-    by: options.meId,
-    at,
-    op: decodeOp(body),
-  }));
+  const unsent = unsentOf({ log, pending }).map(({ id, body }, index): SpaceLogEntry => {
+    const seq = lastSeq + 1 + index;
+    const known = last.find((entry) => entry.id === id && entry.seq === seq);
+    return known ?? { id, seq, by: options.meId, at: Date.now(), op: decodeOp(body) };
+  });
   return [...accepted, ...unsent];
 }
 
-export function viewOf(replica: Replica): SpaceView {
-  const { log, ready, offline } = replica;
-  const { type } = replica.options;
-  const { confirmed } = log;
-  const unconfirmed = unconfirmedOf(replica);
-  const state = unconfirmed.length > 0 ? applySpace(confirmed, unconfirmed) : confirmed;
-  const pending = replica.pending.filter(({ id, status }) => status === 'rejected' || !log.has(id));
-  const percentRead = ready ? undefined : replica.percentRead;
-  return { type, state, confirmed, pending, ready, percentRead, offline };
+/**
+ * Returns the function that gives the next view after the last one. What is equal in both stays the
+ * same object, the whole view included, because screens render again for every new one.
+ */
+export function createViewer(replica: Replica): (last: SpaceView) => SpaceView {
+  let unconfirmed: readonly SpaceLogEntry[] = [];
+
+  function stateAfter(last: SpaceView) {
+    const { confirmed } = replica.log;
+    const before = unconfirmed;
+    unconfirmed = unconfirmedOf(replica, before);
+    if (confirmed === last.confirmed && isSameList(unconfirmed, before)) return last.state;
+    return unconfirmed.length > 0 ? applySpace(confirmed, unconfirmed) : confirmed;
+  }
+
+  return (last) => {
+    const { log, ready, offline, options } = replica;
+    const pending = replica.pending.filter(
+      ({ id, status }) => status === 'rejected' || !log.has(id),
+    );
+    const next: SpaceView = {
+      type: options.type,
+      state: stateAfter(last),
+      confirmed: log.confirmed,
+      pending: isSameList(pending, last.pending) ? last.pending : pending,
+      ready,
+      percentRead: ready ? undefined : replica.percentRead,
+      offline,
+    };
+    const names = Object.keys(next) as (keyof SpaceView)[];
+    return names.every((name) => next[name] === last[name]) ? last : next;
+  };
 }

@@ -1,6 +1,7 @@
 /** Links the open space to a group that the user manages: first the group, then its members' role. */
 import { useState } from 'react';
 import type { ChatId } from '#/base/ids';
+import { type Store, useStore } from '#/base/store';
 import { useT } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
 import type { SpaceLink } from '#/net/records';
@@ -17,7 +18,7 @@ import { LinkTerms } from './LinkTerms';
 
 export interface LinkToGroupSheetProps {
   space: ChatRow;
-  chats: readonly ChatRow[];
+  chats: Store<readonly ChatRow[]>;
   links: readonly SpaceLink[];
   onLink(groupId: ChatId, memberRole: MemberRole): Promise<unknown>;
   onClose(): void;
@@ -25,12 +26,13 @@ export interface LinkToGroupSheetProps {
 
 export function LinkToGroupSheet({ space, chats, links, onLink, onClose }: LinkToGroupSheetProps) {
   const t = useT();
+  const rows = useStore(chats);
   const [group, setGroup] = useState<ChatRow>();
   const [role, setRole] = useState<MemberRole>(defaultMemberRole(space.spaceType ?? 'notes'));
   const { run, busy, error, reset } = useAction();
 
   if (!group) {
-    const groups = linkableGroups(chats, links);
+    const groups = linkableGroups(rows, links);
     return (
       <Sheet flush title={t('mob.space.links.toGroup')} onClose={onClose}>
         {groups.length === 0 && <EmptyText>{t('mob.space.links.noGroup')}</EmptyText>}
