@@ -1,5 +1,5 @@
 /** The body of a notes space: a tab for notes and one for tasks, or the editor of the open note. */
-import { useMemo, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { listTasks } from '#/spaces/core/notes/taskQueries';
@@ -21,13 +21,13 @@ export function NotesSpace({ chat, meId, space }: SpaceBodyProps<'notes'>) {
   const [shareText, setShareText] = useState<string>();
   const n = useMemo(() => listTasks(space.state, { showDone: false }).length, [space.state]);
   useSpaceReminders(chat.id, meId, space);
+  const openNote = useCallback((id: string) => {
+    setTab('notes');
+    setNoteId(id);
+  }, []);
   if (!space.ready) return <SpaceLoading space={space} />;
 
   const shared = { meId, space, onShare: setShareText };
-  const openNote = (id: string) => {
-    setTab('notes');
-    setNoteId(id);
-  };
   return (
     <>
       {noteId ? (

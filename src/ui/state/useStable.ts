@@ -1,9 +1,18 @@
-/** Gives the earlier object while the content stays the same, so that what gets it can skip a render. */
-import { useRef } from 'react';
-import { isSame } from '#/engine/sync/sameRecord';
+/** Gives earlier objects while their content stays the same, so that what gets them can skip a render. */
+import { useMemo, useRef } from 'react';
+import { isSame, reuseUnchanged } from '#/engine/sync/sameRecord';
 
 export function useStable<V>(value: V): V {
   const kept = useRef(value);
   if (!isSame(kept.current, value)) kept.current = value;
   return kept.current;
+}
+
+/** Replaces only the rows whose own content changed. `rows` must be the same list until one does. */
+export function useStableRows<Row extends { id: string }>(rows: readonly Row[]): readonly Row[] {
+  const kept = useRef<readonly Row[]>([]);
+  return useMemo(() => {
+    kept.current = reuseUnchanged(new Map(kept.current.map((row) => [row.id, row])), rows);
+    return kept.current;
+  }, [rows]);
 }

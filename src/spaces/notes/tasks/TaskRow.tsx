@@ -1,4 +1,5 @@
 /** A task in the list, and the head of a section. */
+import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { UserId } from '#/base/ids';
 import { formatNumber } from '#/i18n/formats';
@@ -27,7 +28,8 @@ export interface SectionHeadProps {
   onToggle(): void;
 }
 
-export function SectionHead({ section, count, isOpen, onToggle }: SectionHeadProps) {
+export const SectionHead = memo(function SectionHead(props: SectionHeadProps) {
+  const { section, count, isOpen, onToggle } = props;
   const label = `${useT()(`mob.space.section.${section}`)} (${formatNumber(count)})`;
   const folds = section === 'done';
   const text = (
@@ -54,25 +56,25 @@ export function SectionHead({ section, count, isOpen, onToggle }: SectionHeadPro
       <Icon name={isOpen ? 'chevronDown' : 'chevronRight'} size={16} />
     </Tap>
   );
-}
+});
 
 export interface TaskRowProps {
   task: Task;
-  /** The linked note, if it still exists. */
+  section: TaskSection;
   note?: Note;
   meId: UserId;
   today: string;
   canWrite: boolean;
-  isOverdue: boolean;
   canUndo: boolean;
-  onToggle(): void;
-  onOpen(): void;
+  /** The row skips rendering only while these stay the same functions. */
+  onToggle(task: Task): void;
+  onOpen(task: Task): void;
   onOpenNote(noteId: string): void;
 }
 
-export function TaskRow(props: TaskRowProps) {
-  const { task, note, meId, today, canWrite, isOverdue, canUndo, onToggle, onOpen, onOpenNote } =
-    props;
+export const TaskRow = memo(function TaskRow(props: TaskRowProps) {
+  const { task, section, note, meId, today, canWrite, canUndo, onOpen, onOpenNote } = props;
+  const onToggle = () => props.onToggle(task);
   const { title, done, labels = [], assignee } = task;
   const t = useT();
   const host = useSpaceHost();
@@ -86,7 +88,7 @@ export function TaskRow(props: TaskRowProps) {
           role="button"
           aria-label={[title, ...labels, due, who].filter(Boolean).join(', ')}
           accessibilityHint={t('mob.space.task.open')}
-          onPress={onOpen}
+          onPress={() => onOpen(task)}
           style={styles.main}
         >
           <AppText size="input" tone={done ? 'fg-3' : 'fg'} style={done && struckThrough}>
@@ -95,7 +97,7 @@ export function TaskRow(props: TaskRowProps) {
           <LabelBadges labels={labels} />
           {!!(due || who) && (
             <Muted cap="ui">
-              {due && isOverdue ? (
+              {due && section === 'overdue' ? (
                 <Muted cap="ui" tone="danger" weight="600">
                   {due}
                 </Muted>
@@ -127,7 +129,7 @@ export function TaskRow(props: TaskRowProps) {
       )}
     </>
   );
-}
+});
 
 const styles = StyleSheet.create({
   head: {

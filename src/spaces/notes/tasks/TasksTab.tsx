@@ -1,5 +1,5 @@
 /** The tasks tab with its sheet. It turns what the user does into operations. */
-import { useState } from 'react';
+import { useCallback, useState } from 'react';
 import type { UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import { tasksShareText } from '#/spaces/core/notes/shareTexts';
@@ -30,12 +30,20 @@ export function TasksTab({ meId, space, spaceName, onOpenNote, onShare }: TasksT
   /** Holds the task as it was when the sheet opened, or no task for a new one. */
   const [sheet, setSheet] = useState<{ task?: Task }>();
   const { put, error, setError } = usePut(space);
-  const send: Put = (build) => {
-    setError(undefined);
-    return put(build);
-  };
+  const send = useCallback<Put>(
+    (build) => {
+      setError(undefined);
+      return put(build);
+    },
+    [put, setError],
+  );
   const today = todayYmd();
+  const open = useCallback((task: Task) => setSheet({ task }), []);
   const close = () => setSheet(undefined);
+  const toggle = useCallback(
+    ({ id, done }: Task) => void send(() => setTaskDone(id, !done)),
+    [send],
+  );
 
   /** The sheet stays open with its input when the task can't be saved. */
   function save(fields: TaskFields) {
@@ -67,8 +75,8 @@ export function TasksTab({ meId, space, spaceName, onOpenNote, onShare }: TasksT
       <TasksView
         {...{ meId, space, today, onOpenNote }}
         onNew={() => setSheet({})}
-        onOpen={(task) => setSheet({ task })}
-        onToggle={({ id, done }) => send(() => setTaskDone(id, !done))}
+        onOpen={open}
+        onToggle={toggle}
         onShare={() => onShare(tasksShareText(spaceName, listTasks(space.state), today))}
       />
       {sheet && (

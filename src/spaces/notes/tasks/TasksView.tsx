@@ -1,5 +1,5 @@
 /** The tasks of a space in sections by due date, with a search and a short chance to undo a tick. */
-import { useEffect, useMemo, useRef, useState } from 'react';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import type { UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
@@ -10,14 +10,17 @@ import { IconButton } from '#/ui/controls/IconButton';
 import { EmptyState } from '#/ui/feedback/EmptyState';
 import { SearchField } from '#/ui/fields/SearchField';
 import { aboveList } from '#/ui/frame/listLayout';
+import { onlyChangedRows } from '#/ui/layout/onlyChangedRows';
 import { Row } from '#/ui/layout/stacks';
 import { useRefreshControl } from '#/ui/state/useRefreshControl';
+import { useStableRows } from '#/ui/state/useStable';
 import { space as spacing } from '#/ui/theme/tokens';
 import { SectionHead, TaskRow } from './TaskRow';
 import { type TaskListRow, taskRows } from './taskRows';
 
 const UNDO_MS = 4000;
 
+/** The functions must stay the same ones, or every row renders again. */
 export interface TasksViewProps {
   meId: UserId;
   space: SpaceHandle<NotesState>;
@@ -34,16 +37,19 @@ function useJustTicked() {
   const timers = useRef(new Map<string, ReturnType<typeof setTimeout>>()).current;
   const [justTicked, setJustTicked] = useState<ReadonlySet<string>>(new Set());
   useEffect(() => () => timers.forEach(clearTimeout), [timers]);
-  function mark(id: string, isTicked: boolean) {
-    clearTimeout(timers.get(id));
-    timers.delete(id);
-    if (isTicked)
-      timers.set(
-        id,
-        setTimeout(() => mark(id, false), UNDO_MS),
-      );
-    setJustTicked(new Set(timers.keys()));
-  }
+  const mark = useCallback(
+    function mark(id: string, isTicked: boolean) {
+      clearTimeout(timers.get(id));
+      timers.delete(id);
+      if (isTicked)
+        timers.set(
+          id,
+          setTimeout(() => mark(id, false), UNDO_MS),
+        );
+      setJustTicked(new Set(timers.keys()));
+    },
+    [timers],
+  );
   return { justTicked, mark };
 }
 
@@ -63,37 +69,29 @@ export function TasksView({
   const [isDoneOpen, setDoneOpen] = useState(false);
   const { justTicked, mark } = useJustTicked();
   const refreshControl = useRefreshControl(space.refresh);
-  const rows = useMemo(
-    () => taskRows(state, { search, today, isDoneOpen, justTicked }),
-    [state, search, today, isDoneOpen, justTicked],
+  const rows = useStableRows(
+    useMemo(
+      () => taskRows(state, { search, today, isDoneOpen, justTicked }),
+      [state, search, today, isDoneOpen, justTicked],
+    ),
   );
-
-  function renderRow(row: TaskListRow) {
-    if ('count' in row) {
-      const { section, count } = row;
-      return (
-        <SectionHead
-          {...{ section, count }}
-          isOpen={isDoneOpen}
-          onToggle={() => setDoneOpen(!isDoneOpen)}
-        />
-      );
-    }
-    const { task, section } = row;
-    return (
-      <TaskRow
-        {...{ task, meId, today, canWrite, onOpenNote }}
-        note={task.noteId ? state.notes.get(task.noteId) : undefined}
-        isOverdue={section === 'overdue'}
-        canUndo={task.done && justTicked.has(task.id)}
-        onOpen={() => onOpen(task)}
-        onToggle={() => {
-          mark(task.id, !task.done);
-          onToggle(task);
-        }}
-      />
-    );
-  }
+  const tick = useCallback(
+    (task: Task) => {
+      mark(task.id, !task.done);
+      onToggle(task);
+    },
+    [mark, onToggle],
+  );
+  const fold = useCallback(() => setDoneOpen((isOpen) => !isOpen), []);
+  const renderItem = useCallback(
+    ({ item }: { item: TaskListRow }) =>
+      'count' in item ? (
+        <SectionHead {...item} onToggle={fold} />
+      ) : (
+        <TaskRow {...item} {...{ meId, today, canWrite, onOpen, onOpenNote }} onToggle={tick} />
+      ),
+    [meId, today, canWrite, onOpen, onOpenNote, tick, fold],
+  );
 
   return (
     <>
@@ -110,8 +108,9 @@ export function TasksView({
         )}
       </Row>
       <FlatList
+        {...onlyChangedRows}
         data={rows}
-        renderItem={({ item }) => renderRow(item)}
+        renderItem={renderItem}
         ListEmptyComponent={<NoTasks isSearch={search.trim() !== ''} canWrite={canWrite} />}
         refreshControl={refreshControl}
         keyboardShouldPersistTaps="handled"

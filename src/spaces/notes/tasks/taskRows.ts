@@ -1,11 +1,17 @@
 /** The rows of the task list: a head for each section, followed by its tasks. */
 import { groupTasks, listTasks, type TaskSection } from '#/spaces/core/notes/taskQueries';
-import type { NotesState, Task } from '#/spaces/core/types';
+import type { Note, NotesState, Task } from '#/spaces/core/types';
 import { searchFor } from '#/spaces/core/values/texts';
 
-export type TaskListRow = { key: string; section: TaskSection } & (
-  | { count: number }
-  | { task: Task }
+/** Holds all that its row shows of the space, so that only a changed row renders again. */
+export type TaskListRow = { id: string; section: TaskSection } & (
+  | { count: number; isOpen: boolean }
+  | {
+      task: Task;
+      /** The linked note, if it still exists. */
+      note?: Note;
+      canUndo: boolean;
+    }
 );
 
 export interface TaskListView {
@@ -29,12 +35,12 @@ export function taskRows(
   return groupTasks(found, today).flatMap(({ section, tasks: inSection }) => {
     const isFolded = section === 'done' && !isDoneOpen && !matches;
     return [
-      { key: `head:${section}`, section, count: inSection.length },
-      ...(isFolded ? [] : inSection).map(({ id }) => ({
-        key: `task:${id}`,
-        section,
-        task: state.tasks.get(id)!,
-      })),
+      { id: `head:${section}`, section, count: inSection.length, isOpen: isDoneOpen },
+      ...(isFolded ? [] : inSection).map(({ id }) => {
+        const task = state.tasks.get(id)!;
+        const note = task.noteId ? state.notes.get(task.noteId) : undefined;
+        return { id: `task:${id}`, section, task, note, canUndo: task.done && justTicked.has(id) };
+      }),
     ];
   });
 }
