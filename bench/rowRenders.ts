@@ -1,31 +1,33 @@
 /**
- * Counts the message bubbles that React mounts or renders again, through the hook that its
- * developer tools use.
+ * Counts the message bubbles, tasks and checklist lines that React mounts or renders again, through
+ * the hook that its developer tools use.
  */
 import type { Page } from '@playwright/test';
 
 interface Fiber {
   child: Fiber | null;
   sibling: Fiber | null;
-  memoizedProps: { m?: { id: string }; first?: boolean } | null;
+  memoizedProps:
+    | (Partial<Record<'m' | 'task' | 'line', { id: string }>> & { first?: boolean })
+    | null;
 }
 
 type CountingWindow = Window & { renderedRows: string[] };
 
-/** Runs in the page before React loads. A bubble has rendered when its child has new props. */
+/** Runs in the page before React loads. A row has rendered when its child has new props. */
 function installCounter() {
   let before = new Map<string, unknown>();
   let now = before;
   const rendered: string[] = [];
   function visit(first: Fiber | null) {
     for (let fiber = first; fiber; fiber = fiber.sibling) {
-      const props = fiber.memoizedProps;
-      if (!props?.m || props.first === undefined) {
+      const { m, first: isBubble, task, line } = fiber.memoizedProps ?? {};
+      const id = (isBubble === undefined ? (task ?? line) : m)?.id;
+      if (!id) {
         visit(fiber.child);
         continue;
       }
       const output = fiber.child?.memoizedProps;
-      const { id } = props.m;
       if (before.get(id) !== output) rendered.push(id);
       now.set(id, output);
     }

@@ -3,6 +3,12 @@
  * tap, and scrolling.
  */
 import { expect, type Page } from '@playwright/test';
+import { addChecklistItem, createTask, updateNote } from '#/spaces/core/ops/builders';
+import type { Service } from '#server/handler';
+import { signIn } from '#server/testClient';
+import { seedSpace } from '#test/spaceSeed';
+import { BUDI } from '../e2e/support/people';
+import { openSpace } from '../e2e/support/spaceSteps';
 import { bubble, composer } from '../e2e/support/steps';
 import { longText } from './longTexts';
 import { type Bench, ratioOfFigures } from './measure';
@@ -90,6 +96,9 @@ async function scrolling() {
   );
 }
 
+const idOf = ({ state }: Service, name: string) =>
+  [...state.accounts.values()].find((account) => account.name === name)!.id;
+
 /** The conversation of 1,000 messages, all loaded, at its newest end, with the render counter on. */
 async function openCounted() {
   const { full: page, service } = await storedApp();
@@ -97,10 +106,8 @@ async function openCounted() {
   await loadAll(page);
   await page.getByRole('button', { name: 'Scroll to latest message' }).click();
   await expect(page.getByRole('group').first()).toBeInViewport({ timeout: 30_000 });
-  const idOf = (name: string) =>
-    [...service.state.accounts.values()].find((one) => one.name === name)!.id;
   const act = (body: object) =>
-    service.control('/person', { id: idOf('Loaded'), to: idOf('Ani'), ...body });
+    service.control('/person', { id: idOf(service, 'Loaded'), to: idOf(service, 'Ani'), ...body });
   return { page, act };
 }
 
@@ -108,20 +115,58 @@ type Counted = Awaited<ReturnType<typeof openCounted>>;
 let counted: Promise<Counted> | undefined;
 
 /** These come last, because the counter slows the page down. */
-const rowBench = (
-  name: string,
-  limit: number,
-  count: (app: Counted) => Promise<number>,
-): Bench => ({
-  name: `rows rendered by ${name}, with 1,000 messages loaded`,
+const rowBench = (name: string, limit: number, count: () => Promise<number>): Bench => ({
+  name: `rows rendered by ${name}`,
   limit,
   async ratio() {
-    counted ??= openCounted();
-    const measured = await count(await counted);
+    const measured = await count();
     if (limit > 0 && measured === 0) throw new Error('the counter saw no row render');
     return { measured, baseline: 1, unit: 'rows' };
   },
 });
+
+const messageBench = (name: string, limit: number, count: (app: Counted) => Promise<number>) =>
+  rowBench(`${name}, with 1,000 messages loaded`, limit, async () => {
+    counted ??= openCounted();
+    return count(await counted);
+  });
+
+/** A space with 40 tasks and a note of 40 lines, on the page without chats. */
+async function openCountedSpace() {
+  const { empty: page, service } = await storedApp();
+  const texts = Array.from({ length: 40 }, (_, at) => `Entry ${at + 1}`);
+  const ops = [
+    updateNote('note-packing', { title: 'Packing' }),
+    ...texts.map((text, at) => addChecklistItem('note-packing', text, at)),
+    ...texts.map((title) => createTask({ title })),
+  ];
+  const members = { [idOf(service, BUDI.name)]: 'editor' } as const;
+  await seedSpace(await signIn(service), { type: 'notes', title: 'Trip', members, ops });
+  await countRowRenders(page);
+  await page.reload();
+  await openSpace(page, 'Trip');
+  return page;
+}
+
+let countedSpace: Promise<Page> | undefined;
+
+async function tickTask() {
+  countedSpace ??= openCountedSpace();
+  const page = await countedSpace;
+  await page.getByRole('tab', { name: /^Tasks/ }).click();
+  const task = page.getByRole('checkbox', { name: 'Entry 3', exact: true });
+  return rowsRenderedBy(page, () => task.click());
+}
+
+async function typeInLine() {
+  countedSpace ??= openCountedSpace();
+  const page = await countedSpace;
+  await page.getByRole('tab', { name: /^Notes/ }).click();
+  await page.getByRole('button', { name: /^Packing/ }).click();
+  const line = page.getByRole('textbox', { name: 'Text of the item' }).nth(2);
+  await line.click();
+  return rowsRenderedBy(page, () => line.pressSequentially('Hello there'));
+}
 
 export const benches: Bench[] = [
   {
@@ -174,21 +219,23 @@ export const benches: Bench[] = [
     limit: 3,
     ratio: scrolling,
   },
-  rowBench('typing', 0, ({ page }) =>
+  messageBench('typing', 0, ({ page }) =>
     rowsRenderedBy(page, () => composer(page).pressSequentially('Hello there')),
   ),
-  rowBench('a new message', 3, ({ page, act }) =>
+  messageBench('a new message', 3, ({ page, act }) =>
     rowsRenderedBy(page, async () => {
       await act({ do: 'say', messageId: NEW_ID, text: 'One more' });
       await bubble(page, 'One more').waitFor();
     }),
   ),
-  rowBench('a reaction', 3, ({ page, act }) =>
+  messageBench('a reaction', 3, ({ page, act }) =>
     rowsRenderedBy(page, async () => {
       await act({ do: 'react', message: NEW_ID, emoji: '👍' });
       await page.getByRole('button', { name: /^Reaction/ }).waitFor();
     }),
   ),
+  rowBench('ticking one of 40 tasks', 1, tickTask),
+  rowBench('typing in one of 40 checklist lines', 1, typeInLine),
 ];
 
 export const close = async () => (await storedApp()).close();

@@ -8,7 +8,7 @@ export function useStable<V>(value: V): V {
   return kept.current;
 }
 
-/** Replaces only the rows whose own content changed. `rows` must be the same list until one does. */
+/** Replaces only the rows whose own content has changed. */
 export function useStableRows<Row extends { id: string }>(rows: readonly Row[]): readonly Row[] {
   const kept = useRef<readonly Row[]>([]);
   return useMemo(() => {

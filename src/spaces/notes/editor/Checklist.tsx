@@ -1,5 +1,5 @@
 /** The checklist of the open note. One line at a time shows its menu: labels, moving and deleting. */
-import { useRef, useState } from 'react';
+import { memo, useCallback, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
 import { LIMITS } from '#/spaces/core/ops/limits';
@@ -11,6 +11,7 @@ import { TextButton } from '#/ui/controls/TextButton';
 import { Card } from '#/ui/layout/Card';
 import { Row } from '#/ui/layout/stacks';
 import { confirmAsk } from '#/ui/overlays/dialogs';
+import { useStableRows } from '#/ui/state/useStable';
 import { useTheme } from '#/ui/theme/theme';
 import { space, TOUCH } from '#/ui/theme/tokens';
 import { NoteText } from './NoteText';
@@ -24,51 +25,46 @@ export interface ChecklistProps {
 
 export function Checklist({ edits, lines, canWrite }: ChecklistProps) {
   const t = useT();
+  const rows = useStableRows(lines);
   const [focusId, setFocusId] = useState<string>();
   const [openId, setOpenId] = useState<string>();
   const mayWrite = useRef(canWrite);
   mayWrite.current = canWrite;
-  const addLine = () => setFocusId(edits.addLine());
+  const addLine = useCallback(() => setFocusId(edits.addLine()), [edits]);
 
-  async function remove(id: string) {
-    const [title, body] = [
-      t('shared.space.checklistDeleteTitle'),
-      t('shared.space.checklistDeleteBody'),
-    ];
-    // Closing the menu first also keeps a second press from asking again.
-    setOpenId(undefined);
-    const isSure = await confirmAsk(title, body, t('mob.space.note.lineDelete'), {
-      destructive: true,
-    });
-    if (isSure && mayWrite.current) edits.removeLine(id);
-  }
+  const remove = useCallback(
+    async (id: string) => {
+      const [title, body] = [
+        t('shared.space.checklistDeleteTitle'),
+        t('shared.space.checklistDeleteBody'),
+      ];
+      // Closing the menu first also keeps a second press from asking again.
+      setOpenId(undefined);
+      const isSure = await confirmAsk(title, body, t('mob.space.note.lineDelete'), {
+        destructive: true,
+      });
+      if (isSure && mayWrite.current) edits.removeLine(id);
+    },
+    [edits, t],
+  );
 
   const lastItem = lines.findLastIndex(({ isFresh }) => !isFresh);
   return (
     <View style={styles.lines}>
-      {lines.map((line, index) => {
+      {rows.map((line, index) => {
         const isOpen = canWrite && line.id === openId;
         return (
-          <View key={line.id}>
-            <LineRow
-              {...{ line, edits, canWrite, isOpen }}
-              takesFocus={line.id === focusId}
-              onMenu={(opens) => setOpenId(opens ? line.id : undefined)}
-              onNext={addLine}
-            />
-            {isOpen ? (
-              <LineMenu
-                {...{ line, edits }}
-                isFirst={index === 0}
-                isLast={index === lastItem}
-                onDelete={() => remove(line.id)}
-              />
-            ) : (
-              <View style={styles.underText}>
-                <LabelBadges labels={line.labels} />
-              </View>
-            )}
-          </View>
+          <ChecklistLine
+            key={line.id}
+            {...{ line, edits, canWrite, isOpen }}
+            takesFocus={line.id === focusId}
+            // Only the menu needs these, and other lines would render again when one is added.
+            isFirst={isOpen && index === 0}
+            isLast={isOpen && index === lastItem}
+            onMenu={setOpenId}
+            onNext={addLine}
+            onDelete={remove}
+          />
         );
       })}
       {canWrite && (
@@ -95,9 +91,31 @@ interface LineRowProps extends LineProps {
   canWrite: boolean;
   takesFocus: boolean;
   isOpen: boolean;
-  onMenu(opens: boolean): void;
+  /** Opens the menu of that line, or closes the one that is open. */
+  onMenu(id: string | undefined): void;
   onNext(): void;
 }
+
+interface ChecklistLineProps extends LineRowProps, Omit<LineMenuProps, 'onDelete'> {
+  onDelete(id: string): void;
+}
+
+/** Typing in one line must not render the others, so everything that it gets keeps its identity. */
+const ChecklistLine = memo(function ChecklistLine(props: ChecklistLineProps) {
+  const { line, isOpen, onDelete } = props;
+  return (
+    <View>
+      <LineRow {...props} />
+      {isOpen ? (
+        <LineMenu {...props} onDelete={() => onDelete(line.id)} />
+      ) : (
+        <View style={styles.underText}>
+          <LabelBadges labels={line.labels} />
+        </View>
+      )}
+    </View>
+  );
+});
 
 function LineRow({ line, edits, canWrite, takesFocus, isOpen, onMenu, onNext }: LineRowProps) {
   const { id, text, done, isFresh } = line;
@@ -123,7 +141,7 @@ function LineRow({ line, edits, canWrite, takesFocus, isOpen, onMenu, onNext }: 
           returnKeyType="next"
           value={text}
           onChangeText={(typed) => edits.typeLine(id, typed)}
-          onFocus={() => onMenu(false)}
+          onFocus={() => onMenu(undefined)}
           onBlur={() => edits.leaveLine(id)}
           onEnter={() => {
             edits.flushLine(id);
@@ -139,7 +157,7 @@ function LineRow({ line, edits, canWrite, takesFocus, isOpen, onMenu, onNext }: 
           size={20}
           label={t('mob.space.note.lineMore')}
           expanded={isOpen}
-          onPress={() => onMenu(!isOpen)}
+          onPress={() => onMenu(isOpen ? undefined : id)}
         />
       )}
     </View>

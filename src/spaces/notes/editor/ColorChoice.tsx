@@ -1,4 +1,5 @@
 /** The colours that a note can have, and the choice of none. */
+import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { keyIn, useT } from '#/i18n/t';
 import { NOTE_COLORS, noteDot } from '#/spaces/notes/noteLook';
@@ -15,7 +16,8 @@ export interface ColorChoiceProps {
   onChange(key: string | null): void;
 }
 
-export function ColorChoice({ value, disabled, onChange }: ColorChoiceProps) {
+export const ColorChoice = memo(function ColorChoice(props: ColorChoiceProps) {
+  const { value, disabled, onChange } = props;
   const t = useT();
   const { c } = useTheme();
   return (
@@ -43,7 +45,7 @@ export function ColorChoice({ value, disabled, onChange }: ColorChoiceProps) {
       })}
     </View>
   );
-}
+});
 
 const styles = StyleSheet.create({
   choices: { flexDirection: 'row', flexWrap: 'wrap' },

@@ -1,5 +1,5 @@
 /** Edits one note. The header always says whether the edits have reached the space. */
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useCallback, useState } from 'react';
 import { Keyboard, StyleSheet, View } from 'react-native';
 import type { UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
@@ -42,6 +42,7 @@ export function NoteEditor(props: NoteEditorProps) {
   const { state, canWrite } = space;
   const t = useT();
   const { edits, error, setError } = useNoteEdits(noteId, space);
+  const setColor = useCallback((color: string | null) => edits.change({ color }), [edits]);
   useSpaceBack(() => {
     onClose();
     return true;
@@ -106,11 +107,7 @@ export function NoteEditor(props: NoteEditorProps) {
           )}
         </Part>
         <Part heading={t('mob.space.note.color')} isShown>
-          <ColorChoice
-            value={note?.color}
-            disabled={!canWrite}
-            onChange={(color) => edits.change({ color })}
-          />
+          <ColorChoice value={note?.color} disabled={!canWrite} onChange={setColor} />
         </Part>
       </Body>
     </>
