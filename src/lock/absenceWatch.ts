@@ -19,6 +19,8 @@ export interface AbsenceOptions {
   onForeground(): void;
   /** The user is back. Called before the time away is checked. */
   onReturn(): void;
+  /** Closes the unlock prompt. The library refuses all further ones until the last has ended. */
+  cancelPrompt(): void;
 }
 
 interface Departure {
@@ -30,6 +32,8 @@ interface Departure {
 
 /** With time-out 0, the time that a question may keep the app in the background. */
 const QUESTION_SECONDS = 60;
+/** Android answers an unlock prompt right after the return, or has lost it. */
+const ANSWER_MS = 1000;
 const FLOATING_CHECK_MS = 200;
 /** The floating window reports itself only after its animation. */
 const FLOATING_STARTS_MS = 2200;
@@ -41,10 +45,13 @@ function awayMs({ clockTime, runningTime }: Departure): number {
 }
 
 export function watchAbsence(options: AbsenceOptions) {
-  const { appLife, floatingWindow, seconds, lock, setAway, onForeground, onReturn } = options;
+  const { appLife, floatingWindow, seconds, lock, setAway, onForeground, onReturn, cancelPrompt } =
+    options;
   let departure: Departure | undefined;
   let isInFront = true;
-  let isPrompting = false;
+  /** Ends the open unlock prompt as failed. */
+  let failPrompt: (() => void) | undefined;
+  let lossTimer: ReturnType<typeof setTimeout> | undefined;
   const questions = createOpenQuestions();
   /** While a floating window keeps the app open, this looks at it again. */
   let lookAgain: (() => void) | undefined;
@@ -72,15 +79,24 @@ export function watchAbsence(options: AbsenceOptions) {
     if (seconds() === 0) lock();
   }
 
+  function wasAwayTooLong() {
+    const limit = seconds();
+    if (!departure || limit === null) return false;
+    const allowedSeconds = departure.isForQuestion ? limit || QUESTION_SECONDS : limit;
+    return awayMs(departure) >= allowedSeconds * 1000;
+  }
+
   function comeBack() {
     onReturn();
-    const [left, limit] = [departure, seconds()];
+    if (wasAwayTooLong()) lock();
     departure = undefined;
-    if (left && limit !== null) {
-      const allowedSeconds = left.isForQuestion ? limit || QUESTION_SECONDS : limit;
-      if (awayMs(left) >= allowedSeconds * 1000) lock();
-    }
     setAway(false);
+  }
+
+  /** Android drops a prompt without an answer if the app is left just then. */
+  function onPromptLost() {
+    departure = departure && { ...departure, isForQuestion: false };
+    failPrompt?.();
   }
 
   /** No event reports that a floating window fills the screen again, so it is polled until then. */
@@ -90,13 +106,18 @@ export function watchAbsence(options: AbsenceOptions) {
     isInFront = true;
     questions.onReturn();
     onForeground();
-    if (!isPrompting) comeBack();
+    if (!failPrompt) return comeBack();
+    // The answer decides whether the app locks. Until then it may be in somebody else's hands.
+    if (wasAwayTooLong()) setAway(true);
+    clearTimeout(lossTimer);
+    lossTimer = setTimeout(onPromptLost, ANSWER_MS);
   }
 
   function onBackground() {
     planLook(undefined);
+    clearTimeout(lossTimer);
     isInFront = false;
-    const isForQuestion = isPrompting || questions.onPause();
+    const isForQuestion = failPrompt !== undefined || questions.onPause();
     departure ??= { clockTime: Date.now(), runningTime: performance.now(), isForQuestion };
     if (!isForQuestion) leave();
   }
@@ -116,20 +137,33 @@ export function watchAbsence(options: AbsenceOptions) {
         return await questions.run(ask);
       } finally {
         // Android answers after the return, so this pause has another reason.
-        if (!isInFront && !isPrompting && !questions.areOpen()) leave();
+        if (!isInFront && !failPrompt && !questions.areOpen()) leave();
       }
     },
     /** Runs an unlock prompt, one at a time. Only a success proves that the user is back. */
     async prompt(ask: () => Promise<boolean>): Promise<boolean> {
-      if (isPrompting) return false;
-      isPrompting = true;
+      if (failPrompt) return false;
+      const failed = new Promise<boolean>((resolve) => {
+        failPrompt = () => {
+          resolve(false);
+          cancelPrompt();
+        };
+      });
       // A prompt that can't be shown counts as failed.
-      const isPassed = await ask().catch(() => false);
-      isPrompting = false;
-      if (isPassed) departure = undefined;
-      else if (isInFront) comeBack();
+      const isPassed = await Promise.race([ask().catch(() => false), failed]);
+      clearTimeout(lossTimer);
+      failPrompt = undefined;
+      if (isPassed) {
+        departure = undefined;
+        setAway(false);
+      } else if (isInFront) comeBack();
       else leave();
       return isPassed;
+    },
+    /** The user has unlocked the app in another way, so an open prompt is lost. */
+    endPrompt(): void {
+      if (isInFront) departure = undefined;
+      failPrompt?.();
     },
   };
 }

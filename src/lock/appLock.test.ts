@@ -15,6 +15,7 @@ vi.mock('#/platform/screenGuard', () => {
         phone.asked.push(question);
         return true;
       },
+      cancel: async () => {},
     },
     privacy: {
       hideFromRecents: async () => {},

@@ -38,6 +38,8 @@ const state = createLockState({
   appLife,
   floatingWindow,
   hideRecentsPicture,
+  // If this fails, the library still refuses the next prompt, and the PIN is left.
+  cancelPrompt: () => void userCheck?.cancel().catch(() => {}),
 });
 guardPermissionRequests(state.duringQuestion);
 

@@ -126,6 +126,7 @@ function phone(setting: string | null, answerMs = 0) {
     hideRecentsPicture(hidden) {
       stored.hidden = hidden;
     },
+    cancelPrompt() {},
   });
   const away = (ms: number) => {
     notify('background');
@@ -302,6 +303,39 @@ test.each([
   });
   if (!isBack) notify('active');
   expect(lock.isLocked()).toBe(isLocked);
+});
+
+test('a prompt that Android never answers ends a second after the return', async () => {
+  const { lock, notify, away } = await started('60');
+  lock.open();
+  const asked = lock.prompt(() => new Promise(() => {}));
+  away(5000);
+  await vi.advanceTimersByTimeAsync(999);
+  expect(await lock.prompt(async () => true)).toBe(false);
+  // Leaving again keeps the prompt, because Android answers only after a return.
+  notify('background');
+  await vi.advanceTimersByTimeAsync(54_000);
+  notify('active');
+  expect(lock.isHidden()).toBe(false);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([await asked, lock.isLocked()]).toEqual([false, true]);
+
+  lock.open();
+  away(59_000);
+  expect(lock.isLocked()).toBe(false);
+  void lock.prompt(() => new Promise(() => {}));
+  away(60_000);
+  expect(lock.isHidden()).toBe(true);
+});
+
+test('the PIN ends a lost prompt', async () => {
+  const { lock, away } = await started('0');
+  const asked = lock.prompt(() => new Promise(() => {}));
+  away(120_000);
+  lock.open();
+  expect([await asked, lock.isHidden()]).toEqual([false, false]);
+  away(1);
+  expect(lock.isLocked()).toBe(true);
 });
 
 test('a setting that cannot be read keeps the app locked until somebody opens it', async () => {

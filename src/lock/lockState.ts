@@ -15,7 +15,8 @@ export interface LockStorage {
   forget(): Promise<void>;
 }
 
-export interface LockOptions extends Pick<AbsenceOptions, 'appLife' | 'floatingWindow'> {
+export interface LockOptions
+  extends Pick<AbsenceOptions, 'appLife' | 'floatingWindow' | 'cancelPrompt'> {
   storage: LockStorage;
   /** Hides or shows the app's thumbnail in the list of recent apps. */
   hideRecentsPicture(hidden: boolean): void;
@@ -166,6 +167,7 @@ export function createLockState({ storage, hideRecentsPicture, ...system }: Lock
     open() {
       generation += 1;
       patch(state, { isLocked: false });
+      absence.endPrompt();
     },
   };
 }

@@ -39,6 +39,7 @@ export const screenGuard: ScreenGuard = {
       });
       return answer.success;
     },
+    cancel: LocalAuthentication.cancelAuthenticate,
   },
   // Android has one flag for both: a window left out of the recents picture can't be captured either.
   privacy: { hideFromRecents: captureBlocker('recents'), secure: captureBlocker('secure') },

@@ -14,6 +14,11 @@ export interface UserCheck {
     /** Offers the screen lock in place of biometrics, under this name. */
     screenLock?: string;
   }): Promise<boolean>;
+  /**
+   * Closes the prompt. A prompt may never be answered if the app is left just as it is asked for,
+   * and until it is cancelled all others fail.
+   */
+  cancel(): Promise<void>;
 }
 
 export interface ScreenPrivacy {

@@ -392,6 +392,27 @@ test('a lost or blocked PIN is replaced only after the screen lock of the phone'
   expect(entries.has('qm-applock')).toBe(false);
 });
 
+test('an unlock prompt that Android never answers neither opens the app nor blocks later prompts', async () => {
+  const ani = await createWorld().signUp('Ani');
+  const phoneLock = ani.native(localAuthentication);
+  await turnLockOn(ani);
+  phoneLock.passes = new Promise(() => {});
+  const prompts = () => ani.calls('ExpoLocalAuthentication.authenticateAsync').length;
+  await leaveAndReturn(ani);
+  await ani.waitFor(() => prompts() === 1);
+  await enter(ani, PIN);
+  await ani.see('Change PIN');
+
+  await leaveAndReturn(ani);
+  await ani.waitFor(() => prompts() === 2);
+  ani.setAppState('background');
+  ani.setAppState('active');
+  await ani.waitFor(() => ani.calls('ExpoLocalAuthentication.cancelAuthenticate').length === 2);
+  phoneLock.passes = true;
+  await ani.press('Unlock with fingerprint or face');
+  await ani.see('Change PIN');
+});
+
 test('a share from another app waits until the app is unlocked', async () => {
   const ani = await createWorld().signUp('Ani');
   await turnLockOn(ani);
