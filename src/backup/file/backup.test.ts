@@ -152,6 +152,14 @@ describe('backing up and restoring', () => {
     expect(target.rowsOf('c1')).toEqual([withFile(1), ...kept]);
   });
 
+  it('shows a message that is stored, but still counts as removed on this device', async () => {
+    const target = memoryStore(rows(2));
+    await target.setMeta('gone:c1', '["m1"]');
+    const { chunks } = await backUp(memoryStore(rows(2)));
+    expect(await restore(target, chunks)).toMatchObject({ restored: 1, existing: 1 });
+    expect(await target.getMeta('gone:c1')).toBeNull();
+  });
+
   const keeping = (retention: number) => ({ settings: { effective: { retention } } }) as object;
   it.each([
     ['a clear point and the last message', { in: { clearedSeq: 1, lastSeq: 3 } }, { dropped: 2 }],

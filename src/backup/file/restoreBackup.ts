@@ -4,9 +4,10 @@
  */
 import { BackupError, type Cancellation, checkCancelled } from '#/backup/BackupError';
 import type { RestoreContext } from '#/backup/types';
-import type { ChatId, UserId } from '#/base/ids';
+import type { ChatId, MessageId, UserId } from '#/base/ids';
 import { sleep } from '#/base/retry';
 import { readU32 } from '#/crypto/bytes';
+import { deletedForAll, type GoneLists, goneHere, withReturned } from '#/engine/device/goneHere';
 import type { KeptMessage } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 import { withRows } from '#/store/withRows';
@@ -26,7 +27,7 @@ export interface RestoreResult extends RestoreProgress {
   existing: number;
   /** Messages of conversations that are no longer in the user's list. */
   notMember: number;
-  /** Messages that are invalid, were cleared, or are past auto-delete. */
+  /** Messages that are invalid, were cleared or deleted, or are past auto-delete. */
   dropped: number;
   /** Messages beyond what the device has synced so far; a later restore brings them. */
   waiting: number;
@@ -36,13 +37,15 @@ export interface RestoreResult extends RestoreProgress {
   createdAt: string;
 }
 
-export type RestoreTarget = Pick<LocalStore, 'list' | 'put' | 'putMedia' | 'hasMedia'>;
+export type RestoreTarget = Pick<LocalStore, 'list' | 'put' | 'putMedia' | 'hasMedia' | 'getMeta'>;
 
 export interface RestoreOptions {
   userId: UserId;
   code: string;
   read: ByteSource;
   context: RestoreContext;
+  /** For a restore that goes on after an interruption: the lists of its first attempt. */
+  mayReturn?: GoneLists;
   onProgress?(progress: RestoreProgress): void;
   signal?: Cancellation;
 }
@@ -52,8 +55,21 @@ interface Restore {
   options: RestoreOptions;
   counts: Omit<RestoreResult, 'chatIds' | 'complete' | 'createdAt'>;
   touched: Set<string>;
+  mayReturn: GoneLists;
   /** The stored rows of the latest batch by sequence number. Only they may get attachments. */
   batch?: { chatId: ChatId; rows: Map<number, KeptMessage> };
+}
+
+/**
+ * What the user has removed on this device so far. A restore brings it back, once: what is removed
+ * while the restore runs, or removed again, stays away.
+ */
+export async function removedSoFar(
+  store: Pick<RestoreTarget, 'getMeta'>,
+  context: RestoreContext,
+): Promise<GoneLists> {
+  const lists = context().chats.map(async ({ id }) => [id, await goneHere(store, id)] as const);
+  return new Map(await Promise.all(lists));
 }
 
 export async function restoreBackup(
@@ -67,7 +83,8 @@ export async function restoreBackup(
   if (userId !== options.userId) throw new BackupError('other_account');
 
   const counts = { restored: 0, existing: 0, notMember: 0, dropped: 0, waiting: 0, attachments: 0 };
-  const restore: Restore = { store, options, counts, touched: new Set() };
+  const mayReturn = options.mayReturn ?? (await removedSoFar(store, options.context));
+  const restore: Restore = { store, options, counts, touched: new Set(), mayReturn };
   for (;;) {
     checkCancelled(options.signal);
     const record = await nextRecord();
@@ -112,8 +129,22 @@ async function restoreBatch(restore: Restore, body: Uint8Array) {
   report(restore);
 }
 
+async function readRemovals({ store, mayReturn }: Restore, chatId: ChatId) {
+  const gone = await goneHere(store, chatId);
+  const deleted = await deletedForAll(store, chatId);
+  const isReturning = (id: MessageId) =>
+    gone.has(id) && !deleted.has(id) && mayReturn.get(chatId)?.has(id) === true;
+  const staysAway = (id: MessageId) => (gone.has(id) || deleted.has(id)) && !isReturning(id);
+  return { gone, isReturning, staysAway };
+}
+
+/** Whether the file's row is better than the stored one, which would otherwise be kept. */
+const isReplaced = (stored: KeptMessage, row: KeptMessage, isReturning: boolean) =>
+  stored.id === row.id && (isLocked(stored) || (isReturning && !stored.deleted));
+
 async function putMissing(restore: Restore, chatId: ChatId, candidates: KeptMessage[]) {
   const { store, counts } = restore;
+  const { gone, isReturning, staysAway } = await readRemovals(restore, chatId);
   const lowest = candidates.reduce((seq, row) => Math.min(seq, row.seq), Infinity);
   const highest = candidates.reduce((seq, row) => Math.max(seq, row.seq), 0);
   const inRange = await store.list(chatId, highest - lowest + 1, highest + 1);
@@ -122,7 +153,8 @@ async function putMissing(restore: Restore, chatId: ChatId, candidates: KeptMess
   const missing: KeptMessage[] = [];
   for (const row of candidates) {
     const stored = storedBySeq.get(row.seq);
-    if (!stored || (stored.id === row.id && isLocked(stored))) {
+    if (!stored && staysAway(row.id)) counts.dropped++;
+    else if (!stored || isReplaced(stored, row, isReturning(row.id))) {
       missing.push(row);
       rows.set(row.seq, row);
     } else {
@@ -132,7 +164,9 @@ async function putMissing(restore: Restore, chatId: ChatId, candidates: KeptMess
   }
   restore.batch = { chatId, rows };
   if (missing.length === 0) return;
-  await store.put(chatId, missing);
+  const returned = new Set(missing.map(({ id }) => id));
+  await store.put(chatId, missing, { meta: withReturned(chatId, gone, returned) });
+  for (const id of returned) restore.mayReturn.get(chatId)?.delete(id);
   counts.restored += missing.length;
   restore.touched.add(chatId);
 }

@@ -3,11 +3,16 @@
  * it sent. A request that isn't received completely is ended on the server when it is given up.
  */
 import { newBackupCode } from '#/backup/file/backupCode';
-import type { RestoreProgress, RestoreResult } from '#/backup/file/restoreBackup';
+import {
+  type RestoreProgress,
+  type RestoreResult,
+  removedSoFar,
+} from '#/backup/file/restoreBackup';
 import { allChatIds, type BackupAccess } from '#/backup/types';
 import { ApiError } from '#/base/errors';
 import { createStore, type Store } from '#/base/store';
 import { NO_WAIT, type Wait } from '#/base/wait';
+import type { GoneLists } from '#/engine/device/goneHere';
 import { t } from '#/i18n/t';
 import type { HistorySession, HistoryTransfer } from '#/net/types';
 import { historyCanRetry, historyErrorText } from './HistoryError';
@@ -35,6 +40,7 @@ interface OpenRequest {
   id: string;
   code: string;
   wait: Wait;
+  mayReturn?: GoneLists;
 }
 
 const hasStatus = (error: unknown, status: number) =>
@@ -114,11 +120,13 @@ export function createHistoryRequest(calls: HistorySession, access: BackupAccess
     const onProgress = (progress: RestoreProgress) => state.set({ step: 'receiving', progress });
     onProgress({ restored: 0, attachments: 0 });
     try {
+      request.mayReturn ??= await removedSoFar(access.store, access.context);
       const result = await receiveHistory(calls, access.store, {
         transfer,
         userId: access.userId,
         code: request.code,
         context: access.context,
+        mayReturn: request.mayReturn,
         onProgress,
         onRestored() {
           idToEnd = undefined;

@@ -13,7 +13,7 @@ import { type HistoryJob, historyJob, persist } from './historyJob';
 import { flushHistoryReceipt, keepHistoryReceipt, type MetaStore, RECEIPT_MS } from './receipt';
 
 export interface ReceiveOptions
-  extends Pick<RestoreOptions, 'userId' | 'code' | 'context' | 'onProgress'> {
+  extends Pick<RestoreOptions, 'userId' | 'code' | 'context' | 'mayReturn' | 'onProgress'> {
   transfer: Pick<HistoryTransfer, 'id' | 'parts'>;
   /** Everything was stored, and the receipt now takes care of ending the request. */
   onRestored?(): void;
@@ -53,7 +53,8 @@ function cancellable(store: RestoreTarget, job: HistoryJob): RestoreTarget {
   return {
     list: (...page) => job.run(() => store.list(...page)),
     hasMedia: (mediaId) => job.run(() => store.hasMedia(mediaId)),
-    put: (chatId, rows) => whole(() => store.put(chatId, rows)),
+    getMeta: (key) => job.run(() => store.getMeta(key)),
+    put: (...change) => whole(() => store.put(...change)),
     putMedia: (chatId, media) => whole(() => store.putMedia(chatId, media)),
   };
 }

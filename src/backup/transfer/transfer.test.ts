@@ -4,6 +4,7 @@ import { newBackupCode } from '#/backup/file/backupCode';
 import type { BackupAccess } from '#/backup/types';
 import { ApiError, NetworkError } from '#/base/errors';
 import { msLeft, NO_WAIT } from '#/base/wait';
+import { removeOnDevice } from '#/engine/device/goneHere';
 import type { HistorySession, HistoryTransfer } from '#/net/types';
 import type { LocalStore } from '#/store/types';
 import { createService } from '#server/handler';
@@ -81,7 +82,20 @@ async function startTransfer() {
   }
   const states = () => transfers().map(({ state }) => state);
   const calls = { old: old!, fresh: fresh!, third: third! };
-  return { ...calls, service, store, reload, request, transfers, states, reach, fault, send, ask };
+  return {
+    ...calls,
+    access,
+    service,
+    store,
+    reload,
+    request,
+    transfers,
+    states,
+    reach,
+    fault,
+    send,
+    ask,
+  };
 }
 
 describe('a transfer', () => {
@@ -156,15 +170,21 @@ describe('a transfer', () => {
 
   it('continues after an interruption, and confirms its receipt after a restart', async () => {
     const world = await startTransfer();
+    // Both were removed before, so the transfer brings them back, but only once.
+    for (const { id } of [ROWS[0]!, ROWS.at(-1)!]) {
+      await removeOnDevice(world.access.store, 'c1', id);
+    }
     const code = await world.ask();
     await world.fault('GET', '/*/parts/3', { status: 429, retryAfter: 200 });
     await world.fault('DELETE', '/*', { status: 503 });
     await world.send(code);
     const { retry } = await world.reach('interrupted');
     expect(world.reload).toHaveBeenCalledWith(['c1']);
+    const removed = world.store.rowsOf('c1').at(-1)!;
+    await removeOnDevice(world.access.store, 'c1', removed.id);
     retry();
     expect((await world.reach('done')).result.complete).toBe(true);
-    expect(world.store.rowsOf('c1')).toEqual(ROWS);
+    expect(world.store.rowsOf('c1')).toEqual(ROWS.filter(({ id }) => id !== removed.id));
     world.request.close();
 
     const restarted = memoryMeta({ historyReceipt: await world.store.getMeta('historyReceipt') });

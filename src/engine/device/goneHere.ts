@@ -1,23 +1,27 @@
 /**
  * Messages that the user removed on this device only. Their ids are remembered, so that no later
- * pull, page or search brings them back.
+ * pull, page or search brings them back. Only a restore does, unless the message was also deleted for
+ * everyone.
  */
 import type { ChatId, MessageId } from '#/base/ids';
 import { createSerial } from '#/base/serial';
 import type { EngineState } from '#/engine/types';
 import type { Conversation, KeptMessage } from '#/model/records';
-import type { LocalStore } from '#/store/types';
+import type { LocalStore, MetaChanges } from '#/store/types';
 import { withRows } from '#/store/withRows';
 
 const KEPT_IDS = 1000;
 const goneKey = (chatId: ChatId) => `gone:${chatId}`;
+const deletedKey = (chatId: ChatId) => `deleted:${chatId}`;
+
+type Meta = Pick<LocalStore, 'getMeta'>;
 
 /** Only entered while holding the chat's row lock, so the two locks can't deadlock. */
 const inTurn = createSerial();
 
-async function read(store: Pick<LocalStore, 'getMeta'>, chatId: ChatId): Promise<MessageId[]> {
+async function read(store: Meta, key: string): Promise<MessageId[]> {
   try {
-    const ids: unknown = JSON.parse((await store.getMeta(goneKey(chatId))) ?? '[]');
+    const ids: unknown = JSON.parse((await store.getMeta(key)) ?? '[]');
     return Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : [];
   } catch {
     // Without the list a removed message may reappear, which is better than showing no history.
@@ -25,11 +29,40 @@ async function read(store: Pick<LocalStore, 'getMeta'>, chatId: ChatId): Promise
   }
 }
 
-export const goneHere = async (store: Pick<LocalStore, 'getMeta'>, chatId: ChatId) =>
-  new Set(await read(store, chatId));
+export const goneHere = async (store: Meta, chatId: ChatId) =>
+  new Set(await read(store, goneKey(chatId)));
 
-export const forgetGone = (store: Pick<LocalStore, 'setMeta'>, chatId: ChatId) =>
-  store.setMeta(goneKey(chatId), null);
+export async function forgetGone(store: Pick<LocalStore, 'setMeta'>, chatId: ChatId) {
+  for (const key of [goneKey(chatId), deletedKey(chatId)]) await store.setMeta(key, null);
+}
+
+/** The change of the store after a restore has brought these messages back. */
+export function withReturned(
+  chatId: ChatId,
+  gone: ReadonlySet<MessageId>,
+  returned: ReadonlySet<MessageId>,
+): MetaChanges {
+  const ids = [...gone].filter((id) => !returned.has(id));
+  if (ids.length === gone.size) return {};
+  return { [goneKey(chatId)]: ids.length > 0 ? JSON.stringify(ids) : null };
+}
+
+/** Messages that were deleted for everyone. The store may have no placeholder for them. */
+export const deletedForAll = async (store: Meta, chatId: ChatId) =>
+  new Set(await read(store, deletedKey(chatId)));
+
+/** The change of the store that notes them. The caller holds the chat's row lock. */
+export async function withDeletedForAll(
+  store: Meta,
+  chatId: ChatId,
+  ids: readonly MessageId[],
+): Promise<MetaChanges> {
+  if (ids.length === 0) return {};
+  const before = await deletedForAll(store, chatId);
+  const all = new Set([...before, ...ids]);
+  if (all.size === before.size) return {};
+  return { [deletedKey(chatId)]: JSON.stringify([...all].slice(-KEPT_IDS)) };
+}
 
 export async function newestStored(store: Pick<LocalStore, 'list'>, chatId: ChatId) {
   return (await store.list(chatId, 1)).at(-1);
@@ -44,7 +77,7 @@ export async function removeOnDevice(
   await withRows(chatId, async () => {
     await store.removeById(chatId, messageId);
     const update = inTurn(async () => {
-      const others = (await read(store, chatId)).filter((id) => id !== messageId);
+      const others = (await read(store, goneKey(chatId))).filter((id) => id !== messageId);
       const ids = [...others, messageId].slice(-KEPT_IDS);
       await store.setMeta(goneKey(chatId), JSON.stringify(ids));
     });
@@ -56,11 +89,11 @@ export async function removeOnDevice(
   return newestStored(store, chatId).catch(() => undefined);
 }
 
-type GoneLists = Map<ChatId, Set<MessageId>>;
+export type GoneLists = Map<ChatId, Set<MessageId>>;
 
 /** Reads the lists that are not in memory yet. */
 export async function loadGone(
-  store: Pick<LocalStore, 'getMeta'>,
+  store: Meta,
   chats: readonly Conversation[],
   lists: GoneLists,
 ): Promise<void> {

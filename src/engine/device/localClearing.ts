@@ -20,7 +20,7 @@ import type { KeptMessage } from '#/model/records';
 import { withRows } from '#/store/withRows';
 import { clearedKey, clearedThroughKey, fetchedKey, readClearedThrough } from './checkpoints';
 import { dropCaches, forgetChat, unsentIn } from './forgetChat';
-import { newestStored, removeOnDevice } from './goneHere';
+import { goneHere, newestStored, removeOnDevice } from './goneHere';
 
 type LocalClearing = Pick<
   ChatOperations,
@@ -197,7 +197,9 @@ async function reloadLocal(engine: Engine, work: AccountWork, chatIds: ChatId[])
     await work.store?.setMeta(clearedKey(chatId), '0').catch(() => {
       // The backup is restored anyway; at worst, cleared messages in it stay visible.
     });
+    const gone = work.store && (await goneHere(work.store, chatId));
     work.check();
+    if (gone) state.goneLists.set(chatId, gone);
     await rereadStored(engine, work, chatId);
     state.appliedClear.delete(chatId);
   }

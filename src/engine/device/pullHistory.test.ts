@@ -94,6 +94,16 @@ test('an own message that comes back without its text does not replace the kept 
   expect(await store.list('c1')).toMatchObject([{ body: 'mine' }]);
 });
 
+test('a message that is removed while its pull is being opened stays away', async () => {
+  const { store, pull, opener, seqs } = setUp();
+  const open: Opener['open'] = async (rows) => {
+    await removeOnDevice(store, 'c1', 'm1');
+    return opener.open(rows);
+  };
+  await pull([sealed(1), sealed(2)], { opener: { ...opener, open } });
+  expect(await seqs()).toEqual([2]);
+});
+
 test('if saving the keys fails, their messages are neither stored nor acknowledged', async () => {
   const { store, acked, pull, opener } = setUp();
   // A key without a name can't be written, and the messages are in the same transaction.

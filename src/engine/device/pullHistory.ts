@@ -12,7 +12,7 @@ import type { KeptMessage } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 import { withRows } from '#/store/withRows';
 import { readClearedThrough } from './checkpoints';
-import { goneHere } from './goneHere';
+import { goneHere, withDeletedForAll } from './goneHere';
 import type { PulledChat } from './pulledChat';
 
 export interface Opener {
@@ -61,13 +61,22 @@ async function keepStored(store: LocalStore, chatId: ChatId, rows: KeptMessage[]
   });
 }
 
+/** Leaves out what was cleared or removed on this device. */
+async function stillWanted(store: LocalStore, chatId: ChatId, rows: KeptMessage[]) {
+  const [gone, cleared] = await Promise.all([
+    goneHere(store, chatId),
+    readClearedThrough(store, chatId),
+  ]);
+  return rows.filter((row) => row.seq > cleared && !gone.has(row.id));
+}
+
 interface Batch {
   chatId: ChatId;
   /** Wanted rows, opened. */
   rows: KeptMessage[];
   /** The rows that were in the store already. */
   known: ReadonlySet<KeptMessage>;
-  gone: ReadonlySet<MessageId>;
+  deletedForAll: readonly MessageId[];
 }
 
 /**
@@ -123,19 +132,21 @@ async function applyReactions(
  * The caller holds the row lock. Returns the batch's visible messages. They and the keys that they
  * have used up are written in one transaction. If the app could end in between, texts would be lost.
  */
-async function storeBatch({ chatId, rows, known, gone }: Batch, options: StoreOptions) {
+async function storeBatch({ chatId, rows, known, deletedForAll }: Batch, options: StoreOptions) {
   const { store, signal, opener, onReaction } = options;
-  // Read again: a clear that ran meanwhile wins.
-  const cleared = await readClearedThrough(store, chatId);
-  const live = rows.filter((row) => row.seq > cleared);
+  // Read again: what was cleared or removed meanwhile stays away.
+  const live = await stillWanted(store, chatId, rows);
   const messages = live.filter((row) => !row.control);
-  const fresh = messages.filter((row) => !known.has(row) && !gone.has(row.id));
+  const fresh = messages.filter((row) => !known.has(row));
   const stored = await storedRange(store, chatId, fresh);
   const wanted = fresh.filter((row) => !isStoredPreferred(stored.get(row.id), row));
   const kept = await keepReactions(store, chatId, stored, wanted);
   const changed = await applyReactions(store, chatId, kept, live);
   const controls = rows.filter((row) => row.control).map(({ id }) => id);
-  const meta = await withControls(store, chatId, controls);
+  const meta = {
+    ...(await withControls(store, chatId, controls)),
+    ...(await withDeletedForAll(store, chatId, deletedForAll)),
+  };
   const write = async (keys?: KeyChanges) => {
     if (signal?.aborted) throw abortError('the run has stopped');
     await store.put(chatId, changed.rows, { meta, keys });
@@ -147,15 +158,13 @@ async function storeBatch({ chatId, rows, known, gone }: Batch, options: StoreOp
 
 async function openAndStore(chatId: ChatId, pulled: KeptMessage[], options: StoreOptions) {
   const { store, opener } = options;
-  const [gone, cleared] = await Promise.all([
-    goneHere(store, chatId),
-    readClearedThrough(store, chatId),
-  ]);
-  const wanted = pulled.filter((row) => row.seq > cleared && !gone.has(row.id));
+  const wanted = await stillWanted(store, chatId, pulled);
   const kept = opener ? await keepStored(store, chatId, wanted) : wanted;
   const known = new Set(kept.filter((row, at) => row !== wanted[at]));
   const rows = opener ? await opener.open(kept) : kept;
-  const messages = await withRows(chatId, () => storeBatch({ chatId, rows, known, gone }, options));
+  const deletedForAll = pulled.filter(({ deleted }) => deleted).map(({ id }) => id);
+  const batch = { chatId, rows, known, deletedForAll };
+  const messages = await withRows(chatId, () => storeBatch(batch, options));
   return messages.toSorted((a, b) => a.seq - b.seq);
 }
 

@@ -9,6 +9,7 @@ import type { Conversation, KeptMessage } from '#/model/records';
 import type { MessageChange } from '#/net/types';
 import type { LocalStore } from '#/store/types';
 import { withRows } from '#/store/withRows';
+import { withDeletedForAll } from './goneHere';
 
 /** The placeholder for a deleted message. */
 export function deletedCopy(message: KeptMessage): KeptMessage {
@@ -71,7 +72,11 @@ export function applyChanges(
       messages.set(change.messageSeq, changed(target, change, mayDelete));
     }
     const rows = [...messages.values()];
-    await store.put(chatId, rows);
+    // A deletion that isn't allowed leaves the stored message as it was.
+    const isDeleted = ({ kind, messageSeq }: MessageChange) =>
+      kind === 'delete' && (messages.get(messageSeq)?.deleted ?? !messages.has(messageSeq));
+    const deleted = changes.filter(isDeleted).map(({ messageId }) => messageId);
+    await store.put(chatId, rows, { meta: await withDeletedForAll(store, chatId, deleted) });
     return rows;
   });
 }
