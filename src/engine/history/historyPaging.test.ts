@@ -67,6 +67,18 @@ test('a chat that was opened empty can be paged once it has filled up', async ()
   expect(seqs((await loadOlderInto(() => cache, source(100).read))!)).toEqual(upTo(1, 100));
 });
 
+test.each([
+  ['a chat that was opened with nothing else', 0, 170],
+  ['a chat that was read before', 100, 500],
+])('what is pulled after an own message was stored leaves no gap: %s', async (_, read, top) => {
+  const before = await reloadHistory(() => emptyHistory, source(read).read);
+  const recent = [...before.recent, message(top - 50)];
+  let cache: HistoryCache = { ...before, recent, floor: recent[0]!.seq };
+  cache = await reloadHistory(() => cache, source(top).read);
+  while (!cache.exhausted) cache = (await loadOlderInto(() => cache, source(top).read))!;
+  expect(seqs(cache)).toEqual(upTo(1, top));
+});
+
 test('an older page that a reload has overtaken is dropped rather than leaving a gap', async () => {
   let cache = await reloadHistory(() => emptyHistory, source(100).read);
   const slow: PageReader = async (before) => {

@@ -11,6 +11,8 @@ import type { KeptMessage } from '#/model/records';
 /** Windows are only joined after this many pages; until then the whole old window is read again. */
 const PAGES_TO_JOIN = 3;
 const PAGES_AT_MOST = 10;
+/** Windows are only joined if they share this many messages. */
+const SHARED_TO_JOIN = 20;
 
 export const emptyHistory: HistoryCache = { msgs: [], recent: [], exhausted: false };
 
@@ -32,25 +34,40 @@ interface Window {
   messages: KeptMessage[];
   joins: 'whole' | 'overlap' | 'none';
   end: boolean;
+  /** The lowest sequence number that was read. */
+  reached: number;
+}
+
+/**
+ * Own messages can be stored long before the earlier ones of others have been pulled. So a few shared
+ * messages don't prove that the old window has no gap below them.
+ */
+function isJoined(old: HistoryCache, messages: readonly KeptMessage[]): boolean {
+  const top = old.recent.at(-1)?.seq ?? 0;
+  const known = new Set(old.recent.map(({ id }) => id));
+  const shared = messages.filter(({ seq }) => seq <= top);
+  return shared.length >= SHARED_TO_JOIN && shared.every(({ id }) => known.has(id));
 }
 
 async function newestWindow(old: HistoryCache, read: PageReader): Promise<Window> {
   const first = await read(0);
   let messages = first.messages;
   const floor = old.floor;
-  if (floor === undefined || first.end || messages.length === 0 || messages[0]!.seq <= floor) {
-    return { messages, joins: 'whole', end: first.end };
+  let reached = messages[0]?.seq ?? 0;
+  if (floor === undefined || first.end || reached <= floor) {
+    return { messages, joins: 'whole', end: first.end, reached };
   }
-  const oldTop = old.recent.at(-1)?.seq ?? 0;
   for (let pages = 1; ; pages++) {
-    if (pages >= PAGES_TO_JOIN && messages[0]!.seq <= oldTop) {
-      return { messages, joins: 'overlap', end: false };
+    if (pages >= PAGES_TO_JOIN && isJoined(old, messages)) {
+      return { messages, joins: 'overlap', end: false, reached };
     }
-    if (pages >= PAGES_AT_MOST) return { messages, joins: 'none', end: false };
-    const page = await read(messages[0]!.seq);
+    if (pages >= PAGES_AT_MOST) return { messages, joins: 'none', end: false, reached };
+    const page = await read(reached);
     messages = [...page.messages.filter(({ seq }) => seq >= floor), ...messages];
-    const oldest = page.messages[0];
-    if (!oldest || oldest.seq <= floor || page.end) return { messages, joins: 'whole', end: false };
+    reached = page.messages[0]?.seq ?? reached;
+    if (page.messages.length === 0 || reached <= floor || page.end) {
+      return { messages, joins: 'whole', end: false, reached };
+    }
   }
 }
 
@@ -66,14 +83,14 @@ export async function reloadHistory(
   latest: () => HistoryCache,
   read: PageReader,
 ): Promise<HistoryCache> {
-  const { messages, joins, end } = await newestWindow(latest(), read);
+  const { messages, joins, end, reached } = await newestWindow(latest(), read);
   const cache = latest();
   const floor = messages[0]?.seq;
   if (joins === 'none') return { msgs: [], exhausted: false, recent: messages, floor };
   const msgs = joins === 'overlap' ? joinedOlder(cache, floor!) : cache.msgs;
-  // A window that was empty had no older messages, but the new one may have some.
-  const wasExhausted = cache.exhausted && cache.floor !== undefined;
-  const exhausted = wasExhausted || (end && msgs.length === 0);
+  // Older messages may have been pulled since.
+  const isStillExhausted = cache.exhausted && reached >= (oldestSeq(cache) ?? Infinity);
+  const exhausted = isStillExhausted || (end && msgs.length === 0);
   return { msgs, exhausted, recent: messages, floor };
 }
 

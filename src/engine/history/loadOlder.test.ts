@@ -72,3 +72,20 @@ test('changes to messages in an older page survive a reload', async () => {
     { id: idOf(4), reactions: { '👍': ['me'] } },
   ]);
 });
+
+test('all messages can be reached that were pulled after the user had written in the chat', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.setStorage(chatId, 'device'));
+  ani.kill();
+  for (let n = 1; n <= 120; n++) await during(budi.api.send(chatId, idOf(n), `Text ${n}`));
+  const path = `/v1/conversations/${chatId}/messages`;
+  await world.service.control('/fault', { method: 'GET', path, status: 500, times: 2 });
+  ani.start();
+  await world.pass(1000);
+  await during(ani.chats.send(chatId, 'Hello'));
+  ani.open(chatId);
+  await world.pass(30_000);
+  await during(ani.chats.loadOlder(chatId));
+  expect(ani.row(chatId)!.messages.filter(({ kind }) => kind === 'text')).toHaveLength(121);
+});
