@@ -1,6 +1,9 @@
 /** The app's files on the phone, in the system's documents and cache folders. */
 import { Directory, File, FileMode, Paths } from 'expo-file-system';
-import type { FileHandle, Files, Root } from './files.types';
+import type { FileEntry, FileHandle, Files, Root } from './files.types';
+
+/** `listInBackground` asks the system about so many files at a time. */
+const PORTION = 50;
 
 const ROOTS: Record<Root, () => Directory> = {
   documents: () => Paths.document,
@@ -72,6 +75,28 @@ export const files: Files = {
       modified: entry instanceof File ? (entry.lastModified ?? 0) : 0,
       folder: entry instanceof Directory,
     }));
+  },
+  async listInBackground(folder) {
+    const directory = folderAt(folder);
+    if (!directory.exists) return [];
+    // `Directory.list` blocks, and parses the address of each file three times. The older half of
+    // the library works in the background and gives names.
+    const { getInfoAsync, readDirectoryAsync } = await import('expo-file-system/legacy');
+    const parent = directory.uri.replace(/\/*$/, '/');
+    async function entryOf(name: string): Promise<FileEntry[]> {
+      const info = await getInfoAsync(parent + encodeURIComponent(name));
+      if (!info.exists) return [];
+      const { isDirectory, size, modificationTime } = info;
+      const modified = Math.round(modificationTime * 1000);
+      return [{ name, size: isDirectory ? 0 : size, modified, folder: isDirectory }];
+    }
+    const names = await readDirectoryAsync(directory.uri);
+    const entries: FileEntry[] = [];
+    for (let at = 0; at < names.length; at += PORTION) {
+      const portion = await Promise.all(names.slice(at, at + PORTION).map(entryOf));
+      entries.push(...portion.flat());
+    }
+    return entries;
   },
   exists: (path) => Paths.info(fileAt(path).uri).exists,
   async remove(path) {

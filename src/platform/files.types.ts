@@ -28,6 +28,11 @@ export interface Files {
   write(path: string, bytes: Uint8Array): Promise<void>;
   /** Empty for a folder that is not there. */
   list(folder: string): Promise<FileEntry[]>;
+  /**
+   * The same for a folder of thousands of files, without blocking the app. A file that is written
+   * or removed meanwhile may be in the list or not.
+   */
+  listInBackground(folder: string): Promise<FileEntry[]>;
   exists(path: string): boolean;
   /** Removes a file or a whole folder; succeeds if it doesn't exist. */
   remove(path: string): Promise<void>;

@@ -84,6 +84,7 @@ export const files: Files = {
       folder,
     }));
   },
+  listInBackground: (folder) => files.list(folder),
   exists: (path) => index().has(path) || below(path).length > 0,
   async remove(path) {
     const paths = [path, ...below(path).map(([inner]) => inner)].filter((key) => index().has(key));

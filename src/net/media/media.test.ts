@@ -7,6 +7,7 @@ import { createRequestScope } from '#/net/http/requestScope';
 import type { Uploader } from '#/platform/http.types';
 import { secureStore } from '#/platform/secureStore';
 import { createService, type Service } from '#server/handler';
+import { deferred } from '#test/deferred';
 import { headlessClient, serveAt } from '#test/headlessClient';
 import { createMediaCache, type MediaCacheStore } from './mediaCache';
 import { mobileMediaCacheStore } from './mediaCacheStore';
@@ -204,6 +205,37 @@ test('the cache is sealed, bounded and emptied with its key', async () => {
   expect([entries.size, key()]).toEqual([0, null]);
   await cache.put('new', PNG);
   expect(await cache.get('new')).toEqual(PNG);
+});
+
+test('the folder is read once, while files are written and removed', async () => {
+  const { store, entries } = memoryStore();
+  const FILE_BYTES = PNG.length + 28;
+  // Not in the order in which they were written.
+  for (const [name, stored] of Object.entries({ d: -1, a: -4, c: -2, b: -3 })) {
+    entries.set(name, { bytes: new Uint8Array(FILE_BYTES), stored });
+  }
+  const { list } = store;
+  const held = deferred<void>();
+  store.list = vi.fn(async () => {
+    const listed = await list();
+    await held.promise;
+    return listed;
+  });
+  const cache = createMediaCache(store, { maxBytes: 3 * FILE_BYTES });
+  const storing = [cache.put('new', PNG), cache.put('b', PNG)];
+  expect(await cache.get('b')).toEqual(PNG);
+  await cache.remove(['a']);
+  expect([...entries.keys()]).toEqual(['d', 'c', 'b', 'new']);
+  held.resolve();
+  await Promise.all(storing);
+  expect(await cache.ids()).toEqual(['d', 'new', 'b']);
+  // The system may empty the folder at any time.
+  entries.clear();
+  for (const id of ['1', '2', '3']) await cache.put(id, PNG);
+  expect([...entries.keys()]).toEqual(['1', '2', '3']);
+  await cache.put('4', PNG);
+  expect([...entries.keys()]).toEqual(['2', '3', '4']);
+  expect(store.list).toHaveBeenCalledTimes(1);
 });
 
 test('a key that is read while the cache is emptied is not used again', async () => {

@@ -6,30 +6,28 @@ import { createSerial } from '#/base/serial';
 import { concatBytes, utf8 } from '#/crypto/bytes';
 import { aeadOpen, aeadSeal, randomBytes } from '#/crypto/primitives';
 import type { MediaCache } from '#/net/types';
+import { type CacheEntryInfo, createCacheIndex } from './cacheIndex';
 
 export const MEDIA_CACHE_MAX_BYTES = 200 * 1024 * 1024;
 export const MEDIA_CACHE_MAX_FILE = 4 * 1024 * 1024;
 const KEY_BYTES = 32;
 const NONCE_BYTES = 12;
 
-export interface CacheEntryInfo {
-  id: string;
-  /** Bytes as stored. */
-  size: number;
-  /** When it was written, in milliseconds; 0 when unknown. */
-  stored: number;
-}
-
+/** The files, by name. */
 export interface MediaCacheStore {
   loadKey(): Promise<Uint8Array | null>;
   /** Null deletes it. */
   saveKey(key: Uint8Array | null): Promise<void>;
-  read(id: string): Promise<Uint8Array | null>;
-  write(id: string, bytes: Uint8Array): Promise<void>;
+  read(name: string): Promise<Uint8Array | null>;
+  write(name: string, bytes: Uint8Array): Promise<void>;
+  /** Slow on a phone. Files may be written and deleted meanwhile. */
   list(): Promise<CacheEntryInfo[]>;
-  delete(id: string): Promise<void>;
+  delete(name: string): Promise<void>;
   clear(): Promise<void>;
 }
+
+/** Ids come from other people's messages. */
+const fileName = (id: string) => id.replace(/[^A-Za-z0-9_-]/g, '_');
 
 /** The id is authenticated, so an entry can't be decrypted under another id. */
 const boundTo = (id: string) => utf8(`qm-media-cache:${id}`);
@@ -42,6 +40,7 @@ export function createMediaCache(
   let key: Uint8Array | null = null;
   /** Incremented by `clear`, which cancels the writes that were started before it. */
   let generation = 0;
+  let index = createCacheIndex(store.list);
 
   async function readKey(): Promise<Uint8Array | null> {
     if (key) return key;
@@ -59,26 +58,33 @@ export function createMediaCache(
     return made;
   }
 
+  async function remove(name: string) {
+    await store.delete(name);
+    index.noteRemoval(name);
+  }
+
+  /** The first eviction waits until the folder is read. Reads and writes go on meanwhile. */
   async function evict() {
-    const entries = (await store.list()).sort((a, b) => a.stored - b.stored);
-    let total = entries.reduce((sum, entry) => sum + entry.size, 0);
-    for (const entry of entries) {
-      if (total <= maxBytes) break;
-      await store.delete(entry.id);
-      total -= entry.size;
-    }
+    await index.read();
+    await inTurn(async () => {
+      let oldest = index.oldestBeyond(maxBytes);
+      while (oldest !== undefined) {
+        await remove(oldest);
+        oldest = index.oldestBeyond(maxBytes);
+      }
+    });
   }
 
   async function read(id: string): Promise<Uint8Array | null> {
     await inTurn(() => {});
     const sealKey = await readKey();
-    const entry = sealKey && (await store.read(id));
+    const entry = sealKey && (await store.read(fileName(id)));
     if (!entry) return null;
     try {
       const nonce = entry.subarray(0, NONCE_BYTES);
       return aeadOpen(sealKey, nonce, boundTo(id), entry.subarray(NONCE_BYTES));
     } catch {
-      await inTurn(() => store.delete(id));
+      await inTurn(() => remove(fileName(id)));
       return null;
     }
   }
@@ -93,23 +99,35 @@ export function createMediaCache(
         if (begunIn !== generation) return;
         const sealKey = (await readKey()) ?? (await makeKey());
         const nonce = randomBytes(NONCE_BYTES);
-        await store.write(id, concatBytes(nonce, aeadSeal(sealKey, nonce, boundTo(id), bytes)));
-        await evict();
-      }).catch(() => {
-        // The media is downloaded again the next time.
-      });
+        const sealed = concatBytes(nonce, aeadSeal(sealKey, nonce, boundTo(id), bytes));
+        // First, because a failed write can leave a part of the file.
+        index.noteWrite(fileName(id), sealed.length);
+        await store.write(fileName(id), sealed);
+      })
+        .then(evict)
+        .catch(() => {
+          // The media is downloaded again the next time.
+        });
     },
-    ids: () => inTurn(async () => (await store.list()).map((entry) => entry.id)),
+    async ids() {
+      await index.read();
+      return inTurn(() => index.names());
+    },
     remove: (ids) =>
       inTurn(async () => {
-        for (const id of ids) await store.delete(id);
+        for (const id of ids) await remove(fileName(id));
       }),
     async clear() {
       generation += 1;
       await inTurn(async () => {
         key = null;
         // The files go even if the secure store fails, because not all of them are sealed.
-        await store.saveKey(null).finally(store.clear);
+        await store
+          .saveKey(null)
+          .finally(store.clear)
+          .finally(() => {
+            index = createCacheIndex(store.list);
+          });
       });
     },
   };

@@ -13,21 +13,21 @@ import type { MediaCacheStore } from './mediaCache';
 export const LIBRARY_CACHE = 'cache/image_cache';
 
 const folder = () => `cache/${scoped('media-cache')}`;
-const fileOf = (id: string) => `${folder()}/${id.replace(/[^A-Za-z0-9_-]/g, '_')}`;
+const fileOf = (name: string) => `${folder()}/${name}`;
 const keyName = () => scoped('qm-media-cache-key');
 
 /** Without the cache, pictures are downloaded; a secure store that hangs must not hold them up. */
 const inTime = <T>(work: Promise<T>) => failAfter(work, 4_000, 'secure store did not answer');
 
 export const mobileMediaCacheStore: MediaCacheStore = {
-  read: (id) => files.read(fileOf(id)),
-  async write(id, bytes) {
+  read: (name) => files.read(fileOf(name)),
+  async write(name, bytes) {
     if (!files.exists(folder())) await files.makeFolder(folder());
-    await files.write(fileOf(id), bytes);
+    await files.write(fileOf(name), bytes);
   },
-  delete: (id) => files.remove(fileOf(id)),
+  delete: (name) => files.remove(fileOf(name)),
   list: async () =>
-    (await files.list(folder()))
+    (await files.listInBackground(folder()))
       .filter((entry) => !entry.folder)
       .map(({ name, size, modified }) => ({ id: name, size, stored: modified })),
   async clear() {

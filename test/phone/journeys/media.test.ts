@@ -1,4 +1,4 @@
-import { existsSync, linkSync, readFileSync } from 'node:fs';
+import { existsSync, linkSync, readdirSync, readFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { readGps } from '#/media/metadata/locationBlock';
 import { addFile, pathOf } from '../native/fileSystem';
@@ -53,4 +53,28 @@ test('a turned photo keeps its place if the user includes places', async () => {
   await ani.see(/^You, .*Sent$/);
   const [photo] = world.service.state.media.values();
   expect(readGps(photo!.bytes!)).toBeDefined();
+});
+
+test('photos that come on screen are cached without listing the cached ones again', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  const budi = await world.addUser('Budi');
+  const chat = `/v1/conversations/${(await world.say(budi, ani, 'Our holidays')).chatId}`;
+  async function upload(n: number): Promise<string> {
+    const address = `POST ${chat}/media?name=${n}.jpg`;
+    return (await budi.request(address, Uint8Array.of(0xff, 0xd8, 0xff, n))).id;
+  }
+  const CACHE = 'cache/media-cache';
+  for (let n = 0; n < 60; n++) addFile(ani, `${CACHE}/${await upload(n)}`, 'sealed');
+  ani.restart();
+  for (let n = 0; n < 3; n++) {
+    const message = { id: `photo-${n}`, body: '', mediaId: await upload(n) };
+    await budi.request(`POST ${chat}/messages`, message);
+  }
+  await ani.press(/^Budi, /);
+  await ani.waitFor(() => readdirSync(`${ani.storage}/${CACHE}`).length === 63);
+  const listings = ani
+    .calls('ExponentFileSystem.readDirectoryAsync')
+    .filter(([uri]) => String(uri).includes(CACHE));
+  expect(listings).toHaveLength(1);
 });

@@ -261,6 +261,13 @@ export const fileSystem = standIn({
       // The older half of the library.
       ExponentFileSystem: {
         ...foldersOf(host),
+        readDirectoryAsync: async (uri: string) => fs.readdirSync(pathOf(uri)),
+        async getInfoAsync(uri: string) {
+          const stat = statOf(uri);
+          if (!stat) return { exists: false, isDirectory: false };
+          const [isDirectory, modificationTime] = [stat.isDirectory(), stat.mtimeMs / 1000];
+          return { exists: true, isDirectory, uri, size: stat.size, modificationTime };
+        },
         async readSAFDirectoryAsync(uri: string) {
           if (!isContent(uri)) throw new Error(`Not a Storage Access Framework URI: ${uri}`);
           return new FileSystemDirectory(uri).listAsRecords().map((entry) => entry.uri);
