@@ -296,6 +296,9 @@ test('keeps what fits the limits and says that it is cut', () => {
     true,
     MAX_DOC_TEXT,
   ]);
+  const layout = docx(tableXml([[paragraph('menu'), paragraph('x'.repeat(MAX_DOC_TEXT))]]));
+  const shown = documentText(readDocument(layout)!.blocks).replace(/\s/g, '');
+  expect(shown).toHaveLength(MAX_DOC_TEXT);
   const rows = readDocument(
     docx(`<tbl>${repeated(100, () => `<tr>${'<tc/>'.repeat(61)}</tr>`)}</tbl>`),
   );
@@ -303,6 +306,19 @@ test('keeps what fits the limits and says that it is cut', () => {
     cut: true,
     blocks: [{ rows: { length: Math.floor(MAX_DOC_CELLS / 60) } }],
   });
+});
+
+const openRow = (content: string) => `<tbl><tr><tc>${paragraph('a')}</tc><tc>${content}`;
+const openText = (text: string) => `<p>${run(text)}`;
+
+test.each([
+  ['a cell', openRow(openText('b')), 'a\tb'],
+  ['an empty cell', openRow('<p>'), 'a'],
+  ['nested tables', openRow(openRow(openRow(openRow(openText('b'))))), 'a\ta\ta\ta b'],
+  ['a text box', `${openText('b')}${openRow(openText('c'))}`, 'b\na\tc'],
+  ['a text box in a cell', openRow(`${openText('b')}${openRow(openText('c'))}`), 'a\ta\tc b'],
+])('shows what was read when a document breaks off in %s', (_, body, expected) => {
+  expect(textOf(body)).toBe(expected);
 });
 
 test('text below forty open paragraphs flows into the fortieth', () => {

@@ -101,10 +101,18 @@ export function scanPart(
   }
   if (!scanXml(part.xml, { ...handler, open })) return null;
   // The part may have been cut, or a limit reached: what was read so far is still shown.
-  while (state.paragraphs.length > 0) endParagraph(state);
-  while (state.tables.length > 0) endTable(state);
+  endOpenElements(state);
   releaseHeldBack(state);
   return state.blocks;
+}
+
+/** From the inside out, because a text box can hold a table within a paragraph. */
+function endOpenElements(state: ScanState): void {
+  const { paragraphs, tables } = state;
+  while (paragraphs.length + tables.length > 0) {
+    if (paragraphs.length > (tables.at(-1)?.paragraphsAround ?? 0)) endParagraph(state);
+    else endTable(state);
+  }
 }
 
 /** Among the properties of a paragraph or a table row, the element stands for that itself. */

@@ -97,6 +97,8 @@ export interface OpenTable {
   /** Whether the table's own borders draw a line; undefined when it has none. */
   lines?: boolean;
   cellLines?: boolean;
+  /** How many paragraphs were open when the table began, which is more than none in a text box. */
+  paragraphsAround: number;
 }
 
 export interface FieldFrame {

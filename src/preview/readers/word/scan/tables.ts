@@ -66,7 +66,7 @@ export const TABLE_OPENS: ElementRules<ScanState> = {
   ...Object.fromEntries(EDGE_NAMES.map((name) => [name, takeEdge])),
   tblBorders: setBorders('table'),
   tcBorders: setBorders('cell'),
-  tbl({ tables, overflow }) {
+  tbl({ tables, overflow, paragraphs }) {
     if (tables.length >= MAX_TABLE_DEPTH) overflow.tables++;
     else
       tables.push({
@@ -76,6 +76,7 @@ export const TABLE_OPENS: ElementRules<ScanState> = {
         style: '',
         look: tableLookOf(),
         widths: [],
+        paragraphsAround: paragraphs.length,
       });
   },
   tr: inTable((table) => {
@@ -123,36 +124,44 @@ export const TABLE_CLOSES: ElementRules<ScanState> = {
     if (state.overflow.tables > 0) state.overflow.tables--;
     else endTable(state);
   },
-  tc: inTable((table) => {
-    const { row, cell } = table;
-    const span = Math.min(cell.span, MAX_TABLE_COLUMNS - row.columns);
-    // Stray end tags must not add the same cell twice.
-    table.cell = emptyCell();
-    if (span === 0) return;
-    row.columns += span;
-    row.cells.push({
-      lines: cell.lines.slice(0, cell.lines.findLastIndex((line) => !isEmptyLine(line)) + 1),
-      span: span > 1 ? span : undefined,
-      merge: cell.merge,
-      fill: cell.fill === WHITE ? undefined : cell.fill,
-      valign: cell.valign,
-    });
-  }),
-  tr: inTable((table, _, { doc }) => {
-    const cells = doc.counts.cells + Math.max(1, table.row.cells.length);
-    if (cells > MAX_DOC_CELLS) {
-      doc.cut = true;
-    } else if (!table.row.isRemoved) {
-      doc.counts.cells = cells;
-      table.rows.push(table.row);
-    }
-    table.row = emptyRow();
-  }),
+  tc: inTable(endCell),
+  tr: inTable((table, _, state) => endRow(state, table)),
 };
+
+function endCell(table: OpenTable): void {
+  const { row, cell } = table;
+  const span = Math.min(cell.span, MAX_TABLE_COLUMNS - row.columns);
+  // Stray end tags must not add the same cell twice.
+  table.cell = emptyCell();
+  if (span === 0) return;
+  row.columns += span;
+  row.cells.push({
+    lines: cell.lines.slice(0, cell.lines.findLastIndex((line) => !isEmptyLine(line)) + 1),
+    span: span > 1 ? span : undefined,
+    merge: cell.merge,
+    fill: cell.fill === WHITE ? undefined : cell.fill,
+    valign: cell.valign,
+  });
+}
+
+function endRow({ doc }: ScanState, table: OpenTable): void {
+  const cells = doc.counts.cells + Math.max(1, table.row.cells.length);
+  if (cells > MAX_DOC_CELLS) {
+    doc.cut = true;
+  } else if (!table.row.isRemoved) {
+    doc.counts.cells = cells;
+    table.rows.push(table.row);
+  }
+  table.row = emptyRow();
+}
 
 export function endTable(state: ScanState): void {
   const open = state.tables.pop();
-  if (!open || open.rows.length === 0) return;
+  if (!open) return;
+  // Reading may have stopped within a cell, which can hold the whole document.
+  if (!open.cell.lines.every(isEmptyLine)) endCell(open);
+  if (open.row.cells.length > 0) endRow(state, open);
+  if (open.rows.length === 0) return;
   const { tableStyles } = state.doc;
   const table: DocTable = { t: 'table', rows: tonedRows(open, tableStyles) };
   if (!(open.lines ?? tableStyles.lines(open.style)) && !open.cellLines) table.plain = true;
