@@ -101,7 +101,7 @@ const Item = memo((props: ItemProps) => {
 function Block({ item: { block, isContinued }, how, room }: ItemProps) {
   switch (block.t) {
     case 'p':
-      return <Paragraph block={block} how={how} />;
+      return <Paragraph block={block} room={room} how={how} />;
     case 'table':
       return <DocGrid table={block} room={room} how={how} />;
     case 'picture':

@@ -24,7 +24,14 @@ const indentOf = (px: number) => clamp(px, 0, MAX_INDENT);
 /** Deep levels of a list go on in small steps, so that they can still be told apart. */
 const listIndentOf = (px: number) => indentOf(px) + clamp((px - MAX_INDENT) / 4, 0, 60);
 
-export function Paragraph({ block, how }: { block: DocParagraph; how: RunSetting }) {
+interface ParagraphProps {
+  block: DocParagraph;
+  /** In px, with the indents. */
+  room: number;
+  how: RunSetting;
+}
+
+export function Paragraph({ block, room, how }: ParagraphProps) {
   const { c } = useTheme();
   const { runs, heading = 0, list, tabs, first = 0, indent, rtl } = block;
   const fontSize = SIZES[heading] ?? BODY_SIZE;
@@ -36,8 +43,9 @@ export function Paragraph({ block, how }: { block: DocParagraph; how: RunSetting
     color: c.fg,
     textAlign: block.align ?? 'left',
   };
-  function margins(begin: number) {
-    const end = indentOf(block.right ?? 0);
+  function margins(begin: number, markWidth = 0) {
+    // It gives way until the text has half the room. Otherwise a phone shows a word a line.
+    const end = clamp(room / 2 - begin - markWidth, 0, indentOf(block.right ?? 0));
     return {
       marginTop: block.before ?? (heading ? space.md : space.xxs),
       marginBottom: block.after ?? (heading ? space.xs : space.xxs),
@@ -52,7 +60,7 @@ export function Paragraph({ block, how }: { block: DocParagraph; how: RunSetting
     const markWidth = first < 0 ? Math.min(-first, MAX_MARK_WIDTH) : LIST_STEP;
     const begin = Math.max(0, listIndentOf(indent ?? (list.level + 1) * LIST_STEP) - markWidth);
     return (
-      <View style={[styles.item, rtl && styles.reversed, margins(begin)]}>
+      <View style={[styles.item, rtl && styles.reversed, margins(begin, markWidth)]}>
         <Text
           selectable={!how.locked}
           style={[
