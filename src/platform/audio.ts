@@ -17,7 +17,8 @@ const VOICE_RECORDING = {
   bitRate: 64000,
   isMeteringEnabled: false,
 };
-const STATUS_INTERVAL_MS = 100;
+/** Each report renders the bars of a voice message. Seeking, pausing and the end report at once. */
+const STATUS_INTERVAL_MS = 250;
 /** The player reports no error for some broken files; it just never gets ready. */
 const LOAD_LIMIT_MS = 10_000;
 

@@ -145,6 +145,13 @@ test('a recording is held in the background, then sent and played', async () => 
   await ani.see(/^You, .*Sent$/);
 
   await ani.press('Play voice message');
+  await ani.see(/^Playback speed/);
+  const positions = new Set<unknown>();
+  for (const end = performance.now() + 1000; performance.now() < end; await sleep(20)) {
+    positions.add((await ani.see('Voice message position')).props.accessibilityValue);
+  }
+  expect(positions.size, 'the bars move').toBeGreaterThan(1);
+  expect(positions.size, 'about four times a second').toBeLessThan(7);
   await ani.press(/^Playback speed/);
   await ani.press('Pause voice message');
   expect(cachedFiles('.m4a')).toHaveLength(1);

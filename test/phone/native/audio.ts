@@ -1,4 +1,4 @@
-/** expo-audio. A recording is a few bytes; every sound is three seconds long and never advances. */
+/** expo-audio. A recording is a few bytes; every sound is three seconds long and never ends. */
 import { randomUUID } from 'node:crypto';
 import { SharedObject, standIn } from '../harness/standIn';
 import { addFile } from './fileSystem';
@@ -31,7 +31,10 @@ export const audio = standIn({
       #status = { isLoaded: false, playing: false, duration: 0, currentTime: 0 };
       #uri = '';
 
-      constructor() {
+      constructor(
+        _source: unknown,
+        private readonly updateIntervalMs: number,
+      ) {
         super();
         state.players.add(this);
       }
@@ -43,9 +46,20 @@ export const audio = standIn({
         this.#uri = uri;
         this.#report({ isLoaded: true, duration: 3 });
       }
+      /** While it plays, the player reports its position at the interval that the app asked for. */
+      #advance() {
+        host.later(() => {
+          const { playing, currentTime, duration } = this.#status;
+          const next = currentTime + this.updateIntervalMs / 1000;
+          if (!playing || next >= duration || !state.players.has(this)) return;
+          this.#report({ currentTime: next });
+          this.#advance();
+        }, this.updateIntervalMs);
+      }
       play() {
         state.played.push(this.#uri);
         this.#report({ playing: true });
+        this.#advance();
       }
       pause() {
         this.#report({ playing: false });
