@@ -30,8 +30,19 @@ export interface Traffic {
   fingerprint: number;
 }
 
+/** One request of a device. */
+export interface Exchange {
+  /** The device's id. */
+  device: string;
+  /** Has the server carry the request out. */
+  send(): Promise<Response>;
+  signal?: AbortSignal | null;
+}
+
 export interface Network {
   conditions: NetworkConditions;
+  /** Carries out every request but the event streams. A test may replace it to hit a single one. */
+  exchange(one: Exchange): Promise<Response>;
   readonly traffic: Traffic;
   /** By device id: until then, in the time of `elapsedMs`, none of its requests get through. */
   readonly offlineUntil: Map<string, number>;
@@ -48,7 +59,7 @@ function refusal(random: Random): Response {
 }
 
 /** Like `fetch`, it rejects with the signal's own reason. */
-const delay = (ms: number, signal?: AbortSignal | null) =>
+export const delay = (ms: number, signal?: AbortSignal | null) =>
   sleep(ms, signal ?? undefined).catch(() => Promise.reject(signal?.reason));
 
 function refusedMessageId(address: string, init: RequestInit | undefined, { status }: Response) {
@@ -104,7 +115,10 @@ export function createNetwork(service: Service, seed: number): Network {
     }
     const request = new Request(address, init);
     if (isStream) streamRequests.push([request, init?.signal]);
-    const response = await tracked('server', service.handle(request));
+    const send = () => tracked('server', service.handle(request.clone()));
+    const response = await (isStream
+      ? tracked('server', service.handle(request))
+      : network.exchange({ device, send, signal: init?.signal }));
     const refusedId = refusedMessageId(address, init, response);
     if (refusedId) network.refusedMessages.add(refusedId);
     if (!isStream && roll > 1 - lostAnswers) lose();
@@ -113,6 +127,7 @@ export function createNetwork(service: Service, seed: number): Network {
 
   const network: Network = {
     conditions: RELIABLE,
+    exchange: ({ send }) => send(),
     traffic: { requests: 0, lost: 0, refused: 0, fingerprint: 0 },
     offlineUntil: new Map(),
     refusedMessages: new Set(),

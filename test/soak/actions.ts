@@ -53,6 +53,25 @@ export interface Counts {
   clockShifts: number;
 }
 
+export const ZERO_COUNTS: Counts = {
+  messages: 0,
+  files: 0,
+  scheduled: 0,
+  edits: 0,
+  deletions: 0,
+  reactions: 0,
+  memberChanges: 0,
+  switches: 0,
+  clears: 0,
+  signOuts: 0,
+  kills: 0,
+  storeFailures: 0,
+  faultsBetweenWrites: 0,
+  outages: 0,
+  fullStores: 0,
+  clockShifts: 0,
+};
+
 export interface Soak {
   world: World;
   devices: Device[];
@@ -64,7 +83,7 @@ export interface Soak {
   counts: Counts;
 }
 
-type Action = (soak: Soak, device: Device, chat: SoakChat) => void;
+export type Action = (soak: Soak, device: Device, chat: SoakChat) => void;
 
 /** The time that an app needs to save a message in its outbox. */
 const SAVED_AFTER_MS = 500;
@@ -111,7 +130,7 @@ export function write(soak: Soak, device: Device, chat: SoakChat) {
 }
 
 /** Unsent files live in memory only, so a kill may lose them. */
-function sendFile(soak: Soak, device: Device, chat: SoakChat) {
+export function sendFile(soak: Soak, device: Device, chat: SoakChat) {
   const text = `${label(soak, device)}.txt`;
   const body = new TextEncoder().encode(text);
   const file = { body, name: text, type: 'text/plain', size: body.length };
@@ -122,7 +141,7 @@ function sendFile(soak: Soak, device: Device, chat: SoakChat) {
   soak.counts.files += 1;
 }
 
-function schedule(soak: Soak, device: Device, chat: SoakChat) {
+export function schedule(soak: Soak, device: Device, chat: SoakChat) {
   // The server keeps plain scheduled texts, and refuses to send them once the chat is encrypted.
   if (chat.isEncryptedLater) return;
   const id = newMessageId();
@@ -151,7 +170,7 @@ function pickOwn(soak: Soak, device: Device, chat: SoakChat): MessageRow | undef
   return own.length > 0 && isPhone(device) ? pick(soak.world.random, own) : undefined;
 }
 
-function react({ world, counts }: Soak, device: Device, chat: SoakChat) {
+export function react({ world, counts }: Soak, device: Device, chat: SoakChat) {
   const shown = shownTexts(device, chat);
   if (!isPhone(device) || shown.length === 0) return;
   const { id, seq, reactions } = pick(world.random, shown);
@@ -160,21 +179,21 @@ function react({ world, counts }: Soak, device: Device, chat: SoakChat) {
   device.chats.react(chat.id, id, emoji, seq, reactions?.[emoji]?.includes('me'));
 }
 
-function edit(soak: Soak, device: Device, chat: SoakChat) {
+export function edit(soak: Soak, device: Device, chat: SoakChat) {
   const message = pickOwn(soak, device, chat);
   if (!message || message.fileName || device.row(chat.id)?.e2ee) return;
   soak.counts.edits += 1;
   device.chats.edit(chat.id, message.id, `${message.text}, edited`);
 }
 
-function deleteForAll(soak: Soak, device: Device, chat: SoakChat) {
+export function deleteForAll(soak: Soak, device: Device, chat: SoakChat) {
   const message = pickOwn(soak, device, chat);
   if (!message) return;
   soak.counts.deletions += 1;
   device.chats.remove(chat.id, [message.id], expectedFailure, () => message.seq);
 }
 
-function removeHere(soak: Soak, device: Device, chat: SoakChat) {
+export function removeHere(soak: Soak, device: Device, chat: SoakChat) {
   const shown = shownTexts(device, chat);
   if (shown.length === 0) return;
   const { id } = pick(soak.world.random, shown);
@@ -191,14 +210,14 @@ function discardUnsent({ sent }: Soak, device: Device, chatId?: string) {
   }
 }
 
-function clearHere(soak: Soak, device: Device, chat: SoakChat) {
+export function clearHere(soak: Soak, device: Device, chat: SoakChat) {
   if (!device.row(chat.id)?.deviceOnly) return;
   discardUnsent(soak, device, chat.id);
   soak.counts.clears += 1;
   device.chats.clearLocal(chat.id).catch(expectedFailure);
 }
 
-function clearForAll(soak: Soak, device: Device, chat: SoakChat) {
+export function clearForAll(soak: Soak, device: Device, chat: SoakChat) {
   if (device !== soak.devices[0]) return;
   soak.counts.clears += 1;
   device.chats.clearAll(chat.id).catch(expectedFailure);

@@ -3,14 +3,13 @@
  * down, stores fail and apps are killed. Once the faults stop, every device must show each of its
  * messages exactly once, in the same order. The same seed gives the same run.
  */
-import type { MessageRow } from '#/model/records';
 import { createDevice, type Device } from '#test/simulation/device';
-import { type NetworkConditions, RELIABLE } from '#test/simulation/network';
+import type { NetworkConditions } from '#test/simulation/network';
 import { createWorld, type World } from '#test/simulation/world';
 import { spendWeeks } from './absence';
-import { act, type Counts, OUTAGE_MAX_MS, type Soak, type SoakChat } from './actions';
+import { act, OUTAGE_MAX_MS, type Soak, type SoakChat, ZERO_COUNTS } from './actions';
 import { turnOnEncryption } from './encryptLater';
-import { findProblems } from './problems';
+import { problemsAfterRecovery } from './recovery';
 
 export interface SoakOptions {
   seed: number;
@@ -76,60 +75,6 @@ async function makeChats(world: World, devices: Device[]): Promise<SoakChat[]> {
   ];
 }
 
-/** Opens the chat and loads its whole history. Returns its messages, oldest first. */
-async function readAll(world: World, device: Device, chatId: string): Promise<MessageRow[]> {
-  device.open(chatId);
-  await world.pass(4000);
-  while (await world.during(device.chats.loadOlder(chatId, 100))) await world.pass(1000);
-  await world.pass(1000);
-  return (device.row(chatId)?.messages ?? []).filter(({ kind }) => kind !== 'system');
-}
-
-/** Files are not resent automatically, so the users tap "retry". */
-function retryFiles({ devices, chats }: Soak) {
-  for (const device of devices) {
-    for (const { id } of chats) {
-      for (const row of device.row(id)?.messages ?? []) {
-        if (row.fileName && row.status === 'failed') device.chats.retry(id, row);
-      }
-    }
-  }
-}
-
-async function recover(soak: Soak) {
-  const { world, devices } = soak;
-  world.network.conditions = RELIABLE;
-  for (const device of devices) device.afterWrites(Number.POSITIVE_INFINITY, () => {});
-  await world.pass(OUTAGE_MAX_MS);
-  for (const device of devices) device.start();
-  // Unsent texts are resent each time the user returns to the app.
-  for (let returns = 0; returns < 4; returns++) {
-    await world.pass(60_000);
-    for (const device of devices) device.chats.resume();
-    retryFiles(soak);
-  }
-  await world.pass(60_000);
-}
-
-const ZERO_COUNTS: Counts = {
-  messages: 0,
-  files: 0,
-  scheduled: 0,
-  edits: 0,
-  deletions: 0,
-  reactions: 0,
-  memberChanges: 0,
-  switches: 0,
-  clears: 0,
-  signOuts: 0,
-  kills: 0,
-  storeFailures: 0,
-  faultsBetweenWrites: 0,
-  outages: 0,
-  fullStores: 0,
-  clockShifts: 0,
-};
-
 export async function runSoak({ seed, people, steps, hasAbsence }: SoakOptions) {
   const world = createWorld(seed);
   const startedAt = Date.now();
@@ -152,8 +97,7 @@ export async function runSoak({ seed, people, steps, hasAbsence }: SoakOptions) 
       act(soak);
       await world.pass(Math.floor(world.random() * 1500));
     }
-    await recover(soak);
-    const problems = await findProblems(soak, (device, id) => readAll(world, device, id));
+    const problems = await problemsAfterRecovery(soak, { outageMs: OUTAGE_MAX_MS, returns: 4 });
     const hours = Math.round((Date.now() - startedAt) / 360_000) / 10;
     const counts = { ...soak.counts, devices: devices.length, hours, ...world.network.traffic };
     return { problems, counts };
