@@ -10,6 +10,7 @@ import { AppText } from '#/ui/controls/AppText';
 import { Tap } from '#/ui/controls/Tap';
 import { RowBoundary } from '#/ui/feedback/RowBoundary';
 import { rowStyles, useRowHeight } from '#/ui/frame/listLayout';
+import { onlyChangedRows } from '#/ui/layout/onlyChangedRows';
 import { space } from '#/ui/theme/tokens';
 import { ConversationRow, type ConversationRowProps } from './ConversationRow';
 
@@ -49,6 +50,7 @@ export function ChatList({ chats, openId, footer, onOpen, onMenu, actionsOf }: C
   );
   return (
     <FlatList
+      {...onlyChangedRows}
       data={chats}
       extraData={draftsVersion}
       renderItem={renderItem}

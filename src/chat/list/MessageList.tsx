@@ -30,6 +30,7 @@ import { Spinner } from '#/ui/controls/Spinner';
 import { Tap } from '#/ui/controls/Tap';
 import { RowBoundary } from '#/ui/feedback/RowBoundary';
 import { useHasRoomForFieldOnly } from '#/ui/frame/KeyboardSafe';
+import { onlyChangedRows } from '#/ui/layout/onlyChangedRows';
 import { useIsLate } from '#/ui/state/useIsLate';
 import { useTheme } from '#/ui/theme/theme';
 import { radius, space } from '#/ui/theme/tokens';
@@ -136,6 +137,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
   return (
     <View style={styles.fill} {...listTouch(position.touched, position.dragged)} {...listKeys}>
       <FlatList
+        {...onlyChangedRows}
         ref={position.attach}
         data={rows}
         renderItem={renderItem}

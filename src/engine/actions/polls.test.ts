@@ -55,6 +55,14 @@ test('reads once for each change of the chat, and shows a vote at once', async (
   follow();
   await world.pass(3000);
   expect(state()).toMatchObject({ counts: [1, 1], mine: [1] });
+
+  // Every row of the chat renders again when the results are replaced.
+  const before = polls.results.get();
+  await people.requests(/./);
+  polls.follow([id], 999);
+  await world.pass(3000);
+  expect(await people.requests(READS)).toHaveLength(1);
+  expect(polls.results.get()).toBe(before);
 });
 
 test('a vote on a closed poll is reported, and the results are read again', async () => {

@@ -7,6 +7,7 @@ import { isAbortError } from '#/base/errors';
 import type { ChatId, MessageId } from '#/base/ids';
 import type { Off } from '#/base/listeners';
 import { createStore, patch, type Store, useStore } from '#/base/store';
+import { isSame } from '#/engine/sync/sameRecord';
 import { t } from '#/i18n/t';
 import { pollIds, pollVoteError, withVote } from '#/model/messages/polls';
 import type { ChatRow } from '#/model/records';
@@ -64,8 +65,12 @@ async function readResults(reader: Reader, signal: AbortSignal): Promise<number 
     if (signal.aborted || !isCurrent(reader)) return undefined;
     Object.assign(budget, { failures: 0, permanent: false });
     if (cache.epoch !== epoch) return GAP_MS;
-    const byId = new Map(states.map((state) => [state.messageId, state]));
-    patch(cache.results, { states: byId, asked: new Set(wanted.ids) });
+    const known = cache.results.get();
+    // An equal result would render every row of the chat again.
+    if (!isSame([[...known.states.values()], [...known.asked]], [states, wanted.ids])) {
+      const byId = new Map(states.map((state) => [state.messageId, state]));
+      patch(cache.results, { states: byId, asked: new Set(wanted.ids) });
+    }
     return reader.wanted === wanted ? undefined : GAP_MS;
   } catch (error) {
     if (signal.aborted || !isCurrent(reader)) return undefined;

@@ -2,8 +2,8 @@
  * The people with whom the user has a direct chat, and the ways to find more. A contact is nothing
  * but such a chat: there is no separate list of people.
  */
-import { useMemo, useState } from 'react';
-import { SectionList, View } from 'react-native';
+import { useCallback, useMemo, useState } from 'react';
+import { FlatList, type ListRenderItem, View } from 'react-native';
 import type { UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
@@ -13,6 +13,7 @@ import type { ContactsScreenProps } from '#/people/types';
 import { EmptyText } from '#/ui/feedback/EmptyState';
 import { Screen } from '#/ui/frame/Screen';
 import { ListHeading } from '#/ui/layout/ListHeading';
+import { onlyChangedRows } from '#/ui/layout/onlyChangedRows';
 import { Divider } from '#/ui/layout/stacks';
 import { useAction } from '#/ui/state/useAction';
 import { space } from '#/ui/theme/tokens';
@@ -21,20 +22,20 @@ import { ContactsHeader } from './ContactsHeader';
 import { ContactsMenu } from './ContactsMenu';
 import { contactSections, createNameSorter, newMatches } from './contactSections';
 
-type Entry = ChatRow | FoundUser;
+/** A heading, a contact or a matched person. */
+type Entry = string | ChatRow | { matched: FoundUser };
 
-interface Section {
-  key: string;
-  title?: string;
-  data: Entry[];
+function keyOf(entry: Entry): string {
+  if (typeof entry === 'string') return `heading ${entry}`;
+  return 'matched' in entry ? entry.matched.id : entry.id;
 }
 
 export function ContactsScreen(props: ContactsScreenProps) {
-  const { live, sync, onOpen, onProfile } = props;
+  const { live, sync } = props;
   const t = useT();
   const [prefill, setPrefill] = useState<{ text: string }>();
-  const sections = useSections(props);
-  const opening = useMatchedChat(props);
+  const entries = useEntries(props);
+  const renderItem = useRenderItem(props);
   // The demo has neither a connection nor a connection state.
   const hasHeader = Boolean(live || sync);
   return (
@@ -42,20 +43,11 @@ export function ContactsScreen(props: ContactsScreenProps) {
       title={t('mob.contacts.title')}
       right={hasHeader && <ContactsMenu {...props} onPicked={(text) => setPrefill({ text })} />}
     >
-      <SectionList<Entry, Section>
-        sections={sections}
-        keyExtractor={({ id }) => id}
-        renderItem={({ item }) =>
-          'type' in item ? (
-            <ContactRow chat={item} onOpen={onOpen} onProfile={onProfile} />
-          ) : (
-            <MatchedRow user={item} {...opening} onProfile={onProfile} />
-          )
-        }
-        renderSectionHeader={({ section }) => (
-          <SectionStart title={section.title} isFirst={section === sections[0]} />
-        )}
-        stickySectionHeadersEnabled={false}
+      <FlatList
+        {...onlyChangedRows}
+        data={entries}
+        keyExtractor={keyOf}
+        renderItem={renderItem}
         ListHeaderComponent={hasHeader ? <ContactsHeader {...props} prefill={prefill} /> : null}
         ListEmptyComponent={
           <EmptyText>{t(live ? 'mob.contacts.emptyFind' : 'mob.contacts.empty')}</EmptyText>
@@ -70,37 +62,57 @@ export function ContactsScreen(props: ContactsScreenProps) {
   );
 }
 
+function useRenderItem(props: ContactsScreenProps): ListRenderItem<Entry> {
+  const { onOpen, onProfile } = props;
+  const { openingId, onChat } = useMatchedChat(props);
+  return useCallback(
+    ({ item, index }) => {
+      if (typeof item === 'string') return <SectionStart title={item} isFirst={index === 0} />;
+      return 'matched' in item ? (
+        <MatchedRow user={item.matched} {...{ openingId, onChat, onProfile }} />
+      ) : (
+        <ContactRow chat={item} onOpen={onOpen} onProfile={onProfile} />
+      );
+    },
+    [onOpen, onProfile, openingId, onChat],
+  );
+}
+
 /** A section without a title gets a line, so that it doesn't read as part of the matched people. */
-function SectionStart({ title, isFirst }: { title?: string; isFirst: boolean }) {
+function SectionStart({ title, isFirst }: { title: string; isFirst: boolean }) {
   if (title) return <ListHeading upperCase>{title}</ListHeading>;
   return <View style={{ paddingVertical: space.xs }}>{!isFirst && <Divider />}</View>;
 }
 
-/** The matched people are a section too, so that a large address book is virtualized as well. */
-function useSections({ chats, discovery }: ContactsScreenProps): Section[] {
+/** The matched people are in the list too, so that a large address book is virtualized as well. */
+function useEntries({ chats, discovery }: ContactsScreenProps): Entry[] {
   const title = useT()('mob.contacts.fromContacts');
   const [sortByName] = useState(createNameSorter);
   const users = discovery?.matched?.users;
   return useMemo(() => {
-    const matched = users ? newMatches(users, chats) : [];
-    const contacts = contactSections(chats, sortByName).map((section) => ({
-      ...section,
-      key: section.title ?? 'all',
-    }));
-    return matched.length > 0 ? [{ key: 'matched', title, data: matched }, ...contacts] : contacts;
+    // New objects, because their rows also show pictures that arrive with the chats.
+    const matched = (users ? newMatches(users, chats) : []).map((user) => ({ matched: user }));
+    const contacts = contactSections(chats, sortByName).flatMap((section) => [
+      section.title ?? '',
+      ...section.data,
+    ]);
+    return matched.length > 0 ? [title, ...matched, ...contacts] : contacts;
   }, [chats, users, sortByName, title]);
 }
 
 /** Creates and opens the chat with a matched person, one at a time. */
 function useMatchedChat({ live, onOpen }: ContactsScreenProps) {
   const { run, busyKey } = useAction();
-  function onChat(userId: UserId) {
-    if (!live) return;
-    void run(() => live.createDirect(userId), {
-      key: userId,
-      onDone: onOpen,
-      errorText: () => void contactsAlert('mob.contacts.errFailed'),
-    });
-  }
+  const onChat = useCallback(
+    (userId: UserId) => {
+      if (!live) return;
+      void run(() => live.createDirect(userId), {
+        key: userId,
+        onDone: onOpen,
+        errorText: () => void contactsAlert('mob.contacts.errFailed'),
+      });
+    },
+    [live, run, onOpen],
+  );
   return { openingId: busyKey, onChat };
 }

@@ -2,6 +2,7 @@
 import { randomUUID } from 'node:crypto';
 import type { LiveLayout } from '../layout/liveLayout';
 import { loadBundle } from './bundle';
+import type { CellRenders } from './cellRenders';
 import { createHermesContext } from './hermes';
 import { installStandIns, type RecordCall, type StandInStates } from './nativeModules';
 import { type Host, SharedObject } from './standIn';
@@ -13,6 +14,8 @@ import { createViewTree } from './viewTree';
 export interface Device extends Pick<Host, 'storage' | 'fetch'> {
   bundle: string;
   states: StandInStates;
+  /** Given in tests that count renders. */
+  cellRenders?: CellRenders;
   recordCall: RecordCall;
   reportFault(text: string): void;
   /** The app asked to be restarted. */
@@ -87,6 +90,7 @@ export function startProcess(device: Device): AppProcess {
   const context = createHermesContext({
     ...timers.globals,
     ...viewRegistryGlobals,
+    ...(device.cellRenders && { __REACT_DEVTOOLS_GLOBAL_HOOK__: device.cellRenders.hook }),
     RN$Bridgeless: true,
     RN$registerCallableModule: (name: string, load: () => JsModule) => jsModules.set(name, load),
     nativeFabricUIManager: tree.uiManager,

@@ -7,6 +7,7 @@ import { layoutFaults } from '../layout/layoutFaults';
 import { system } from '../native/reactNative';
 import { walkScreen } from '../walk/walkScreen';
 import { type AppProcess, type Device, startProcess } from './appProcess';
+import { createCellRenders } from './cellRenders';
 import type { Faults } from './faults';
 import { createStandInStates } from './nativeModules';
 import { createPhoneWindow } from './phoneWindow';
@@ -91,6 +92,11 @@ export async function createPhone(bundle: string, fetch: Host['fetch'], faults: 
     native,
     /** The arguments of every call so far to a native method: `calls('ExpoHaptics.impactAsync')`. */
     calls: (method: string) => calls.get(method) ?? [],
+    /** Counts the rows that lists render, from the next start on. Returns the function to read it. */
+    countCellRenders() {
+      device.cellRenders = createCellRenders();
+      return device.cellRenders.take;
+    },
     /** The running process as native code sees it, for sending events. */
     host: () => running().host,
 

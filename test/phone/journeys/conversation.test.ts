@@ -147,3 +147,49 @@ test('a message written offline goes out after a restart', async () => {
   const { messages } = world.service.state.chats.get(chatId)!;
   await ani.waitFor(() => messages.some(({ body }) => body === 'Written in a tunnel'));
 });
+
+test('an event renders only the rows that it changes, and a new message moves the others once', async () => {
+  const world = createWorld();
+  let takeRendered = () => [] as string[];
+  const ani = await world.signUp('Ani', {
+    prepare(phone) {
+      takeRendered = phone.countCellRenders();
+    },
+  });
+  const budi = await world.addUser('Budi');
+  for (const name of ['Citra', 'Dewi']) await world.say(await world.addUser(name), ani, 'Halo');
+  const { chatId, messageId } = await world.say(budi, ani, 'Lunch?');
+  const act = (body: object) => world.control('/person', { id: budi.id, to: ani.id, ...body });
+  /** Sorted, so that a row that renders twice shows. */
+  async function renderedBy(step: () => Promise<unknown>) {
+    const settle = () => new Promise((resolve) => setTimeout(resolve, 1000));
+    await settle();
+    takeRendered();
+    await step();
+    await settle();
+    return takeRendered().sort();
+  }
+  async function type(on: boolean) {
+    await act({ do: 'type', on });
+    await (on ? ani.see(/typing/) : ani.seeNo(/typing/));
+  }
+
+  await ani.see(/^Budi, Lunch/);
+  expect(await renderedBy(() => type(true))).toEqual([chatId]);
+  await ani.press('Contacts');
+  expect(await renderedBy(() => act({ do: 'type', on: false }))).toEqual([chatId]);
+  await ani.press('Chats');
+  await ani.press(/^Budi, Lunch/);
+  expect(await renderedBy(() => type(true))).toEqual([]);
+  const react = { do: 'react', message: messageId, emoji: '👍' };
+  expect(await renderedBy(() => act(react))).toEqual([messageId]);
+  const moved = await renderedBy(() => act({ do: 'say', text: 'At noon' }));
+  expect(moved).toEqual([...new Set(moved)]);
+  expect(moved).toHaveLength(2);
+
+  // What rows show besides their message still reaches all of them.
+  await ani.longPress(/^At noon/);
+  await ani.press('Select');
+  await ani.press('Lunch?');
+  await ani.see('2 selected');
+});
