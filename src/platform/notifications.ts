@@ -1,6 +1,7 @@
 /** Notifications and push tokens of the phone. */
 import Constants from 'expo-constants';
 import * as Expo from 'expo-notifications';
+import { crypto } from './crypto';
 import type {
   ChannelOptions,
   Notifications,
@@ -30,6 +31,16 @@ const tokenOf = ({ data }: Expo.DevicePushToken): PushToken => ({
   kind: 'fcm',
   token: String(data),
 });
+
+/**
+ * The relay knows a phone by this id, and forwards to its newest token. By default the id stays the
+ * same, so the messages of an earlier user would reach the phone again with the next one's token.
+ */
+function relayDeviceId(deviceToken: string): string {
+  const digest = crypto.sha256(new TextEncoder().encode(deviceToken));
+  const hex = Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('');
+  return hex.replace(/^(.{8})(.{4})(.{4})(.{4})(.{12}).*$/, '$1-$2-$3-$4-$5');
+}
 
 /** The id of a notification that is only heard. */
 const SOUND = 'sound';
@@ -89,8 +100,15 @@ export const notifications: Notifications | null = {
   deviceToken: async () => tokenOf(await Expo.getDevicePushTokenAsync()),
   async relayToken() {
     const projectId: unknown = Constants.expoConfig?.extra?.eas?.projectId;
-    const options = typeof projectId === 'string' ? { projectId } : {};
-    return { kind: 'expo', token: (await Expo.getExpoPushTokenAsync(options)).data };
+    const devicePushToken = await Expo.getDevicePushTokenAsync();
+    const { data } = await Expo.getExpoPushTokenAsync({
+      ...(typeof projectId === 'string' && { projectId }),
+      devicePushToken,
+      deviceId: relayDeviceId(String(devicePushToken.data)),
+    });
+    // The library would go on to tell the relay each new token of the phone.
+    await Expo.setAutoServerRegistrationEnabledAsync(false);
+    return { kind: 'expo', token: data };
   },
   dropDeviceToken: () => Expo.unregisterForNotificationsAsync(),
   onToken(listener) {

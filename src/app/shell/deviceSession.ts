@@ -12,6 +12,5 @@ export const createDeviceSession = (onReset: () => void) =>
     },
     clearMediaCache: chatApi.clearMediaCache,
     leaveServer: [chatApi.deleteKeys, push.disablePush],
-    dropDeviceToken: push.dropDeviceToken,
     onReset,
   });

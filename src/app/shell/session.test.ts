@@ -41,7 +41,6 @@ function phone(store: SessionStore = memorySessionStore(), options: Partial<Sess
     resetClients: note('clients'),
     clearMediaCache: async () => void steps.push('media cache'),
     leaveServer: [],
-    dropDeviceToken: async () => void steps.push('push token'),
     onReset: note('reset'),
     ...options,
   });
@@ -143,7 +142,7 @@ test('signing out waits four seconds for a silent server and no longer', async (
   await signOut;
   expect(state()).toMatchObject({ phase: 'auth', userId: undefined, contact: undefined });
   expect(state().profile).toBe(defaultProfile);
-  expect(steps).toEqual(['reset', 'clients', 'push token']);
+  expect(steps).toEqual(['reset', 'clients']);
   expect(store.text).toBeNull();
 });
 

@@ -40,7 +40,6 @@ export interface SessionOptions {
   clearMediaCache(): Promise<void>;
   /** Steps that unregister this device from the server while its token is still valid. */
   leaveServer: readonly (() => Promise<unknown>)[];
-  dropDeviceToken(): Promise<unknown>;
   /** The user signed out, changed accounts or left the demo. The account has stopped already. */
   onReset(): void;
 }
@@ -129,8 +128,6 @@ export function createSession(options: SessionOptions) {
     patch(state, { ...NOBODY, profile: defaultProfile, signInRun });
     options.onReset();
     options.resetClients();
-    // The server has been told to stop pushing, or drops the token with the ended sign-in.
-    options.dropDeviceToken().catch(() => {});
   }
 
   async function leave() {

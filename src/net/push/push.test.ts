@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setAppLock } from '#/lock/appLock';
+import type { AccountSession } from '#/net/types';
 import type { AppState } from '#/platform/appLife.types';
 import type {
   Notifications,
@@ -27,6 +28,7 @@ afterEach(async () => {
 function phone() {
   const server = { config: { fcm: true } as unknown, status: 200, retryAfter: '' };
   const device = { permission: 'granted' as Permission, token: 'one', drops: 0, asked: 0 };
+  const fails = { drop: false };
   const asked: string[] = [];
   let onToken = (_token: PushToken) => {};
   let onState = (_state: AppState) => {};
@@ -47,6 +49,7 @@ function phone() {
     deviceToken: async () => ({ kind: 'fcm', token: device.token }),
     relayToken: async () => ({ kind: 'expo', token: 'relay' }),
     async dropDeviceToken() {
+      if (fails.drop) throw new Error('offline');
       device.drops += 1;
     },
     onToken(listener) {
@@ -54,7 +57,10 @@ function phone() {
       return () => {};
     },
   } as Partial<Notifications> as Notifications;
-  const session = { signal: new AbortController().signal, userId: 'u1' };
+  const session = {
+    signal: new AbortController().signal,
+    userId: 'u1' as AccountSession['userId'],
+  };
   const account = {
     baseUrl: 'http://push.test',
     getAccessToken: async () => 't',
@@ -76,6 +82,8 @@ function phone() {
     push,
     server,
     device,
+    fails,
+    session,
     asked,
     newToken: (token: string) => onToken({ kind: 'fcm', token }),
     foreground: () => onState('active'),
@@ -177,6 +185,37 @@ test('no push at the server, no permission, a token left behind', async () => {
   await secureStore.set('qm-push-rotate', '1');
   expect(await push.refreshPush()).toBe(true);
   expect([device.drops, asked.at(-1)]).toEqual([1, registered('one')]);
+});
+
+test('nobody is registered with the token of a sign-in that has ended', async () => {
+  const { push, session, device, fails, asked } = phone();
+  await push.refreshPush();
+  await push.retryLeftToken();
+  // The stored sign-in can't be read.
+  session.userId = undefined;
+  await push.retryLeftToken();
+  expect(device.drops).toBe(0);
+
+  fails.drop = true;
+  session.userId = null;
+  await push.retryLeftToken();
+  for (const userId of ['u2', 'u1']) {
+    session.userId = userId;
+    expect(await push.refreshPush()).toBe(false);
+    await vi.advanceTimersByTimeAsync(60_000);
+  }
+  expect(asked.filter((request) => request.startsWith('PUT'))).toHaveLength(1);
+
+  Object.assign(device, { token: 'two' });
+  fails.drop = false;
+  expect(await push.refreshPush()).toBe(true);
+  expect([device.drops, asked.at(-1)]).toEqual([1, registered('two')]);
+  await push.retryLeftToken();
+  expect(device.drops).toBe(1);
+  // Another user's sign-in took its place, and the app was closed before it could notice.
+  session.userId = 'u2';
+  await push.retryLeftToken();
+  expect(device.drops).toBe(2);
 });
 
 test('taps reach the shell, the one that started the app first', async () => {

@@ -6,10 +6,12 @@ import type { Serial } from '#/base/serial';
 import { isWaiting } from '#/base/wait';
 import { t } from '#/i18n/t';
 import { lockSeconds, lockUnread } from '#/lock/appLock';
+import type { AccountSession } from '#/net/types';
 import type { Notifications, PushToken } from '#/platform/notifications.types';
+import { dropLeftToken } from './dropToken';
 import { followToken } from './followToken';
 import type { PushLifetime } from './pushLifetime';
-import { notifShow, pendingTokenDeletion, registration } from './pushMemory';
+import { notifShow, registration, tokenDeletion } from './pushMemory';
 import { countFailure, resetPolicy } from './pushRetry';
 
 /** "unavailable": not now, perhaps later. "off": the server sends no push. */
@@ -23,14 +25,12 @@ export interface PushPhone {
   ensureRingChannel?(name: string): Promise<boolean>;
 }
 
-export async function dropLeftToken(notifications: Notifications): Promise<void> {
-  if (!(await pendingTokenDeletion.isSet())) return;
-  await notifications.dropDeviceToken();
-  await pendingTokenDeletion.clear();
-}
-
 /** `onDevice` serialises everything that touches the phone's token or the stored registration. */
-export function createPushEnable(phone: PushPhone, onDevice: Serial) {
+export function createPushEnable(
+  phone: PushPhone,
+  session: () => AccountSession,
+  onDevice: Serial,
+) {
   let canRing = false;
 
   const owned = <T>(life: PushLifetime, work: () => Promise<T>): Promise<T> =>
@@ -96,12 +96,14 @@ export function createPushEnable(phone: PushPhone, onDevice: Serial) {
     await ensureChannels(notifications);
     life.check();
     if (!(await isAllowed(notifications, life, mayAsk))) return 'denied';
-    await owned(life, () => dropLeftToken(notifications));
+    const userId = session().userId!;
+    await owned(life, () => dropLeftToken(notifications, userId));
     const isDirect = Boolean(config.fcm);
     const token = await owned(
       life,
       isDirect ? notifications.deviceToken : notifications.relayToken,
     );
+    await owned(life, () => tokenDeletion.whenSignedOut(userId));
     await save(life, token);
     life.check();
     resetPolicy(life.policy);

@@ -1,4 +1,5 @@
 /** What this phone remembers of push: the token that the server has, and what may be shown. */
+import type { UserId } from '#/base/ids';
 import { parseRecord } from '#/base/json';
 import { scoped } from '#/base/serverList';
 import type { PushToken } from '#/platform/notifications.types';
@@ -40,10 +41,23 @@ export async function notifShow(): Promise<NotificationDisplay> {
 export const rememberDisplay = (display: NotificationDisplay) =>
   secureStore.set(DISPLAY, JSON.stringify(display));
 
-/** Set while the phone's push token still has to be deleted. It survives restarts. */
-export const pendingTokenDeletion = {
-  isSet: async () => (await secureStore.get(ROTATE)) === '1',
+const AT_ONCE = '1';
+/** Users of different servers may have the same id. */
+const ownerOf = (userId: UserId) => `user ${scoped(userId)}`;
+
+/**
+ * When the phone's push token must be deleted: when the user it was registered for isn't signed in
+ * any more, or at once. This is stored before a server gets the token, so that no way in which a
+ * sign-in can end, not even with the app closed, leaves the token registered.
+ */
+export const tokenDeletion = {
+  async isDue(userId: UserId | null | undefined): Promise<boolean> {
+    const mark = await secureStore.get(ROTATE);
+    if (mark === null || mark === AT_ONCE) return mark !== null;
+    return userId !== undefined && (userId === null || mark !== ownerOf(userId));
+  },
+  whenSignedOut: (userId: UserId) => secureStore.set(ROTATE, ownerOf(userId)),
   // The mark only enables a retry, so the token is deleted even if the mark can't be saved.
-  set: () => secureStore.set(ROTATE, '1').catch(() => {}),
+  demand: () => secureStore.set(ROTATE, AT_ONCE).catch(() => {}),
   clear: () => secureStore.delete(ROTATE),
 };

@@ -7,15 +7,16 @@ import { createSerial } from '#/base/serial';
 import { within } from '#/net/http/within';
 import type { AccountSession, PushApi } from '#/net/types';
 import type { AppLife } from '#/platform/appLife.types';
+import { dropLeftToken, dropToken } from './dropToken';
 import { keepTrying } from './keepTrying';
-import { createPushEnable, dropLeftToken, type PushPhone } from './pushEnable';
+import { createPushEnable, type PushPhone } from './pushEnable';
 import { createPushLifetimes } from './pushLifetime';
 import {
   type NotificationDisplay,
   notifShow,
-  pendingTokenDeletion,
   registration,
   rememberDisplay,
+  tokenDeletion,
 } from './pushMemory';
 import { resetPolicy } from './pushRetry';
 
@@ -31,7 +32,7 @@ export function createPushRegistration(options: PushOptions) {
   const { notifications, session, api } = options;
   const onDevice = createSerial();
   const lifetimes = createPushLifetimes(session, api);
-  const enable = createPushEnable(options, onDevice);
+  const enable = createPushEnable(options, session, onDevice);
 
   /**
    * Registers again with the current options, without asking for the permission. After a failure it
@@ -45,8 +46,6 @@ export function createPushRegistration(options: PushOptions) {
     if (!isDone) life.tryLater?.();
     return isDone;
   }
-
-  const dropToken = async () => notifications?.dropDeviceToken();
 
   return {
     /** Runs until the account ends or the returned function is called. */
@@ -71,17 +70,8 @@ export function createPushRegistration(options: PushOptions) {
       lifetimes.stop();
       await onDevice(async () => {
         const stored = await registration.read();
-        // Signing out must work offline. `dropDeviceToken` invalidates the registration afterwards.
+        // Signing out must work offline. `retryLeftToken` invalidates the registration afterwards.
         if (stored) await view.unregister(stored.kind, stored.token).catch(() => {});
-        await registration.forget();
-      });
-    },
-    /** Call this after the account has ended. */
-    async dropDeviceToken(): Promise<void> {
-      lifetimes.stop();
-      await onDevice(async () => {
-        // The account has ended already, so there is nobody to report a failure to.
-        await dropToken().catch(() => {});
         await registration.forget();
       });
     },
@@ -93,21 +83,23 @@ export function createPushRegistration(options: PushOptions) {
     async leavePush(): Promise<void> {
       const view = api.session();
       lifetimes.stop();
-      await pendingTokenDeletion.set();
+      await tokenDeletion.demand();
       // Without the record the server isn't told, but deleting the token still stops its pushes.
       const stored = await registration.read().catch(() => null);
-      const drop = async () => {
-        await dropToken();
-        await pendingTokenDeletion.clear();
-      };
-      await within(() => onDevice(drop), LEAVE_STEP_MS);
+      if (notifications)
+        await within(() => onDevice(() => dropToken(notifications)), LEAVE_STEP_MS);
       await registration.forget();
       if (stored) await within(() => view.unregister(stored.kind, stored.token), LEAVE_STEP_MS);
     },
-    /** Finishes what `leavePush` could not. Runs at every start and return to the foreground. */
+    /**
+     * Deletes the phone's token if it was registered for a sign-in that has ended. Runs when it is
+     * known who is signed in, whenever that changes, and at every return to the foreground.
+     */
     async retryLeftToken(): Promise<void> {
-      // After a failure the mark stays set, so the next call retries.
-      if (notifications) await onDevice(() => dropLeftToken(notifications)).catch(() => {});
+      // If the same user signs in again meanwhile, the token is still that of the ended sign-in.
+      const { userId } = session();
+      // A deletion that fails stays due, so the next call tries again.
+      if (notifications) await onDevice(() => dropLeftToken(notifications, userId)).catch(() => {});
     },
   };
 }

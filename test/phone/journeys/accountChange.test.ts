@@ -10,7 +10,7 @@ import { notifications } from '../native/notifications';
 import { pickers } from '../native/pickers';
 import { secureStore } from '../native/secureStore';
 import { sharing } from '../native/sharing';
-import { createWorld } from '../world';
+import { createWorld, type World } from '../world';
 
 async function openChat() {
   const world = createWorld();
@@ -65,6 +65,59 @@ test('a recording, a share, reminders and shown notifications end with the accou
   await ani.waitFor(() => scheduled.size === 0 && !ani.native(audio).isRecording);
   expect(world.service.state.media.size).toBe(0);
 });
+
+/** Lets the server send push messages. Returns the tokens that it has been given so far. */
+function servePush({ service }: World) {
+  const given: string[] = [];
+  const { handle } = service;
+  service.handle = async (request) => {
+    const { pathname } = new URL(request.url);
+    if (pathname === '/v1/push/config') return Response.json({ fcm: true });
+    if (pathname !== '/v1/push/register') return handle(request);
+    if (request.method === 'PUT') given.push((await request.json()).token);
+    return new Response(null, { status: 204 });
+  };
+  return given;
+}
+
+test.each(['closed the app without "Keep me signed in"', 'signed out'])(
+  "the phone gets nothing more for somebody who %s, also if that can't be arranged at once",
+  async (end) => {
+    const world = createWorld();
+    const given = servePush(world);
+    const ani = await world.signUp('Ani', {
+      prepare: (phone) => Object.assign(phone.native(notifications), { permission: 'granted' }),
+    });
+    const phone = ani.native(notifications);
+    await ani.waitFor(() => given.length === 1);
+    phone.isPushServiceReachable = false;
+    phone.scheduled.set('qm-task-a-b', { identifier: 'qm-task-a-b', content: {}, trigger: {} });
+    if (end === 'signed out') {
+      await ani.press('Settings');
+      await ani.press('Sign out');
+      await ani.see('Sign out?');
+      await ani.press('Sign out');
+    } else {
+      ani.native(secureStore).set('qm-remember', '0');
+      ani.restart();
+    }
+    await ani.see('Phone number');
+    await ani.waitFor(() => phone.scheduled.size === 0);
+    await ani.waitFor(
+      () => ani.calls('ExpoNotificationPresenter.dismissAllNotificationsAsync').length > 0,
+    );
+
+    // The next user isn't registered with the token that the server still has for the first.
+    ani.restart();
+    await world.signUpOn(ani, 'Citra');
+    expect(phone.pushToken).toBe('push-token-1');
+    phone.isPushServiceReachable = true;
+    ani.setAppState('background');
+    ani.setAppState('active');
+    await ani.waitFor(() => given.length === 2);
+    expect(given).toEqual(['push-token-1', 'push-token-2']);
+  },
+);
 
 test('a position that is found after the end is not shown', async () => {
   const { ani, changeAccount } = await openChat();

@@ -16,7 +16,11 @@ interface Trigger {
 export const notifications = standIn({
   state: () => ({
     permission: 'denied' as Parameters<typeof expoPermission>[0],
-    pushToken: 'test-push-token',
+    /** The phone's push token is made of their count. Undefined until the app asks for one. */
+    pushToken: undefined as string | undefined,
+    tokensMade: 0,
+    /** Google's push service makes and deletes tokens, so both need a connection. */
+    isPushServiceReachable: true,
     /** The user has chosen silent notifications in the phone's settings. */
     isSilenced: false,
     /** The channels whose sound was played without showing a notification. */
@@ -27,6 +31,25 @@ export const notifications = standIn({
   }),
   install: (host, state) => ({
     expo: {
+      ExpoPushTokenManager: {
+        async getDevicePushTokenAsync() {
+          if (!state.pushToken) {
+            if (!state.isPushServiceReachable) throw new Error('Fetching the token failed');
+            state.tokensMade += 1;
+            state.pushToken = `push-token-${state.tokensMade}`;
+          }
+          const devicePushToken = state.pushToken;
+          host.later(() =>
+            host.emit('ExpoPushTokenManager', 'onDevicePushToken', { devicePushToken }),
+          );
+          return devicePushToken;
+        },
+        async unregisterForNotificationsAsync() {
+          if (!state.pushToken) return;
+          if (!state.isPushServiceReachable) throw new Error('Unregistering failed');
+          state.pushToken = undefined;
+        },
+      },
       ExpoNotificationPermissionsModule: {
         getPermissionsAsync: async () => expoPermission(state.permission),
         async requestPermissionsAsync() {
@@ -55,7 +78,6 @@ export const notifications = standIn({
         __expo_module_name__: 'ExpoNotificationsEmitter',
         getLastNotificationResponse: () => null,
       },
-      ExpoPushTokenManager: { getDevicePushTokenAsync: async () => state.pushToken },
       ExpoBackgroundNotificationTasksModule: {},
       ExpoBadgeModule: {},
       ExpoNotificationCategoriesModule: {},
