@@ -23,6 +23,9 @@ function hasSession(serverId: string): boolean {
 const listedIds = () => [BUILT_IN, ...readServers().servers.map((server) => server.id)];
 
 export const hasAnySession = (): boolean => listedIds().some(hasSession);
+/** Whether a server that isn't active has a session. */
+export const hasSessionElsewhere = (): boolean =>
+  listedIds().some((id) => id !== SCOPE && hasSession(id));
 
 let callOnScreen = false;
 export const inCall = (): boolean => callOnScreen;

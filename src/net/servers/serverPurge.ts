@@ -33,6 +33,7 @@ const ENTRIES = [
   'qm-call-open',
   'qm-session',
   'qm-remember',
+  'qm-last-user',
   'qm-device',
   'qm-push-token',
   'qm-media-cache-key',

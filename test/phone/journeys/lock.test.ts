@@ -413,6 +413,32 @@ test('an unlock prompt that Android never answers neither opens the app nor bloc
   await ani.see('Change PIN');
 });
 
+test('the lock outlives a sign-in that ends with the app, and goes when somebody else signs in', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  const entries = ani.native(secureStore);
+  await turnLockOn(ani);
+  entries.set('qm-remember', '0');
+  async function reopen() {
+    ani.restart();
+    await ani.see('Enter your PIN');
+    expect(besidesLockScreen(ani)).toEqual([]);
+    await enter(ani, PIN);
+  }
+  await reopen();
+  await ani.type('Phone number', ani.phoneNumber);
+  await ani.press('Send code');
+  await ani.type('Verification code', world.service.state.code);
+  await ani.see('Contacts');
+  await reopen();
+  await world.signUpOn(ani, 'Citra');
+  await ani.waitFor(() => !entries.has('qm-applock') && !entries.has('qm-applock-pin'));
+  await ani.press('Settings');
+  await ani.press('Security');
+  await ani.see('As soon as it is left');
+  expect(ani.has('Change PIN')).toBe(false);
+});
+
 test('a share from another app waits until the app is unlocked', async () => {
   const ani = await createWorld().signUp('Ani');
   await turnLockOn(ani);
