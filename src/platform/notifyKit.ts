@@ -6,6 +6,12 @@
 import notifyKit, { type Event, type Notification } from 'react-native-notify-kit';
 import type { Off } from './appLife.types';
 
+/**
+ * Every notification needs this icon. The default is the launcher's, which is adaptive, and Android
+ * 8.0 can't show such a one in a notification.
+ */
+export const NOTIFICATION_ICON = 'notification_icon';
+
 type Handler = (event: Event) => Promise<void> | void;
 
 const handlers = new Set<Handler>();

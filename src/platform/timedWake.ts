@@ -1,6 +1,6 @@
 /** The timed wake on the phone: an alarm that delivers a silent notification. */
 import { AlarmType, AndroidImportance, EventType, TriggerType } from 'react-native-notify-kit';
-import { notifyKit, onNotifyEvent } from './notifyKit';
+import { NOTIFICATION_ICON, notifyKit, onNotifyEvent } from './notifyKit';
 import type { TimedWake } from './timedWake.types';
 
 const ID = 'QuelmorScheduleSend';
@@ -19,7 +19,7 @@ export const timedWake: TimedWake | null = {
       badge: false,
     });
     await notifyKit.createTriggerNotification(
-      { id: ID, title, android: { channelId: CHANNEL, importance } },
+      { id: ID, title, android: { channelId: CHANNEL, importance, smallIcon: NOTIFICATION_ICON } },
       {
         type: TriggerType.TIMESTAMP,
         timestamp: Math.max(at, Date.now() + MIN_AHEAD_MS),

@@ -6,7 +6,7 @@ import {
   AndroidForegroundServiceType,
   AndroidImportance,
 } from 'react-native-notify-kit';
-import { notifyKit, startService, stopService } from '#/platform/notifyKit';
+import { NOTIFICATION_ICON, notifyKit, startService, stopService } from '#/platform/notifyKit';
 import { permissions } from '#/platform/permissions';
 import type { CallAudio, CallAudioSession } from './callAudio.types';
 import { AndroidAudioTypePresets, AudioSession } from './callKit';
@@ -52,7 +52,7 @@ async function showService(title: string, body: string, video: boolean): Promise
     android: {
       channelId: ONGOING,
       category: AndroidCategory.CALL,
-      smallIcon: 'notification_icon',
+      smallIcon: NOTIFICATION_ICON,
       ongoing: true,
       asForegroundService: true,
       foregroundServiceTypes: types,

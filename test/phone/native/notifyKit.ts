@@ -10,7 +10,16 @@ const DELIVERED = 3;
 const SERVICE_TASK = 'app.notifee.foreground-service-headless-task';
 
 interface Notification {
-  android: { asForegroundService?: boolean };
+  id: string;
+  android: { smallIcon?: string; asForegroundService?: boolean };
+}
+
+/** Without an icon the library takes the launcher's. */
+function refuseAdaptiveIcon(host: Host, { android }: Notification) {
+  if (android.smallIcon === 'notification_icon') return;
+  host.later(() => {
+    throw new Error('Android 8.0 shows no notification without an icon of its own');
+  });
 }
 
 export const notifyKit = standIn({
@@ -27,13 +36,18 @@ export const notifyKit = standIn({
       },
       NotifeeApiModule: {
         ...constants({ ANDROID_API_LEVEL: 35 }),
-        async createTriggerNotification({ id }: { id: string }, trigger: { timestamp: number }) {
-          state.triggers.set(id, trigger.timestamp);
+        async createTriggerNotification(
+          notification: Notification,
+          { timestamp }: { timestamp: number },
+        ) {
+          refuseAdaptiveIcon(host, notification);
+          state.triggers.set(notification.id, timestamp);
         },
         async cancelAllNotificationsWithIds(ids: string[], kind: number) {
           if (kind !== DISPLAYED) for (const id of ids) state.triggers.delete(id);
         },
         async displayNotification(notification: Notification) {
+          refuseAdaptiveIcon(host, notification);
           if (!notification.android.asForegroundService || state.isServiceRunning) return;
           state.isServiceRunning = true;
           const taskId = performance.now();
