@@ -13,6 +13,24 @@ async function scheduleInOneHour(page: Page, text: string) {
   await expect(composer(page)).toHaveValue('');
 }
 
+const GONE = 'This message was already sent, deleted or changed.';
+const editor = (page: Page) => page.getByRole('textbox', { name: 'Message', exact: true });
+
+async function startEditing(page: Page, text: string) {
+  await button(page, '1 scheduled message').click();
+  await button(page, 'Edit').click();
+  await editor(page).fill(text);
+}
+
+/** The message was sent while it was being edited. */
+async function expectKept(page: Page, text: string) {
+  await expect(page.getByText(GONE)).toBeVisible();
+  await button(page, 'Save').click();
+  await expect(button(page, 'Save')).toBeEnabled();
+  await expect(page.getByText(GONE)).toBeVisible();
+  await expect(editor(page)).toHaveValue(text);
+}
+
 test('the server sends a scheduled message; others are edited, sent or deleted', async ({
   server,
   openApp,
@@ -47,7 +65,7 @@ test('the server sends a scheduled message; others are edited, sent or deleted',
   await button(page, 'Press again to delete').click();
   await expect(page.getByText('Not needed')).toHaveCount(0);
   await button(page, 'Edit').click();
-  await page.getByRole('textbox', { name: 'Message', exact: true }).fill('Buy rice and eggs');
+  await editor(page).fill('Buy rice and eggs');
   await checkScreen(page, 'scheduled-edit');
   await button(page, 'Save').click();
   await button(page, 'Send now').click();
@@ -56,8 +74,14 @@ test('the server sends a scheduled message; others are edited, sent or deleted',
   await page.keyboard.press('Escape');
 
   await scheduleInOneHour(page, 'On time');
+  await startEditing(page, 'Changed too late');
   await server.control('/clock', { addMs: HOUR_MS });
   await expect(bubble(other, 'On time')).toBeVisible();
+  await expectKept(page, 'Changed too late');
+  await button(page, 'Cancel').click();
+  await expect(page.getByText('Nothing is waiting to be sent.')).toBeVisible();
+  await expect(page.getByText(GONE)).toHaveCount(0);
+  await page.keyboard.press('Escape');
   await expect(button(page, /scheduled message/)).toHaveCount(0);
 });
 
@@ -77,8 +101,9 @@ test('in an encrypted chat the device keeps the message and sends it', async ({
   });
   await expect(button(page, /^Budi, Encrypted/)).toBeVisible();
   await scheduleInOneHour(page, 'A secret for later');
-  await expect(button(page, '1 scheduled message')).toBeVisible();
+  await startEditing(page, 'Changed too late');
   await page.clock.setSystemTime(Date.now() + HOUR_MS);
   await expect(bubble(other, 'A secret for later')).toBeVisible({ timeout: 30_000 });
-  expect(JSON.stringify(await server.requests())).not.toContain('secret for later');
+  await expectKept(page, 'Changed too late');
+  expect(JSON.stringify(await server.requests())).not.toMatch(/secret for later|too late/);
 });

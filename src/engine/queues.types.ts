@@ -146,8 +146,8 @@ export type HandOff = (entry: DeviceScheduleEntry) => Promise<() => void>;
 export interface DeviceSchedule {
   list(): Promise<DeviceScheduleEntry[]>;
   put(entry: DeviceScheduleEntry): Promise<void>;
-  /** A field given as undefined is removed. */
-  update(id: MessageId, patch: Partial<DeviceScheduleEntry>): Promise<void>;
+  /** A field given as undefined is removed. False when the entry is gone. */
+  update(id: MessageId, patch: Partial<DeviceScheduleEntry>): Promise<boolean>;
   remove(id: MessageId): Promise<void>;
   dropChat(chatId: ChatId): Promise<void>;
   /** True when an entry was sent, failed or dropped. */

@@ -9,6 +9,7 @@ import { ErrorText } from '#/ui/controls/texts';
 import { Field } from '#/ui/fields/Field';
 import { WhenFields } from '#/ui/fields/WhenFields';
 import { Card } from '#/ui/layout/Card';
+import { useKeptState } from '#/ui/overlays/keptState';
 import {
   dateOf,
   HOUR_MS,
@@ -33,9 +34,9 @@ interface EditScheduledProps {
 
 export function EditScheduled({ m, busy, onSave, onCancel }: EditScheduledProps) {
   const t = useT();
-  const [text, setText] = useState(splitPreview(m.body).text);
+  const [text, setText] = useKeptState('scheduled text', () => splitPreview(m.body).text);
   // The time of a failed message has passed, so saving always gives it a new one.
-  const [newTime, setNewTime] = useState(() =>
+  const [newTime, setNewTime] = useKeptState('scheduled time', () =>
     m.failed ? sendTimeOf(new Date(Date.now() + HOUR_MS)) : undefined,
   );
   const [problem, setProblem] = useState<string>();

@@ -9,6 +9,7 @@ import { scheduleErrorKey } from '#/engine/schedule/scheduleRules';
 import { useScheduled } from '#/engine/schedule/useScheduled';
 import { useT } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
+import type { ScheduledMessage } from '#/net/types';
 import { Button } from '#/ui/controls/Button';
 import { ErrorText } from '#/ui/controls/texts';
 import { EmptyText } from '#/ui/feedback/EmptyState';
@@ -28,32 +29,43 @@ function useScheduledList(api: ScheduleApi, chat: ChatRow) {
   const t = useT();
   const { list, failed, reload } = useScheduled(api, chat, true);
   const action = useAction();
-  const [editingId, setEditingId] = useState<string>();
+  /** As it was when the editing began. */
+  const [editing, setEditing] = useState<ScheduledMessage>();
   /** The message whose delete button has been pressed once. */
   const [armedId, setArmedId] = useState<string>();
 
-  function edit(id?: MessageId) {
+  function edit(message?: ScheduledMessage) {
     setArmedId(undefined);
-    setEditingId(id);
+    action.setError();
+    setEditing(message);
   }
-  function run(operation: () => Promise<unknown>) {
+  function run(operation: () => Promise<unknown>, onDone?: () => void) {
     setArmedId(undefined);
     const errorText = (error: unknown) => t(scheduleErrorKey(error));
-    void action.run(() => operation().finally(reload), { onDone: () => edit(), errorText });
+    void action.run(() => operation().finally(reload), { onDone, errorText });
   }
+  // A message that is sent or deleted meanwhile leaves the list, but what was typed must stay.
+  const missing = list?.some(({ id }) => id === editing?.id) ? undefined : editing;
+  const isGone = missing && list && !action.busy;
   return {
-    list,
+    list: missing ? [missing, ...(list ?? [])] : list,
     failed,
     reload,
-    action,
-    editingId,
+    busy: action.busy,
+    error: isGone ? t('shared.schedule.error.gone') : action.error,
+    editingId: editing?.id,
     armedId,
     edit,
     remove: (id: MessageId) =>
       id === armedId ? run(() => api.cancelScheduled(id)) : setArmedId(id),
     sendNow: (id: MessageId) => run(() => api.sendScheduled(id)),
     save: (id: MessageId, change: ScheduledChange) =>
-      change.body === undefined && !change.sendAt ? edit() : run(() => api.reschedule(id, change)),
+      change.body === undefined && !change.sendAt
+        ? edit()
+        : run(
+            () => api.reschedule(id, change),
+            () => edit(),
+          ),
   };
 }
 
@@ -65,8 +77,8 @@ interface ScheduledSheetProps {
 
 function ScheduledSheet({ chat, api, onClose }: ScheduledSheetProps) {
   const t = useT();
-  const { list, failed, action, editingId, armedId, ...on } = useScheduledList(api, chat);
-  const isEditing = list?.some(({ id }) => id === editingId);
+  const { list, failed, busy, error, editingId, armedId, ...on } = useScheduledList(api, chat);
+  const isEditing = editingId !== undefined;
   return (
     <Sheet
       title={t('shared.schedule.listTitle')}
@@ -75,7 +87,7 @@ function ScheduledSheet({ chat, api, onClose }: ScheduledSheetProps) {
       onClose={onClose}
       footer={
         <>
-          <ErrorText>{action.error}</ErrorText>
+          <ErrorText>{error}</ErrorText>
           <Button variant="secondary" label={t('shared.invite.close')} onPress={onClose} />
         </>
       }
@@ -88,7 +100,7 @@ function ScheduledSheet({ chat, api, onClose }: ScheduledSheetProps) {
           <EditScheduled
             key={m.id}
             m={m}
-            busy={action.busy}
+            busy={busy}
             onSave={(change) => on.save(m.id, change)}
             onCancel={() => on.edit()}
           />
@@ -96,10 +108,10 @@ function ScheduledSheet({ chat, api, onClose }: ScheduledSheetProps) {
           <ScheduledCard
             key={m.id}
             m={m}
-            busy={action.busy}
+            busy={busy}
             isArmed={m.id === armedId}
             onDelete={() => on.remove(m.id)}
-            onEdit={() => on.edit(m.id)}
+            onEdit={() => on.edit(m)}
             onSendNow={() => on.sendNow(m.id)}
           />
         ),

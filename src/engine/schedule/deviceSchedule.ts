@@ -99,10 +99,14 @@ export function createDeviceSchedule(store: Meta): DeviceSchedule {
   return {
     list,
     put: (entry) => change((entries) => [...without(entries, entry.id), entry]),
-    update: (id, patch) =>
-      change((entries) =>
-        entries.map((entry) => (entry.id === id ? { ...entry, ...patch } : entry)),
-      ),
+    async update(id, patch) {
+      let isThere = false;
+      await change((entries) => {
+        isThere = entries.some((entry) => entry.id === id);
+        return entries.map((entry) => (entry.id === id ? { ...entry, ...patch } : entry));
+      });
+      return isThere;
+    },
     remove: (id) => change((entries) => without(entries, id)),
     dropChat: (chatId) => change((entries) => entries.filter((entry) => entry.chatId !== chatId)),
     async runDue(now, targetOf, handOff, check) {

@@ -134,3 +134,30 @@ test('a new text for a message on the server is refused once its chat is encrypt
   await expect(change).rejects.toMatchObject({ code: 'e2ee_required' });
   expect(await people.requests(/scheduled/)).toEqual([]);
 });
+
+test('a new text comes too late once the device has sent the message, and never reaches the server', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await encryptedPair();
+  const { scheduleApi } = ani.chats;
+  budi.open(chatId);
+  const ids = [newMessageId(), newMessageId()];
+  for (const id of ids) {
+    await during(scheduleApi.schedule(chatId, id, 'Old', inMs(2 * MINUTE)));
+  }
+  await people.requests(/./);
+  const change = { body: 'A secret' };
+  const [sentFirst, sentMeanwhile] = ids as [string, string];
+  await during(scheduleApi.sendScheduled(sentFirst));
+  const changes = [scheduleApi.reschedule(sentFirst, change)];
+  const sending = scheduleApi.sendScheduled(sentMeanwhile);
+  changes.push(scheduleApi.reschedule(sentMeanwhile, change));
+  const results = await during(Promise.allSettled([...changes, sending]));
+  expect(results).toMatchObject([
+    { reason: { code: 'not_found' } },
+    { reason: { code: 'not_found' } },
+    { status: 'fulfilled' },
+  ]);
+  expect(await people.requests(/scheduled/)).toEqual([]);
+  await world.pass(5000);
+  expect(texts(budi, chatId)).toEqual(['Old', 'Old']);
+});

@@ -35,6 +35,7 @@ interface ScheduleWork {
 }
 
 const invalid = (message: string) => new ApiError(400, 'invalid_request', message);
+const gone = () => new ApiError(404, 'not_found', 'scheduled message no longer exists');
 
 const byTime = (a: ScheduledMessage, b: ScheduledMessage) =>
   Date.parse(a.sendAt) - Date.parse(b.sendAt);
@@ -139,7 +140,9 @@ async function scheduleOnDevice(
 function checkPlain(engine: Engine, id: MessageId) {
   if (hasUnreadPin(engine)) throw new NotSynced();
   const chatId = engine.parts.scheduling.chatOf.get(id);
-  if (chatId && engine.state.knownChats.get(chatId)?.e2ee) {
+  // The server never listed it, so it waited on this device and has been sent.
+  if (!chatId) throw gone();
+  if (engine.state.knownChats.get(chatId)?.e2ee) {
     throw new ApiError(403, 'e2ee_required', 'the server cannot send in an encrypted chat');
   }
 }
@@ -160,8 +163,10 @@ async function reschedule(
     ...(body !== undefined && { body }),
     ...(sendAt && { sendAt: sendAt.toISOString(), failed: undefined }),
   };
-  await work.schedule?.update(id, patch);
+  const isThere = await work.schedule?.update(id, patch);
   work.check();
+  // It was sent while the change waited for its turn.
+  if (!isThere) throw gone();
   await engine.parts.scheduling.refresh(work.valid);
   return asScheduled({ ...entry, ...patch });
 }
@@ -184,7 +189,7 @@ async function sendScheduled(engine: Engine, id: MessageId) {
     return;
   }
   const isSent = await work.schedule?.sendNow(id, work.handOff, work.check);
-  if (!isSent) throw new ApiError(404, 'not_found', 'scheduled message no longer exists');
+  if (!isSent) throw gone();
   work.check();
   await engine.parts.scheduling.refresh(work.valid);
 }
