@@ -24,6 +24,12 @@ async function sentMessage(isDeviceKept = false) {
   return { ...pair, message: messages(ani, chatId)[0]! };
 }
 
+/** A write that the end of a test interrupts would keep the chat locked for the tests after it. */
+async function finishWriting(device: Device) {
+  device.writeMs = 0;
+  await people.world.pass(5000);
+}
+
 test('an edit shows at once, and a refused one is replaced by the text on the server', async () => {
   const { world } = people;
   const { ani, budi, chatId, message } = await sentMessage();
@@ -73,6 +79,7 @@ test.each(['edited', 'deleted'])(
       await world.pass(100);
       shown.add(messages(ani, chatId)[0]!.text);
     }
+    await finishWriting(ani);
     expect([...shown]).toEqual([how === 'edited' ? 'Bye' : '']);
   },
 );
@@ -136,6 +143,7 @@ test('a placeholder stays while chats are switched, however slow the storage is'
     await world.pass(200);
     expect(messages(ani, chatId)).toMatchObject([{ deleted: true }, { text: 'Bye' }]);
   }
+  await finishWriting(ani);
 });
 
 test('a deletion leaves a placeholder on both devices and in the store', async () => {
