@@ -12,7 +12,10 @@ vi.mock('expo-screen-capture', () => ({
     if (phone.keys.size === 0) phone.isSecure = false;
   },
 }));
-vi.mock('expo-local-authentication', () => ({ SecurityLevel: { NONE: 0 } }));
+vi.mock('expo-local-authentication', () => ({
+  SecurityLevel: { NONE: 0 },
+  cancelAuthenticate: vi.fn(),
+}));
 const { screenGuard } = await vi.importActual<typeof import('./screenGuard')>('./screenGuard.ts');
 const { hideFromRecents, secure } = screenGuard.privacy!;
 
