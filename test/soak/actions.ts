@@ -94,7 +94,7 @@ const OUTAGE_MIN_MS = 20_000;
 export const OUTAGE_MAX_MS = 120_000;
 
 /** Any action may fail under the injected faults; the final checks look at what came of it. */
-const expectedFailure = () => {};
+export const expectedFailure = () => {};
 
 /** Two devices of one person could contradict each other. Where that matters, only phones act. */
 const isPhone = ({ name }: Device) => name.endsWith('phone');
@@ -141,7 +141,12 @@ export function sendFile(soak: Soak, device: Device, chat: SoakChat) {
   soak.counts.files += 1;
 }
 
-export function schedule(soak: Soak, device: Device, chat: SoakChat) {
+export function schedule(
+  soak: Soak,
+  device: Device,
+  chat: SoakChat,
+  inMs = 61_000 + soak.world.random() * 60_000,
+) {
   // The server keeps plain scheduled texts, and refuses to send them once the chat is encrypted.
   if (chat.isEncryptedLater) return;
   const id = newMessageId();
@@ -153,7 +158,7 @@ export function schedule(soak: Soak, device: Device, chat: SoakChat) {
     isScheduled: true,
   };
   soak.sent.set(id, sent);
-  const sendAt = new Date(Date.now() + 61_000 + soak.world.random() * 60_000);
+  const sendAt = new Date(Date.now() + inMs);
   device.chats.scheduleApi.schedule(chat.id, id, sent.text, sendAt).then(() => {
     sent.mustArrive = !sent.isDiscarded;
     soak.counts.scheduled += 1;
@@ -262,7 +267,7 @@ function switchStorage(soak: Soak, device: Device) {
   device.chats.setStorage(chat.id, storage).catch(expectedFailure);
 }
 
-function dropStream({ world }: Soak, { userId }: Device) {
+export function dropStream({ world }: Soak, { userId }: Device) {
   void world.service.control('/stream', { user: userId, do: 'drop' });
 }
 

@@ -99,6 +99,18 @@ function compareContents(
   return { 'other content': contents, 'other reactions': reactions };
 }
 
+/** What the user has chosen for this chat, where the device and the server differ. */
+function otherChoices({ world }: Soak, chat: Chat, { userId, row }: Device): string[] {
+  const shown = row(chat.id);
+  const { muted, pinned, archived } = chat.members.get(userId)!;
+  const blockedIds = world.service.state.accounts.get(userId)!.blocked;
+  const blocked =
+    chat.kind === 'direct' && [...chat.members.keys()].some((id) => blockedIds.has(id));
+  return Object.entries({ muted, pinned, archived, blocked })
+    .filter(([choice, value]) => Boolean(shown?.[choice as 'muted']) !== value)
+    .map(([choice, value]) => `${choice} should be ${value}`);
+}
+
 /** Only the devices know the reactions in an encrypted chat, so they are compared with each other. */
 function disagreements(first: MessageRow[], device: Device, shown: MessageRow[], firstId: string) {
   const known = new Map(first.map((row) => [row.id, row]));
@@ -179,6 +191,7 @@ export async function findProblems(
       const found: Problems = {
         ...compareOrder(soak, chat, rows, expected, isRemoved),
         ...compareContents(soak, service, device, rows, followed),
+        'other choices': otherChoices(soak, service, device),
         disagreement: disagreements(first.rows, device, secret, first.userId),
       };
       for (const [what, which] of Object.entries(found)) {

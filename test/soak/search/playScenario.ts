@@ -7,7 +7,7 @@ import { createPeople, type People } from '#test/simulation/people';
 import { type Soak, type SoakChat, ZERO_COUNTS } from '../actions';
 import { problemsAfterRecovery } from '../recovery';
 import { requestFaults, writeFaults } from './faults';
-import type { Actor, Scenario } from './scenarios';
+import type { Scenario } from './scenarios';
 
 const SEED = 7;
 const STEP_MS = 700;
@@ -46,21 +46,16 @@ function watch({ world: { network } }: People, device: Device, hit?: Hit) {
   return { counts, stop };
 }
 
-async function playSteps({ steps }: Scenario, soak: Soak, actors: Record<Actor, Device>) {
+async function playSteps({ steps }: Scenario, soak: Soak, actors: Record<'Ani' | 'Budi', Device>) {
   const { world, chats } = soak;
-  for (const step of steps) {
-    if (typeof step === 'number') {
-      await world.pass(step);
-      continue;
-    }
-    const [who, action] = step;
+  for (const [who, action, pauseMs = STEP_MS] of steps) {
     const device = actors[who];
     if (!device.isRunning) {
       device.start();
       await world.pass(START_MS);
     }
     action(soak, device, chats[0]!);
-    await world.pass(STEP_MS);
+    await world.pass(pauseMs);
   }
   await world.pass(SETTLE_MS);
 }
@@ -68,10 +63,10 @@ async function playSteps({ steps }: Scenario, soak: Soak, actors: Record<Actor, 
 async function makeChat({ world, during }: People, ani: Device, budi: Device, scenario: Scenario) {
   const { isGroup, isEncrypted } = scenario;
   const id = await during(
-    isGroup ? ani.chats.createGroup('Trip', [budi.userId]) : ani.chats.createDirect(budi.userId),
+    isGroup ? budi.chats.createGroup('Trip', [ani.userId]) : budi.chats.createDirect(ani.userId),
   );
   await world.pass(1000);
-  if (isEncrypted) await during(ani.chats.enableE2EE(id));
+  if (isEncrypted) await during(budi.chats.enableE2EE(id));
   for (const device of [ani, budi]) device.open(id);
   await world.pass(3000);
   return { id, title: 'the chat' } satisfies SoakChat;

@@ -9,14 +9,13 @@ const names = isLong ? Object.keys(scenarios) : ['changed-texts'];
 
 if (repeated) {
   test(`${repeated} ends well`, async () => {
-    expect(await repeatCase(repeated)).toEqual([]);
+    expect((await repeatCase(repeated)).join()).toBe('');
   });
 } else {
   test.each(names)(
     '%s: no fault at any request or write does lasting harm',
     async (name) => {
-      const found = await searchScenario(name, isLong);
-      expect(found, found.join('\n\n')).toEqual([]);
+      expect((await searchScenario(name, isLong)).join('\n\n')).toBe('');
     },
     3_600_000,
   );
