@@ -7,6 +7,7 @@ import type { ChatId } from '#/base/ids';
 import { decodeFilePayload } from '#/crypto/filePayload';
 import { openFile } from '#/crypto/sealedFile';
 import type { FilePayload } from '#/crypto/types';
+import { storedAt } from '#/engine/reactions/storedReactions';
 import type { KeptMessage, MessageMedia } from '#/model/records';
 import type { KeptMedia, LocalStore } from '#/store/types';
 import { withRows } from '#/store/withRows';
@@ -32,9 +33,12 @@ export function openWith(bytes: Uint8Array, payload: FilePayload): Uint8Array | 
 
 export function mediaKeeper(chatId: ChatId, store: LocalStore, fetchRaw: FetchRaw) {
   async function keep(message: KeptMessage, media: Omit<KeptMedia, 'seq' | 'createdAt'>) {
-    const { seq, createdAt } = message;
+    const { id, seq, createdAt } = message;
     await withRows(chatId, async () => {
       if (seq <= (await readClearedThrough(store, chatId))) return;
+      const now = await storedAt(store, chatId, id, seq);
+      // The file of a message that was removed during the download would stay for good.
+      if (!now || now.deleted) return;
       await store.putMedia(chatId, { ...media, seq, createdAt });
     });
   }

@@ -6,6 +6,7 @@ import { openLocalStore } from '#/store/openLocalStore';
 import { chat } from '#test/sampleRecords';
 import { clearedThroughKey } from './checkpoints';
 import { removeOnDevice } from './goneHere';
+import { mediaKeeper } from './mediaKeeper';
 import { fetchOwed } from './owedPages';
 import { pulledChat } from './pulledChat';
 import { acknowledge, type Opener, storeNext } from './pullHistory';
@@ -136,6 +137,20 @@ test('an attachment that can not be kept acknowledges only what came before it',
   const rows = [message(1), message(2), message(3, { media }), message(4)];
   await expect(pull(rows, { saveMedia })).rejects.toThrow('no room');
   expect(acked).toEqual([2]);
+});
+
+test('a message that is removed or deleted while its file downloads leaves no file', async () => {
+  const { store, pull } = setUp();
+  const rows = [1, 2, 3].map((seq) =>
+    message(seq, { media: { id: `f${seq}`, mime: 'image/png', name: 'a.png', size: 1 } }),
+  );
+  const saveMedia = mediaKeeper('c1', store, async (id) => {
+    if (id === 'f1') await removeOnDevice(store, 'c1', 'm1');
+    if (id === 'f2') await store.put('c1', [deletedCopy(rows[1]!)]);
+    return new Uint8Array(1);
+  });
+  await pull(rows, { saveMedia });
+  expect((await store.mediaOf('c1')).map(({ mediaId }) => mediaId)).toEqual(['f3']);
 });
 
 test.each([

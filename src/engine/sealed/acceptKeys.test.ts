@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { acceptedDevices } from '#/crypto/peers';
 import { elapsedMs } from '#test/simulation/clock';
 import type { Device } from '#test/simulation/device';
@@ -161,4 +161,28 @@ test('a message that can never be opened keeps no other one waiting', async () =
   ani.open(chatIds[1]);
   await world.pass(3000);
   expect(texts(ani, chatIds[1]!)).toEqual(['locked', 'Hello']);
+});
+
+test('a long history is read in parts, and other direct chats are not read', async () => {
+  const { during } = people;
+  const chats = await twoChats();
+  const { ani, chatIds } = chats;
+  const citra = await people.phone('Citra', '+628110000003');
+  const other = await during(ani.chats.createDirect(citra.userId));
+  await during(ani.chats.enableE2EE(other));
+  const keys = await writeWithNewKeys(chats, 'Hello');
+  const [first] = await ani.store.list(chatIds[1]!);
+  const more = Array.from({ length: 1000 }, (_, at) => ({
+    ...first!,
+    id: `m${at}`,
+    seq: 100 + at,
+  }));
+  await ani.store.put(chatIds[1]!, more);
+  const read = vi.spyOn(ani.store, 'list');
+  await during(ani.chats.acceptKeys(keys));
+  const pages = await Promise.all(read.mock.results.map(({ value }) => value));
+  expect(Math.max(...pages.map((page) => page.length))).toBeLessThan(500);
+  expect(read.mock.calls.map(([chatId]) => chatId)).not.toContain(other);
+  const stored = await ani.store.list(chatIds[1]!, 10, 100);
+  expect(stored.at(-1)).toMatchObject({ body: 'Hello' });
 });

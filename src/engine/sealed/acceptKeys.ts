@@ -15,7 +15,6 @@ import { newestStored } from '#/engine/device/goneHere';
 import { setDevicePreview } from '#/engine/engineState';
 import type { AccountWork } from '#/engine/queues.types';
 import type { Engine } from '#/engine/types';
-import type { LocalStore } from '#/store/types';
 import { markUnopened, reportableRow } from '#/store/unopenedMessages';
 import {
   type FoundControl,
@@ -92,18 +91,21 @@ async function reopenChat(engine: Engine, chatId: ChatId, attempt: Attempt) {
   return result;
 }
 
-/** Before the first pass no chat is known, so every stored one may be encrypted. */
-async function encryptedChats({ state }: Engine, store: LocalStore): Promise<ChatId[]> {
-  const mayBeEncrypted = (id: ChatId) => {
-    const chat = state.knownChats.get(id);
-    return !chat || chat.e2ee;
+/** The stored chats in which these devices may have written. Their users may have left a group. */
+async function chatsToRead({ state }: Engine, { store, devices }: Attempt): Promise<ChatId[]> {
+  const userIds = new Set(devices.map(({ userId }) => userId));
+  const mayContain = (id: ChatId) => {
+    const chat = state.knownChats.get(id) ?? state.restoredChats.get(id);
+    if (!chat) return true;
+    const isTheirs = chat.kind !== 'direct' || chat.members.some((one) => userIds.has(one.userId));
+    return chat.e2ee && isTheirs;
   };
-  return (await store.chatIds()).filter(mayBeEncrypted);
+  return (await store.chatIds()).filter(mayContain);
 }
 
 async function reopenTexts(engine: Engine, attempt: Attempt) {
   const results = new Map<ChatId, ReopenResult>();
-  for (const id of await encryptedChats(engine, attempt.store)) {
+  for (const id of await chatsToRead(engine, attempt)) {
     const result = await reopenChat(engine, id, attempt);
     if (result) results.set(id, result);
   }

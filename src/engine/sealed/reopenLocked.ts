@@ -4,6 +4,7 @@
  */
 import { isAbortError } from '#/base/errors';
 import type { ChatId, UserId } from '#/base/ids';
+import { createScreenTurns } from '#/base/screenTurns';
 import { E2EEError } from '#/crypto/E2EEError';
 import { decodeFilePayload } from '#/crypto/filePayload';
 import type { Check, ControlMessage, DeviceRef, E2EE } from '#/crypto/types';
@@ -15,6 +16,8 @@ import type { LocalStore } from '#/store/types';
 import { withRows } from '#/store/withRows';
 import { addControls } from './handledControls';
 import { type OnControl, openedRow } from './sealedCopies';
+
+const PAGE_ROWS = 200;
 
 /** One try to open the messages of these devices. */
 export interface Reopening {
@@ -38,6 +41,24 @@ export interface ReopenResult {
 const sentBy = (row: KeptMessage, devices: readonly DeviceRef[]) =>
   devices.some(({ userId, deviceId }) => row.senderId === userId && row.fromDevice === deviceId);
 
+/** Reads a page at a time, because a long history in one piece would freeze the screen. */
+async function readRows(
+  { store, check }: Pick<Reopening, 'store' | 'check'>,
+  chatId: ChatId,
+  isWanted: (row: KeptMessage) => boolean,
+): Promise<KeptMessage[]> {
+  const giveWay = createScreenTurns();
+  const wanted: KeptMessage[] = [];
+  for (let before: number | undefined; ; ) {
+    const page = await store.list(chatId, PAGE_ROWS, before);
+    check();
+    if (page.length === 0) return wanted.sort((a, b) => a.seq - b.seq);
+    wanted.push(...page.filter(isWanted));
+    before = page[0]!.seq;
+    await giveWay();
+  }
+}
+
 /** Sealed for a key that is no longer trusted: it will never open. */
 function reasonNow(error: E2EEError, row: KeptMessage, waiting: readonly DeviceRef[]) {
   const isOldKey = error.code === 'key_changed' && !sentBy(row, waiting);
@@ -60,9 +81,11 @@ async function retry(
   }
 }
 
-async function writeBack(store: LocalStore, chatId: ChatId, rows: KeptMessage[], check: Check) {
-  const stored = new Map((await store.list(chatId)).map((row) => [row.id, row]));
-  check();
+async function writeBack(reopening: Reopening, chatId: ChatId, rows: KeptMessage[]) {
+  const { store, check } = reopening;
+  const ids = new Set(rows.map(({ id }) => id));
+  const current = await readRows(reopening, chatId, ({ id }) => ids.has(id));
+  const stored = new Map(current.map((row) => [row.id, row]));
   const messages = rows.flatMap((row) => {
     const now = stored.get(row.id);
     if (row.control || !now || now.deleted || now.secure) return [];
@@ -90,9 +113,10 @@ type ApplyControls = (controls: readonly FoundControl[]) => Promise<void>;
 async function reopenRows(
   chatId: ChatId,
   locked: readonly KeptMessage[],
-  { enc, store, waiting, check }: Reopening,
+  reopening: Reopening,
   applyControls: ApplyControls,
 ): Promise<KeptMessage[]> {
+  const { enc, store, waiting, check } = reopening;
   // Not during the batch, because the answer has to wait for its end.
   const stillChanged = await waiting();
   const controls: FoundControl[] = [];
@@ -104,7 +128,7 @@ async function reopenRows(
       rows.push(await retry(enc, row, (...found) => controls.push(found), stillChanged));
     }
     check();
-    await withRows(chatId, () => writeBack(store, chatId, rows, check));
+    await withRows(chatId, () => writeBack(reopening, chatId, rows));
     await applyControls(controls);
     check();
     await withRows(chatId, () => removeControls(store, chatId, rows));
@@ -124,11 +148,9 @@ export async function reopenLocked(
   reopening: Reopening,
   applyControls: ApplyControls,
 ): Promise<ReopenResult | undefined> {
-  const { store, devices, check } = reopening;
-  const sent = (await store.list(chatId)).filter(
-    (row) => row.enc && !row.deleted && sentBy(row, devices),
-  );
-  check();
+  const isSent = (row: KeptMessage) =>
+    row.enc === true && !row.deleted && sentBy(row, reopening.devices);
+  const sent = await readRows(reopening, chatId, isSent);
   if (sent.length === 0) return undefined;
   const locked = sent.filter((row) => !row.secure && row.sealed);
   const rows = locked.length > 0 ? await reopenRows(chatId, locked, reopening, applyControls) : [];
