@@ -16,6 +16,12 @@ export const requestFaults: Record<string, RequestFault> = {
     await send();
     return lose();
   },
+  /** The connection ends after the headers. */
+  async 'cut-answer'({ send }) {
+    const { status, headers, body } = await send();
+    const cut = new ReadableStream({ pull: (stream) => stream.error(new TypeError('terminated')) });
+    return new Response(body && cut, { status, headers });
+  },
   async 'late-answer'({ send, signal }) {
     const answer = await send();
     await delay(LATE_MS, signal);

@@ -18,6 +18,7 @@ import {
   bringAniBack,
   choose,
   discardUnsent,
+  encrypt,
   goOffline,
   refuseNextText,
   reinstall,
@@ -66,6 +67,16 @@ export const scenarios: Record<string, Scenario> = {
       ['Ani', edit],
       ['Ani', react],
       ['Ani', deleteForAll],
+      ['Ani', write],
+    ],
+  },
+  // The server refuses the first of these texts, because Ani's device sends it unencrypted.
+  'encryption-turned-on': {
+    steps: [
+      ['Budi', encrypt, 20],
+      ['Ani', write, 20],
+      ['Ani', write, 20],
+      ['Ani', write],
       ['Ani', write],
     ],
   },

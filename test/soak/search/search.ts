@@ -36,6 +36,8 @@ export async function searchScenario(name: string, isThorough: boolean): Promise
     ...hitsAt(writes, WRITE_FAULTS, isThorough),
   ];
   const found = await problemsOf(name);
+  // Nearly every fault would only show the same again.
+  if (found.length > 0) return found;
   for (const hit of hits) found.push(...(await problemsOf(name, hit)));
   return found;
 }

@@ -47,6 +47,10 @@ export const bringAniBack: Action = ({ world, devices: [ani] }, budi, chat) => {
   budi.chats.addMembers(chat.id, [ani!.userId]).catch(expectedFailure);
 };
 
+export const encrypt: Action = (_, device, chat) => {
+  device.chats.enableE2EE(chat.id).catch(expectedFailure);
+};
+
 /** The app was installed anew: the same device has other keys and no history. */
 export const reinstall: Action = ({ world, removed }, device, chat) => {
   const { messages } = world.service.state.chats.get(chat.id)!;
