@@ -68,11 +68,13 @@ test('a chat that was opened empty can be paged once it has filled up', async ()
 });
 
 test.each([
-  ['a chat that was opened with nothing else', 0, 170],
-  ['a chat that was read before', 100, 500],
-])('what is pulled after an own message was stored leaves no gap: %s', async (_, read, top) => {
+  ['a chat that was opened with nothing else', 0, 120, 170],
+  ['the newest page starts with the own message', 0, 120, 179],
+  ['an earlier page starts with it', 0, 120, 239],
+  ['a chat that was read before', 100, 450, 500],
+])('what is pulled after an own message was stored leaves no gap: %s', async (_, read, own, top) => {
   const before = await reloadHistory(() => emptyHistory, source(read).read);
-  const recent = [...before.recent, message(top - 50)];
+  const recent = [...before.recent, message(own)];
   let cache: HistoryCache = { ...before, recent, floor: recent[0]!.seq };
   cache = await reloadHistory(() => cache, source(top).read);
   while (!cache.exhausted) cache = (await loadOlderInto(() => cache, source(top).read))!;

@@ -33,6 +33,7 @@ export function loadedMessages({ msgs, recent }: HistoryCache): KeptMessage[] {
 interface Window {
   messages: KeptMessage[];
   joins: 'whole' | 'overlap' | 'none';
+  /** The messages start with the first one of the chat. */
   end: boolean;
   /** The lowest sequence number that was read. */
   reached: number;
@@ -63,10 +64,11 @@ async function newestWindow(old: HistoryCache, read: PageReader): Promise<Window
     }
     if (pages >= PAGES_AT_MOST) return { messages, joins: 'none', end: false, reached };
     const page = await read(reached);
-    messages = [...page.messages.filter(({ seq }) => seq >= floor), ...messages];
+    const isWanted = ({ seq }: KeptMessage) => page.end || seq >= floor;
+    messages = [...page.messages.filter(isWanted), ...messages];
     reached = page.messages[0]?.seq ?? reached;
     if (page.messages.length === 0 || reached <= floor || page.end) {
-      return { messages, joins: 'whole', end: false, reached };
+      return { messages, joins: 'whole', end: page.end, reached };
     }
   }
 }
@@ -88,9 +90,8 @@ export async function reloadHistory(
   const floor = messages[0]?.seq;
   if (joins === 'none') return { msgs: [], exhausted: false, recent: messages, floor };
   const msgs = joins === 'overlap' ? joinedOlder(cache, floor!) : cache.msgs;
-  // Older messages may have been pulled since.
-  const isStillExhausted = cache.exhausted && reached >= (oldestSeq(cache) ?? Infinity);
-  const exhausted = isStillExhausted || (end && msgs.length === 0);
+  // Older messages may have been pulled since, even if the last page ended exactly at the oldest one.
+  const exhausted = end || (cache.exhausted && reached > (oldestSeq(cache) ?? Infinity));
   return { msgs, exhausted, recent: messages, floor };
 }
 
