@@ -98,3 +98,24 @@ test.each(['before', 'after'])(
     expect(shown()).toEqual(['One', 'Three']);
   },
 );
+
+test('a message that was deleted for everyone does not return to a group that the user rejoined', async () => {
+  const { world, during } = people;
+  const { ani, budi } = await people.pair();
+  const groupId = await during(ani.chats.createGroup('Trip', [budi.userId]));
+  await during(budi.chats.setStorage(groupId, 'device'));
+  for (const text of ['One', 'Two']) await during(ani.chats.send(groupId, text));
+  for (const one of [ani, budi]) one.open(groupId);
+  await world.pass(4000);
+  const file = await backUp(budi, groupId);
+  const { id, seq } = ani.row(groupId)!.messages.find(({ text }) => text === 'One')!;
+  ani.chats.remove(groupId, [id], undefined, () => seq);
+  await world.pass(4000);
+  await during(ani.chats.removeMember(groupId, budi.userId));
+  await world.pass(4000);
+  await during(budi.chats.forgetRemoved(groupId));
+  await during(ani.chats.addMembers(groupId, [budi.userId]));
+  await world.pass(4000);
+  expect(await restore(budi, file)).toMatchObject({ restored: 1, dropped: 1 });
+  expect(budi.row(groupId)!.messages[0]).toMatchObject({ text: 'Two' });
+});

@@ -32,9 +32,9 @@ async function read(store: Meta, key: string): Promise<MessageId[]> {
 export const goneHere = async (store: Meta, chatId: ChatId) =>
   new Set(await read(store, goneKey(chatId)));
 
-export async function forgetGone(store: Pick<LocalStore, 'setMeta'>, chatId: ChatId) {
-  for (const key of [goneKey(chatId), deletedKey(chatId)]) await store.setMeta(key, null);
-}
+/** What was deleted for everyone stays noted: the user can rejoin a group and restore a backup. */
+export const forgetGone = (store: Pick<LocalStore, 'setMeta'>, chatId: ChatId) =>
+  store.setMeta(goneKey(chatId), null);
 
 /** The change of the store after a restore has brought these messages back. */
 export function withReturned(
