@@ -72,14 +72,17 @@ test.each([
   ['the newest page starts with the own message', 0, 120, 179],
   ['an earlier page starts with it', 0, 120, 239],
   ['a chat that was read before', 100, 450, 500],
-])('what is pulled after an own message was stored leaves no gap: %s', async (_, read, own, top) => {
-  const before = await reloadHistory(() => emptyHistory, source(read).read);
-  const recent = [...before.recent, message(own)];
-  let cache: HistoryCache = { ...before, recent, floor: recent[0]!.seq };
-  cache = await reloadHistory(() => cache, source(top).read);
-  while (!cache.exhausted) cache = (await loadOlderInto(() => cache, source(top).read))!;
-  expect(seqs(cache)).toEqual(upTo(1, top));
-});
+])(
+  'what is pulled after an own message was stored leaves no gap: %s',
+  async (_, read, own, top) => {
+    const before = await reloadHistory(() => emptyHistory, source(read).read);
+    const recent = [...before.recent, message(own)];
+    let cache: HistoryCache = { ...before, recent, floor: recent[0]!.seq };
+    cache = await reloadHistory(() => cache, source(top).read);
+    while (!cache.exhausted) cache = (await loadOlderInto(() => cache, source(top).read))!;
+    expect(seqs(cache)).toEqual(upTo(1, top));
+  },
+);
 
 test('an older page that a reload has overtaken is dropped rather than leaving a gap', async () => {
   let cache = await reloadHistory(() => emptyHistory, source(100).read);
