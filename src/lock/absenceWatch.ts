@@ -23,22 +23,27 @@ export interface AbsenceOptions {
   cancelPrompt(): void;
 }
 
-interface Departure {
+interface Moment {
   clockTime: number;
   /** On the clock that can't be set. It stands still while the phone sleeps. */
   runningTime: number;
+}
+
+interface Departure extends Moment {
   isForQuestion: boolean;
 }
 
 /** With time-out 0, the time that a question may keep the app in the background. */
 const QUESTION_SECONDS = 60;
-/** Android answers an unlock prompt right after the return, or has lost it. */
+/** Android answers an unlock prompt right before or after the return, or has lost it. */
 const ANSWER_MS = 1000;
 const FLOATING_CHECK_MS = 200;
 /** The floating window reports itself only after its animation. */
 const FLOATING_STARTS_MS = 2200;
 
-function awayMs({ clockTime, runningTime }: Departure): number {
+const thisMoment = (): Moment => ({ clockTime: Date.now(), runningTime: performance.now() });
+
+function msSince({ clockTime, runningTime }: Moment): number {
   const byClock = Date.now() - clockTime;
   // A negative time means that the clock was set back, possibly to bypass the lock.
   return byClock < 0 ? Infinity : Math.max(byClock, performance.now() - runningTime);
@@ -52,6 +57,7 @@ export function watchAbsence(options: AbsenceOptions) {
   /** Ends the open unlock prompt as failed. */
   let failPrompt: (() => void) | undefined;
   let lossTimer: ReturnType<typeof setTimeout> | undefined;
+  let afterReturn: (() => void) | undefined;
   const questions = createOpenQuestions();
   /** While a floating window keeps the app open, this looks at it again. */
   let lookAgain: (() => void) | undefined;
@@ -83,7 +89,7 @@ export function watchAbsence(options: AbsenceOptions) {
     const limit = seconds();
     if (!departure || limit === null) return false;
     const allowedSeconds = departure.isForQuestion ? limit || QUESTION_SECONDS : limit;
-    return awayMs(departure) >= allowedSeconds * 1000;
+    return msSince(departure) >= allowedSeconds * 1000;
   }
 
   function comeBack() {
@@ -99,11 +105,25 @@ export function watchAbsence(options: AbsenceOptions) {
     failPrompt?.();
   }
 
+  /**
+   * Whether an unlock prompt that has passed is followed by the return. Otherwise the user passed it
+   * while leaving, and the next person to return may be somebody else.
+   */
+  async function isReturning() {
+    if (isInFront) return true;
+    const passedAt = thisMoment();
+    await new Promise<void>((resolve) => {
+      afterReturn = resolve;
+    });
+    return msSince(passedAt) < ANSWER_MS;
+  }
+
   /** No event reports that a floating window fills the screen again, so it is polled until then. */
   function onActive() {
     if (isFloating()) return planLook(onActive);
     planLook(undefined);
     isInFront = true;
+    afterReturn?.();
     questions.onReturn();
     onForeground();
     if (!failPrompt) return comeBack();
@@ -118,7 +138,7 @@ export function watchAbsence(options: AbsenceOptions) {
     clearTimeout(lossTimer);
     isInFront = false;
     const isForQuestion = failPrompt !== undefined || questions.onPause();
-    departure ??= { clockTime: Date.now(), runningTime: performance.now(), isForQuestion };
+    departure ??= { ...thisMoment(), isForQuestion };
     if (!isForQuestion) leave();
   }
 
@@ -150,7 +170,8 @@ export function watchAbsence(options: AbsenceOptions) {
         };
       });
       // A prompt that can't be shown counts as failed.
-      const isPassed = await Promise.race([ask().catch(() => false), failed]);
+      const answer = ask().then((isPassed) => isPassed && isReturning());
+      const isPassed = await Promise.race([answer.catch(() => false), failed]);
       clearTimeout(lossTimer);
       failPrompt = undefined;
       if (isPassed) {

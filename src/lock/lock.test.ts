@@ -338,6 +338,21 @@ test('the PIN ends a lost prompt', async () => {
   expect(lock.isLocked()).toBe(true);
 });
 
+test.each([
+  [999, true],
+  [1000, false],
+])('a prompt that passes %i ms before the return', async (ms, isPassed) => {
+  const { lock, notify } = await started('60');
+  // The finger may have touched the sensor while the user was leaving.
+  const asked = lock.prompt(async () => {
+    notify('background');
+    return true;
+  });
+  await vi.advanceTimersByTimeAsync(ms);
+  notify('active');
+  expect(await asked).toBe(isPassed);
+});
+
 test('a setting that cannot be read keeps the app locked until somebody opens it', async () => {
   const { lock, stored, notify, now } = await started('60', 0, 9);
   expect(now()).toEqual([true, true, null, true]);
