@@ -10,7 +10,7 @@ import {
   secureNamePart,
   writeServers,
 } from '#/base/serverList';
-import { forgetAppLock } from '#/lock/appLock';
+import { forgetAppLock, whenUnlocked } from '#/lock/appLock';
 import { createChatApi } from '#/net/api/chatApi';
 import { createAuthClient } from '#/net/auth/authClient';
 import { createDeviceId } from '#/net/auth/deviceId';
@@ -142,7 +142,10 @@ async function purgeAll() {
       // The server stays marked as removed, and the next start retries the purge.
     }
   }
-  if (tried.size > 0 && !hasAnySession()) await forgetAppLock();
+  if (tried.size === 0) return;
+  // Otherwise closing the app could be a way past the PIN, because that ends some sign-ins.
+  await whenUnlocked();
+  if (!hasAnySession()) await forgetAppLock();
 }
 
 let running: Promise<void> | undefined;

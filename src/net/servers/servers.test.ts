@@ -127,6 +127,7 @@ async function start() {
     ...(await import('#/platform/secureStore')),
     ...(await import('#/store/openLocalStore')),
     ...(await import('#/platform/sql')),
+    ...(await import('#/lock/appLock')),
   };
 }
 
@@ -188,6 +189,21 @@ test('a server removed while another is being purged is purged as well', async (
   await home.removePhoneServer(second.id);
   await running;
   expect(home.readServers()).toEqual(home.emptyServerList());
+});
+
+test('a server that is purged while the app is locked does not open the app', async () => {
+  const home = await start();
+  const removed = [{ id: 'abcdefgh', name: 'A', url: 'https://localhost:1' }];
+  await home.writeServers({ servers: [], activeId: '', removed });
+  await home.setAppLock(60);
+  await home.initAppLock();
+  const running = home.purgeRemovedServers();
+  await vi.waitFor(() => expect(home.readServers().removed).toEqual([]));
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(home.isAppLocked()).toBe(true);
+  home.openApp();
+  await running;
+  expect(home.lockSeconds()).toBeNull();
 });
 
 test('an invite link is handled on one server only', async () => {
