@@ -10,10 +10,10 @@ import { secureStore } from '#/platform/secureStore';
 
 const LAST_USER = 'qm-last-user';
 
-/** Call it when somebody has signed in, not when a stored sign-in is restored. */
-export async function dropLockOfOthers(userId: UserId): Promise<void> {
+/** `isRestored`: the sign-in was stored, so the lock is this user's own. */
+export async function noteUser(userId: UserId, isRestored: boolean): Promise<void> {
   const name = scoped(LAST_USER);
   if ((await secureStore.get(name)) === userId) return;
-  if (!hasSessionElsewhere()) await forgetAppLock();
+  if (!isRestored && !hasSessionElsewhere()) await forgetAppLock();
   await secureStore.set(name, userId);
 }

@@ -418,13 +418,17 @@ test('the lock outlives a sign-in that ends with the app, and goes when somebody
   const ani = await world.signUp('Ani');
   const entries = ani.native(secureStore);
   await turnLockOn(ani);
-  entries.set('qm-remember', '0');
   async function reopen() {
     ani.restart();
     await ani.see('Enter your PIN');
     expect(besidesLockScreen(ani)).toEqual([]);
     await enter(ani, PIN);
   }
+  // An older version didn't note who had signed in.
+  entries.delete('qm-last-user');
+  await reopen();
+  await ani.see('Contacts');
+  entries.set('qm-remember', '0');
   await reopen();
   await ani.type('Phone number', ani.phoneNumber);
   await ani.press('Send code');
