@@ -18,14 +18,22 @@ afterEach(() => void vi.useRealTimers());
 /** As on screen, the editor sees what it sent only after a render. */
 function open(...log: BuiltOp[]) {
   const start = log.length;
-  let state = stateOf('notes', log);
+  const confirmed = stateOf('notes', log);
+  let state = confirmed;
   const put = (build: () => BuiltOp) => log.push(build()) > 0;
   const edits = createNoteEdits({ noteId: NOTE, state: () => state, put, onChange() {} });
   function render() {
     state = stateOf('notes', log);
+    edits.lines();
     return itemsOf(state, NOTE);
   }
-  return { edits, log, render, sent: () => log.slice(start).map(({ op }) => op) };
+  /** The server refuses all that was sent, so the space has the very same state as before. */
+  function refuse() {
+    log.length = start;
+    state = confirmed;
+    edits.lines();
+  }
+  return { edits, log, render, refuse, sent: () => log.slice(start).map(({ op }) => op) };
 }
 
 test('a note that is left with only blank lines never comes to exist', () => {
@@ -57,12 +65,12 @@ test('ticking a typed line of a new note creates the note and the line first, ea
 });
 
 test('what the server refused to create is created again by the next words', () => {
-  const { edits, log, render } = open();
+  const { edits, log, render, refuse } = open();
   const id = edits.addLine();
   edits.typeLine(id, 'Tent');
   edits.flush();
-  log.length = 0;
   render();
+  refuse();
   edits.typeLine(id, 'Big tent');
   edits.flush();
   expect(log).toMatchObject([{ id: NOTE }, { id }]);

@@ -83,7 +83,10 @@ export function createNoteEdits({ noteId, state, put, onChange }: NoteEditsOptio
     if (put(() => addChecklistItem(noteId, text, pos, id, labels))) created.set(id, state());
   }
 
+  /** Called by every render. */
   function lines(): Line[] {
+    // A refusal brings back the very state in which something was created.
+    for (const [id, before] of created) if (before !== state()) created.delete(id);
     const { items, tombstones } = state();
     const typed = (id: string) => buffer.waiting(LINE + id)?.text;
     const stored = itemsOf(state(), noteId).map(({ id, text, done, labels = [] }) => ({
