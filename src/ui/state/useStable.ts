@@ -1,4 +1,7 @@
-/** Gives earlier objects while their content stays the same, so that what gets them can skip a render. */
+/**
+ * Gives earlier objects while their content stays the same, so that what gets them can skip a render.
+ * The content must be plain records and lists: two Maps would always count as the same.
+ */
 import { useMemo, useRef } from 'react';
 import { isSame, reuseUnchanged } from '#/engine/sync/sameRecord';
 
