@@ -5,10 +5,9 @@ import { StyleSheet, View } from 'react-native';
 import type { UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import { hueOf } from '#/model/people/hue';
-import { PEOPLE, personName } from '#/model/people/people';
+import { personName } from '#/model/people/people';
 import { presenceLabel } from '#/model/people/presence';
 import type { ChatRow } from '#/model/records';
-import type { FoundUser } from '#/net/records';
 import type { ContactsScreenProps } from '#/people/types';
 import { AppText } from '#/ui/controls/AppText';
 import { menuPress } from '#/ui/controls/menuPress';
@@ -17,6 +16,7 @@ import { Tap } from '#/ui/controls/Tap';
 import { AVATAR_SIZE, rowStyles, useRowHeight } from '#/ui/frame/listLayout';
 import { Avatar, type AvatarProps } from '#/ui/pictures/Avatar';
 import { space } from '#/ui/theme/tokens';
+import type { MatchedPerson } from './contactSections';
 
 export interface ContactRowProps extends Pick<ContactsScreenProps, 'onOpen' | 'onProfile'> {
   /** The direct chat with the person. */
@@ -38,22 +38,23 @@ export const ContactRow = memo(function ContactRow({ chat, onOpen, onProfile }: 
   );
 });
 
-export interface MatchedRowProps extends Pick<ContactsScreenProps, 'onProfile'> {
-  user: FoundUser;
+export interface MatchedRowProps
+  extends Omit<MatchedPerson, 'id'>,
+    Pick<ContactsScreenProps, 'onProfile'> {
   /** The person whose chat is being opened. All rows are disabled meanwhile. */
   openingId?: string;
   onChat(userId: UserId): void;
 }
 
 /** Somebody from the address book who has an account, but no chat with the user yet. */
-export function MatchedRow({ user, openingId, onChat, onProfile }: MatchedRowProps) {
+export function MatchedRow({ user, photo, openingId, onChat, onProfile }: MatchedRowProps) {
   const t = useT();
   const { id, username } = user;
   const name = personName(user.name);
   const action = t('mob.contacts.chat');
   return (
     <Row
-      person={{ name, hue: hueOf(id), photo: PEOPLE.get(id)?.photo }}
+      person={{ name, hue: hueOf(id), photo }}
       line={username && `@${username}`}
       label={`${name}, ${action}`}
       disabled={openingId !== undefined}

@@ -7,7 +7,6 @@ import { FlatList, type ListRenderItem, View } from 'react-native';
 import type { UserId } from '#/base/ids';
 import { useT } from '#/i18n/t';
 import type { ChatRow } from '#/model/records';
-import type { FoundUser } from '#/net/records';
 import { contactsAlert } from '#/people/discovery/discoveryDialogs';
 import type { ContactsScreenProps } from '#/people/types';
 import { EmptyText } from '#/ui/feedback/EmptyState';
@@ -16,19 +15,22 @@ import { ListHeading } from '#/ui/layout/ListHeading';
 import { onlyChangedRows } from '#/ui/layout/onlyChangedRows';
 import { Divider } from '#/ui/layout/stacks';
 import { useAction } from '#/ui/state/useAction';
+import { useStableRows } from '#/ui/state/useStable';
 import { space } from '#/ui/theme/tokens';
 import { ContactRow, MatchedRow } from './ContactRow';
 import { ContactsHeader } from './ContactsHeader';
 import { ContactsMenu } from './ContactsMenu';
-import { contactSections, createNameSorter, newMatches } from './contactSections';
+import {
+  contactSections,
+  createNameSorter,
+  type MatchedPerson,
+  newMatches,
+} from './contactSections';
 
 /** A heading, a contact or a matched person. */
-type Entry = string | ChatRow | { matched: FoundUser };
+type Entry = string | ChatRow | MatchedPerson;
 
-function keyOf(entry: Entry): string {
-  if (typeof entry === 'string') return `heading ${entry}`;
-  return 'matched' in entry ? entry.matched.id : entry.id;
-}
+const keyOf = (entry: Entry) => (typeof entry === 'string' ? `heading ${entry}` : entry.id);
 
 export function ContactsScreen(props: ContactsScreenProps) {
   const { live, sync } = props;
@@ -68,8 +70,8 @@ function useRenderItem(props: ContactsScreenProps): ListRenderItem<Entry> {
   return useCallback(
     ({ item, index }) => {
       if (typeof item === 'string') return <SectionStart title={item} isFirst={index === 0} />;
-      return 'matched' in item ? (
-        <MatchedRow user={item.matched} {...{ openingId, onChat, onProfile }} />
+      return 'user' in item ? (
+        <MatchedRow {...item} {...{ openingId, onChat, onProfile }} />
       ) : (
         <ContactRow chat={item} onOpen={onOpen} onProfile={onProfile} />
       );
@@ -89,15 +91,16 @@ function useEntries({ chats, discovery }: ContactsScreenProps): Entry[] {
   const title = useT()('mob.contacts.fromContacts');
   const [sortByName] = useState(createNameSorter);
   const users = discovery?.matched?.users;
+  const matched = useStableRows(
+    useMemo(() => (users ? newMatches(users, chats) : []), [users, chats]),
+  );
   return useMemo(() => {
-    // New objects, because their rows also show pictures that arrive with the chats.
-    const matched = (users ? newMatches(users, chats) : []).map((user) => ({ matched: user }));
     const contacts = contactSections(chats, sortByName).flatMap((section) => [
       section.title ?? '',
       ...section.data,
     ]);
     return matched.length > 0 ? [title, ...matched, ...contacts] : contacts;
-  }, [chats, users, sortByName, title]);
+  }, [chats, matched, sortByName, title]);
 }
 
 /** Creates and opens the chat with a matched person, one at a time. */

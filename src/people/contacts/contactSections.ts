@@ -1,6 +1,8 @@
 /** The people of the direct chats from A to Z, in sections once there are many. */
+import type { UserId } from '#/base/ids';
 import { getLocale } from '#/i18n/locale';
-import type { ChatRow } from '#/model/records';
+import { PEOPLE } from '#/model/people/people';
+import type { ChatRow, PhotoRef } from '#/model/records';
 import type { FoundUser } from '#/net/records';
 
 export interface ContactSection {
@@ -43,10 +45,22 @@ export function contactSections(
   return digitsFirst([...byLetter].map(([title, data]) => ({ title, data })));
 }
 
+/** Holds all that its row shows, so that only a changed row renders again. */
+export interface MatchedPerson {
+  id: UserId;
+  user: FoundUser;
+  /** Known once the person shares a group with the user. */
+  photo?: PhotoRef;
+}
+
 /** The matched phone contacts with whom the user has no direct chat yet. */
-export function newMatches(users: readonly FoundUser[], chats: readonly ChatRow[]): FoundUser[] {
+export function newMatches(
+  users: readonly FoundUser[],
+  chats: readonly ChatRow[],
+): MatchedPerson[] {
   const known = new Set(chats.flatMap((chat) => (chat.type === 'private' ? chat.memberIds : [])));
-  return users.filter(({ id }) => !known.has(id));
+  const unknown = users.filter(({ id }) => !known.has(id));
+  return unknown.map((user) => ({ id: user.id, user, photo: PEOPLE.get(user.id)?.photo }));
 }
 
 const isDigit = (title: string) => /^[0-9]$/.test(title);

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Phone } from '../harness/phone';
 import { clipboard } from '../native/clipboard';
+import { contacts } from '../native/contacts';
 import { network } from '../native/fetch';
 import { createWorld } from '../world';
 
@@ -177,6 +178,12 @@ test('an event renders only the rows that it changes, and a new message moves th
   await ani.see(/^Budi, Lunch/);
   expect(await renderedBy(type)).toEqual(only(chatId));
   await ani.press('Contacts');
+  const { phoneNumber } = await world.addUser('Eka');
+  ani.native(contacts).addressBook.push({ name: 'Eka', phones: [phoneNumber] });
+  await ani.press('More');
+  await ani.press('Find friends from phone contacts');
+  await ani.press('Continue');
+  await ani.see('Eka, Chat');
   expect(await renderedBy(() => act({ do: 'say', text: 'Or tea?' }))).toEqual(only(chatId));
   await ani.press('Chats');
   await ani.press(/^Budi, /);
