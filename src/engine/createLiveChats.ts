@@ -30,7 +30,7 @@ export interface LiveChatsEngine {
 
 const queuesOf = ({ local }: EngineInput): StoreQueues => ({
   reads: createReadQueue(local),
-  outbox: local && createOutbox(local),
+  outbox: createOutbox(local),
   schedule: local && createDeviceSchedule(local),
   reactions: local && createReactionOutbox(local),
 });
@@ -50,7 +50,6 @@ function stopRun(engine: Engine, current: CurrentValues) {
   engine.unopened.clear();
   engine.parts.typing.clear();
   engine.parts.holds.clear();
-  engine.parts.texts.reset();
   forgetPolls();
 }
 

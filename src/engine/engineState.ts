@@ -22,7 +22,6 @@ export const createEngineState = (paused = false): EngineState => ({
   seenLastSeq: new Map(),
   handledControlIds: new Set(),
   reportScanSeq: new Map(),
-  unsentRetry: new Map(),
   unanswered: new Map(),
   paused,
 });

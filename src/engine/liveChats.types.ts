@@ -62,9 +62,26 @@ export interface EngineInput {
 
 // What screens call
 
-export interface SendOptions {
-  forwarded?: boolean;
-  /** Set for a scheduled message, which is sent under the id that it had in the schedule. */
+/** What the sender of a message chooses besides its content. */
+export interface SenderChoices {
+  replyTo?: MessageId;
+  forwarded?: true;
+}
+
+/**
+ * Copies them from a message that is passed on. A choice that is missing here doesn't compile, so a new
+ * one can't be forgotten.
+ */
+export const choicesOf = ({
+  replyTo,
+  forwarded,
+}: SenderChoices): { [Name in keyof Required<SenderChoices>]: SenderChoices[Name] } => ({
+  replyTo,
+  forwarded,
+});
+
+export interface SendOptions extends Omit<SenderChoices, 'replyTo'> {
+  /** A new one unless it is given. */
   id?: MessageId;
 }
 
@@ -93,11 +110,6 @@ export interface OutgoingFile {
 }
 
 export type PreparedFile = Pick<OutgoingFile, 'body' | 'name' | 'type' | 'size' | 'preview'>;
-
-export interface FileOptions {
-  forwarded?: boolean;
-  replyTo?: MessageId;
-}
 
 export interface ChatPhoto {
   bytes: Uint8Array;
@@ -174,7 +186,7 @@ export interface ChatOperations {
   /** Resolves when the attempts have ended. It never rejects: the row shows the outcome. */
   send(chatId: ChatId, text: string, replyTo?: MessageId, options?: SendOptions): Promise<void>;
   /** False when refused before sending; a notice was shown then. */
-  sendFile(chatId: ChatId, file: OutgoingFile, caption?: string, options?: FileOptions): boolean;
+  sendFile(chatId: ChatId, file: OutgoingFile, caption?: string, choices?: SenderChoices): boolean;
   cancelUpload(chatId: ChatId, messageId: MessageId): boolean;
   retry(chatId: ChatId, message: MessageRow): void;
   /** `mine`: the user's reaction with this emoji is shown now. */

@@ -5,6 +5,7 @@ import type { E2EE } from '#/crypto/types';
 import type { KeptMessage } from '#/model/records';
 import type { SendSession } from '#/net/types';
 import type { LocalStore } from '#/store/types';
+import type { SenderChoices } from './liveChats.types';
 
 /** Binds one piece of work to the account that started it. */
 export interface SendOwner {
@@ -24,7 +25,7 @@ export interface AccountWork extends SendOwner {
   store?: LocalStore;
   /** Undelivered reactions. */
   box?: ReactionOutbox;
-  outbox?: Outbox;
+  outbox: Outbox;
   reads: ReadQueue;
   schedule?: DeviceSchedule;
   enc?: E2EE;
@@ -32,39 +33,70 @@ export interface AccountWork extends SendOwner {
 
 // Queues that survive a restart
 
-/** One unsent message, or one unsent operation of a space. */
-export interface OutboxItem {
-  chatId: ChatId;
+/** What is posted: a text, or the payload of an encrypted file that is uploaded already. */
+export interface OutgoingText extends SenderChoices {
   id: MessageId;
+  chatId: ChatId;
   /** The body as it will be posted. */
   text: string;
+  /** The uploaded file. */
+  mediaId?: string;
+}
+
+/** One unsent message, or one unsent operation of a space. */
+export interface OutboxItem extends OutgoingText {
   /** ISO 8601. */
   createdAt: string;
-  replyTo?: MessageId;
-  forwarded?: boolean;
-  /** An encrypted file that is uploaded already: the text is its payload. */
-  mediaId?: string;
   /** Refused for good: shown, never sent again. */
   rejected?: boolean;
   /** The chat's last sequence number when the message was written. */
   afterSeq?: number;
 }
 
+/** How far the sending of an entry has come. An app that starts again begins anew. */
+export interface SendProgress {
+  /**
+   * - undefined: it waits until its chat's run sends it.
+   * - "held": it is still being saved, or is part of a file or schedule that will let it wait.
+   * - "sending": its chat's run sends it.
+   * - "left": it failed, and is left to the user's retry.
+   */
+  state?: 'held' | 'sending' | 'left';
+  /** How often it was resent automatically. */
+  resends?: number;
+  /** The storage was full, and no pass resends the entry until then. */
+  pause?: Wait;
+}
+
+export interface OutboxEntry extends OutboxItem, SendProgress {}
+
+/**
+ * The list in memory counts, and the store follows it. A change that the store can't take rejects, but
+ * stays in memory and is written with the next one, or by `save`.
+ */
 export interface Outbox {
-  /** If the store fails, the item stays in memory, and later calls save it. */
-  add(item: OutboxItem): Promise<void>;
+  /** Reads what an earlier start of the app left. Does nothing once that has worked. */
+  load(): Promise<void>;
+  /** Oldest first. */
+  entries(): readonly OutboxEntry[];
+  add(item: OutboxItem, progress?: SendProgress): Promise<void>;
+  /** Changes what is known of the sending, in memory only. */
+  mark(id: MessageId, progress: SendProgress): void;
   /** Saves what the store has not taken yet. Never rejects. */
   save(): Promise<void>;
-  /** Adds unless it is there already; fails when the one there differs. */
+  /**
+   * Adds the item as "held" unless it is there already, and fails when the one there differs. It takes
+   * effect once it is stored.
+   */
   keep(item: OutboxItem, check: () => void): Promise<void>;
   remove(id: MessageId): Promise<void>;
-  /** As `remove`, but if the store fails, the item stays. */
+  /** As `remove`, but takes effect once it is stored. */
   discard(id: MessageId): Promise<void>;
   reject(id: MessageId): Promise<void>;
   dropChat(chatId: ChatId): Promise<void>;
   forget(ids: Iterable<MessageId>): Promise<void>;
   place(lastSeqOf: (chatId: ChatId) => number | undefined): Promise<void>;
-  list(): Promise<OutboxItem[]>;
+  list(): Promise<readonly OutboxEntry[]>;
 }
 
 /** How far the user has read each chat, until the server knows. */

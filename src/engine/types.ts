@@ -4,7 +4,7 @@ import type { Wait } from '#/base/wait';
 import type { UnopenedReports } from '#/crypto/unopenedReports';
 import type { ChatRow, Conversation, KeptMessage, MessageRow } from '#/model/records';
 import type { E2eePinCache, MediaContent } from '#/store/types';
-import type { ChatOperations, EngineInput, ScheduleApi, SendOptions } from './liveChats.types';
+import type { ChatOperations, EngineInput, ScheduleApi } from './liveChats.types';
 import type { Outdated } from './outdated';
 import type {
   AccountWork,
@@ -12,20 +12,13 @@ import type {
   DeviceScheduleEntry,
   HistoryCache,
   Outbox,
+  OutboxItem,
   ReactionOutbox,
   ReadQueue,
   SendOwner,
 } from './queues.types';
 import type { SendHolds } from './sending/sendHolds';
 import type { UnansweredChange } from './sync/unansweredChanges';
-
-export interface UnsentMessage {
-  chatId: ChatId;
-  text: string;
-  replyTo?: MessageId;
-  forwarded?: boolean;
-  mediaId?: string;
-}
 
 /**
  * What the engine knows about the account's chats. Everything except `paused` is reset when a run
@@ -61,18 +54,8 @@ export interface EngineState {
   handledControlIds: Set<MessageId>;
   /** How far locked rows were searched for reports. */
   reportScanSeq: Map<ChatId, number>;
-  /** Deliveries that ended without success and without refusal. */
-  unsentRetry: Map<MessageId, UnsentMessage>;
   /** Edits and deletions that the rows show already. */
   unanswered: Map<MessageId, UnansweredChange>;
-  /** What an earlier start left unsent is listed there, too. */
-  isOutboxListed?: boolean;
-  /** Some of them couldn't reach the server, and are resent as soon as a pass has reached it. */
-  resendDue?: boolean;
-  /** The resend loop is running. */
-  isResending?: boolean;
-  /** The store failed; no resend during the wait. */
-  resendBackoff?: { failures: number; wait: Wait };
   /** Messages of accepted devices are being opened again, or could not be; no try during the wait. */
   reopenBackoff?: { failures: number; wait: Wait };
   paused: boolean;
@@ -81,7 +64,7 @@ export interface EngineState {
 /** The queues of the current store; new ones come with a new store. */
 export interface StoreQueues {
   reads: ReadQueue;
-  outbox?: Outbox;
+  outbox: Outbox;
   schedule?: DeviceSchedule;
   reactions?: ReactionOutbox;
 }
@@ -133,23 +116,19 @@ export interface Engine {
 export type ReadMedia = () => Promise<MediaContent | undefined>;
 
 export interface TextSending {
-  send(
-    chatId: ChatId,
-    text: string,
-    replyTo?: MessageId,
-    options?: SendOptions,
-    /** Given by the schedule, which has put the message into the outbox already. */
-    scheduledOwner?: SendOwner,
-  ): Promise<void>;
-  /** If this message is being delivered already, waits for that delivery instead. */
-  startDelivery(id: MessageId, message: UnsentMessage, owner?: SendOwner): Promise<void>;
-  resendUnsent(): Promise<void>;
-  /** Called after an outage: resends that couldn't reach the server don't count against the limit. */
-  resetResendCounts(): void;
-  /** The user removed this message, so it must not be sent any more. */
-  cancel(messageId: MessageId): void;
-  /** Called when the run stops. */
-  reset(): void;
+  send: ChatOperations['send'];
+  /** Shows and sends a text that the schedule has put into the outbox. */
+  sendKept(item: OutboxItem, owner: SendOwner): void;
+  /** The user retries a failed text. */
+  retry(chatId: ChatId, message: MessageRow): void;
+  /** The server has answered, so what could not reach it goes out. */
+  sendWaiting(): void;
+  /** A text waits that could go out if the server can be reached. */
+  isDue(): boolean;
+  /** Resends what was left to the user, a few times. After an outage these are counted anew. */
+  retryLeft(isAfterOutage: boolean): void;
+  /** The same after a short delay, unless the run has stopped by then. */
+  retryLeftSoon(runStop: AbortSignal): void;
 }
 
 export interface FileSending {

@@ -32,6 +32,7 @@ export function erasableStore(
   loadOptions: () => Promise<EraseOptions>,
 ): LocalStore {
   const { keyedChats, readKey, writeKey } = createChatKeys(store, keyring);
+  let wipeCount = 0;
 
   async function putMediaSealed(chatId: ChatId, key: Uint8Array, media: KeptMedia) {
     const bytes = sealMedia(key, chatId, media.mediaId, media.bytes);
@@ -93,7 +94,11 @@ export function erasableStore(
         await keyring.delete(chatId);
       }),
 
+    get wipeCount() {
+      return wipeCount;
+    },
     async wipe() {
+      wipeCount += 1;
       // Options that can't be read must not prevent the wipe, so it assumes the thorough one.
       const { overwrite } = await loadOptions().catch(() => ({ overwrite: true }));
       const lists = await Promise.all(

@@ -122,6 +122,8 @@ export interface LocalStore extends StoreOperations {
   put(chatId: ChatId, rows: readonly KeptMessage[], others?: PutWith): Promise<void>;
   /** Newest first. */
   search(query: string, limit: number): Promise<StoreHit[]>;
+  /** Grows with every `wipe`. What was in memory before must not be written back. */
+  readonly wipeCount: number;
   /** Encrypts the rows that were stored before the user enabled per-chat keys. */
   sealExisting(): Promise<void>;
 }

@@ -1,9 +1,8 @@
 /** The short operations of `LiveChats` that need no more than the shared state. */
 
 import { activeApi } from '#/engine/accountWork';
-import type { ChatOperations } from '#/engine/liveChats.types';
+import { type ChatOperations, choicesOf } from '#/engine/liveChats.types';
 import { readTarget } from '#/engine/reads/readQueue';
-import { setSendStatus } from '#/engine/sending/ownRows';
 import { isDeviceKept } from '#/engine/sync/keptView';
 import type { Engine } from '#/engine/types';
 import { t } from '#/i18n/t';
@@ -15,22 +14,20 @@ type QuickActions = Pick<ChatOperations, 'markRead' | 'retry' | 'restoreContext'
 export function createQuickActions(engine: Engine): QuickActions {
   const retry: ChatOperations['retry'] = (chatId, message) => {
     const { texts, files } = engine.parts;
-    const { id, text, replyTo, forwarded } = message;
+    const { id, text } = message;
     if (message.unopened) {
       if (!text || message.mediaId) engine.notice(t('shared.e2ee.unopenedFile'));
-      else void texts.send(chatId, text, replyTo, { forwarded });
+      else {
+        const { replyTo, ...choices } = choicesOf(message);
+        void texts.send(chatId, text, replyTo, choices);
+      }
     } else if (message.rejected) {
       const tooLong = bodyTooLong(text);
       engine.notice(
         tooLong ? t('shared.message.tooLong', { max: MAX_BODY }) : t('shared.message.rejected'),
       );
     } else if (!files.retry(chatId, id)) {
-      // Prefer the saved body, because the row's text lacks the link preview.
-      const own = message.fileName ? undefined : { chatId, text, replyTo, forwarded };
-      const unsent = engine.state.unsentRetry.get(id) ?? own;
-      if (!unsent?.text) return;
-      setSendStatus(engine, chatId, id, 'sending');
-      void texts.startDelivery(id, unsent);
+      texts.retry(chatId, message);
     }
   };
 

@@ -3,7 +3,7 @@
  * group that the user was removed from can keep its row with the exit notice.
  */
 
-import type { ChatId, MessageId } from '#/base/ids';
+import type { ChatId } from '#/base/ids';
 import { dropSharedHistory } from '#/engine/history/sharedHistory';
 import type { AccountWork } from '#/engine/queues.types';
 import { withRow } from '#/engine/rows';
@@ -21,13 +21,6 @@ export function dropCaches(engine: Engine, chatId: ChatId) {
   state.devicePreviews.delete(chatId);
   state.historyPages.delete(chatId);
   state.outdated.historyChanged(chatId);
-}
-
-/** The messages of the chat that the server has not confirmed. */
-export async function unsentIn({ outbox }: AccountWork, chatId: ChatId): Promise<MessageId[]> {
-  // If the outbox can't be read, the caller's `dropChat` fails too and reports it.
-  const items = (await outbox?.list().catch(() => [])) ?? [];
-  return items.filter((item) => item.chatId === chatId).map(({ id }) => id);
 }
 
 async function forgetRemovedGroup(engine: Engine, chatId: ChatId, keepRow: boolean) {
@@ -58,8 +51,7 @@ export async function forgetChat(
     });
     work.check();
   }
-  for (const id of await unsentIn(work, chatId)) engine.parts.texts.cancel(id);
-  await work.outbox?.dropChat(chatId);
+  await work.outbox.dropChat(chatId);
   work.check();
   await work.box?.dropChat(chatId);
   work.check();

@@ -19,7 +19,7 @@ import type { Engine } from '#/engine/types';
 import type { KeptMessage } from '#/model/records';
 import { withRows } from '#/store/withRows';
 import { clearedKey, clearedThroughKey, fetchedKey, readClearedThrough } from './checkpoints';
-import { dropCaches, forgetChat, unsentIn } from './forgetChat';
+import { dropCaches, forgetChat } from './forgetChat';
 import { goneHere, newestStored, removeOnDevice } from './goneHere';
 
 type LocalClearing = Pick<
@@ -59,14 +59,13 @@ async function removeLocal(
   const { state, parts, input } = engine;
   void input.api.clearMediaCache();
   const newest = await parts.holds.holdDuring([messageId], async () => {
-    await work.outbox?.discard(messageId);
+    await work.outbox.discard(messageId);
     work.check();
     const remaining = work.store && (await removeOnDevice(work.store, chatId, messageId));
     work.check();
     // Not before: if the storage is full, an unsent message must keep its place and its file.
     parts.files.discard(messageId);
     parts.holds.drop(messageId);
-    parts.texts.cancel(messageId);
     return remaining;
   });
   const gone = state.goneLists.get(chatId) ?? new Set<MessageId>();
@@ -129,17 +128,13 @@ async function rememberActivity(
   });
 }
 
-async function clearLocal(
-  engine: Engine,
-  work: AccountWork,
-  chatId: ChatId,
-  unsent: readonly MessageId[],
-) {
-  const { state, parts, input } = engine;
+async function clearLocal(engine: Engine, work: AccountWork, chatId: ChatId) {
+  const { state, input } = engine;
   void input.api.clearMediaCache();
-  // First, or unsent texts would still be sent if the app ended in between. Without room to save it,
-  // the outbox tries again below.
-  await work.outbox?.dropChat(chatId).catch(() => {});
+  // First, or unsent texts would still be sent if the app ended in between.
+  await work.outbox.dropChat(chatId).catch(() => {
+    // Without room to save it, every pass tries again.
+  });
   work.check();
   const shown = state.devicePreviews.get(chatId);
   const { through, newest } = await clearStored(
@@ -164,13 +159,12 @@ async function clearLocal(
     work.reads.mark(chatId, through);
     engine.kickPass();
   }
-  engine.changeChat(chatId, (row) => ({ ...row, messages: [], unread: 0 }));
-  for (const id of unsent) parts.texts.cancel(id);
-  for (const [id, message] of state.unsentRetry) {
-    if (message.chatId === chatId) state.unsentRetry.delete(id);
-  }
-  await work.outbox?.dropChat(chatId);
-  work.check();
+  // What the user has written meanwhile stays.
+  const unsent = new Set(work.outbox.entries().map(({ id }) => id));
+  engine.changeChat(chatId, (row) => {
+    const messages = row.messages.filter(({ id }) => unsent.has(id));
+    return { ...row, messages, unread: 0 };
+  });
   await work.box?.dropChat(chatId);
 }
 
@@ -211,13 +205,7 @@ async function reloadLocal(engine: Engine, work: AccountWork, chatIds: ChatId[])
 export function createLocalClearing(engine: Engine): LocalClearing {
   return {
     removeLocal: (chatId, id) => withWork(engine, (work) => removeLocal(engine, work, chatId, id)),
-    clearLocal: (chatId) =>
-      withWork(engine, async (work) => {
-        const unsent = await unsentIn(work, chatId);
-        work.check();
-        const clear = () => clearLocal(engine, work, chatId, unsent);
-        await engine.parts.holds.holdDuring(unsent, clear);
-      }),
+    clearLocal: (chatId) => withWork(engine, (work) => clearLocal(engine, work, chatId)),
     reloadLocal: (chatIds) => withWork(engine, (work) => reloadLocal(engine, work, chatIds)),
     forgetRemoved: (chatId) =>
       withWork(engine, async (work) => {

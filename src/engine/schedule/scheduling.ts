@@ -73,15 +73,15 @@ function beginWork(engine: Engine): ScheduleWork {
   const handOff: HandOff = async ({ id, chatId, body, replyTo }) => {
     check();
     const target = targetOf(engine, chatId);
-    if (!outbox || !schedule || !target) throw new NotSynced();
+    if (!schedule || !target) throw new NotSynced();
     checkTarget(target);
     const afterSeq = lastSeqOf(engine, chatId);
     const createdAt = new Date().toISOString();
-    await outbox.keep({ chatId, id, text: body, replyTo, afterSeq, createdAt }, check);
+    const item = { chatId, id, text: body, replyTo, afterSeq, createdAt };
+    await outbox.keep(item, check);
     check();
     return () => {
-      if (!owner.valid()) return;
-      void engine.parts.texts.send(chatId, body, replyTo, { id }, owner);
+      if (owner.valid()) engine.parts.texts.sendKept(item, owner);
     };
   };
   check();

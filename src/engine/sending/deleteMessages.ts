@@ -53,9 +53,8 @@ async function deleteStored(engine: Engine, chatId: ChatId, id: MessageId, seq: 
   if (placeholder && engine.input.local === store) engine.showStored(chatId, placeholder);
 }
 
-function stopSending({ parts, queues }: Engine, id: MessageId) {
-  parts.texts.cancel(id);
-  queues.outbox?.remove(id).catch(() => {
+function stopSending({ queues }: Engine, id: MessageId) {
+  queues.outbox.remove(id).catch(() => {
     // If the leftover entry is posted after a restart, the server answers with the placeholder.
   });
 }

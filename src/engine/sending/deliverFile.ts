@@ -9,14 +9,15 @@ import { encodeFilePayload } from '#/crypto/filePayload';
 import { openFile } from '#/crypto/sealedFile';
 import { NotSynced } from '#/engine/chatErrors';
 import { sendTarget, untilPinIsRead } from '#/engine/sendTarget';
-import type { Engine, UnsentMessage } from '#/engine/types';
+import type { OutgoingText } from '#/engine/queues.types';
+import type { Engine } from '#/engine/types';
 import { t } from '#/i18n/t';
 import type { Conversation } from '#/model/records';
 import { bytesOf } from '#/net/media/uploads';
 import { type FileDelivery, type FileJob, sizeProblem } from './fileJobs';
 import { keepOwnCopy } from './ownCopy';
 import { lastSeqOf } from './ownRows';
-import { isEncryptionRequired, mentionsIn, sendSealedMessage } from './postMessage';
+import { asNotSynced, mentionsIn, sendSealedMessage } from './postMessage';
 import { prepareOnce } from './prepareFile';
 import { uploadOnce } from './uploadFile';
 
@@ -40,33 +41,33 @@ const contentOf = ({ job: { body, sealed, uploaded }, owner }: FileDelivery) =>
   );
 
 /** Only this device has the file's key. If the app is killed now, the next start posts it again. */
-async function addToOutbox(engine: Engine, job: FileJob, message: UnsentMessage) {
-  const { outbox } = engine.queues;
+async function addToOutbox(engine: Engine, job: FileJob, message: OutgoingText) {
   const createdAt = new Date().toISOString();
   const afterSeq = lastSeqOf(engine, job.chatId);
-  await outbox?.add({ ...message, id: job.id, afterSeq, createdAt }).catch(() => {
+  await engine.queues.outbox.add({ ...message, afterSeq, createdAt }, { state: 'held' }).catch(() => {
     // The message is sent anyway, and saved later if that fails.
   });
-  job.posted = outbox && message;
+  job.isPosted = true;
 }
 
 function removeFromOutbox(engine: Engine, id: MessageId) {
-  engine.queues.outbox?.remove(id).catch(() => {
+  engine.queues.outbox.remove(id).catch(() => {
     // The leftover entry is posted after a restart; the server ignores a repeat or refuses it again.
   });
 }
 
 async function post(engine: Engine, { job, owner }: FileDelivery, chat: Conversation) {
-  const { id, chatId, caption, replyTo, forwarded, name, type: mime, size } = job;
+  const { id, chatId, caption, choices, name, type: mime, size } = job;
   const { mediaId } = job.uploaded!;
   if (!chat.e2ee) {
+    const { replyTo, forwarded } = choices;
     const mentions = mentionsIn(chat, caption, engine.input.meId!, forwarded);
     return owner.api.send(chatId, id, caption, replyTo, mediaId, forwarded, mentions);
   }
   const text = encodeFilePayload({ id: mediaId, key: job.sealed!.key, name, mime, size, caption });
-  const message = { chatId, text, replyTo, forwarded, mediaId };
+  const message = { ...choices, id, chatId, text, mediaId };
   await addToOutbox(engine, job, message);
-  return sendSealedMessage(engine, chat, id, message, owner);
+  return sendSealedMessage(engine, chat, message, owner);
 }
 
 async function attempt(engine: Engine, delivery: FileDelivery): Promise<FileOutcome> {
@@ -99,13 +100,11 @@ function handleFailure(engine: Engine, job: FileJob, error: unknown, n: number) 
   if (error instanceof ApiError && error.status === 400) {
     // The server may have dropped the upload, so a retry uploads the file again.
     job.uploaded = undefined;
-    job.posted = undefined;
+    job.isPosted = false;
     removeFromOutbox(engine, job.id);
     return undefined;
   }
-  if (!isEncryptionRequired(error)) return engine.parts.holds.retryDelay(error, n, job.id);
-  engine.kickPass();
-  return engine.parts.holds.retryDelay(new NotSynced(), n, job.id);
+  return engine.parts.holds.retryDelay(asNotSynced(engine, error), n, job.id);
 }
 
 /** Never rejects. */

@@ -3,18 +3,17 @@
  * recognises a repeat. While its own copy is being stored, the next text can be posted already.
  */
 import { ApiError } from '#/base/errors';
-import type { MessageId } from '#/base/ids';
 import { E2EEError } from '#/crypto/E2EEError';
 import { decodeFilePayload } from '#/crypto/filePayload';
 import { openFile } from '#/crypto/sealedFile';
 import { isStoreFailure } from '#/engine/chatErrors';
-import type { Outbox, SendOwner } from '#/engine/queues.types';
+import type { Outbox, OutboxItem, SendOwner } from '#/engine/queues.types';
 import { untilPinIsRead } from '#/engine/sendTarget';
-import type { Engine, UnsentMessage } from '#/engine/types';
+import type { Engine } from '#/engine/types';
 import { sendRefusedText } from '#/model/chats/refusals';
 import { keepOwnCopy } from './ownCopy';
 import { markSent, setSendStatus } from './ownRows';
-import { postText, type SealedAhead } from './postMessage';
+import { asNotSynced, postText, type SealedAhead } from './postMessage';
 
 const ATTEMPTS = 5;
 
@@ -31,12 +30,9 @@ export const isResendDue = (outcome?: DeliveryOutcome): outcome is 'unreachable'
   outcome === 'unreachable' || outcome === 'unstored';
 
 export interface TextDelivery {
-  readonly id: MessageId;
-  readonly message: UnsentMessage;
+  readonly entry: OutboxItem;
   readonly owner: SendOwner;
-  readonly outbox?: Outbox;
-  /** The user has removed the message, so it must not be posted any more. */
-  isCancelled: boolean;
+  readonly outbox: Outbox;
   /** The outcome of the text before it. Own copies are stored in the order of the chat. */
   readonly previous?: Promise<DeliveryOutcome>;
   /** For the first attempt. */
@@ -58,9 +54,10 @@ async function uploadedFile(body: string, { api }: SendOwner) {
 }
 
 async function attempt(engine: Engine, delivery: TextDelivery): Promise<DeliveryOutcome> {
-  const { id, message, owner, outbox, sealedAhead, onPosting } = delivery;
+  const { entry, owner, outbox, sealedAhead, onPosting } = delivery;
+  const { id, chatId, text, mediaId } = entry;
   delivery.sealedAhead = undefined;
-  const answer = await postText(engine, id, message, owner, { sealedAhead, onPosting });
+  const answer = await postText(engine, entry, owner, { sealedAhead, onPosting });
   // The next text waits for this too, so that a failing store never lacks more than two texts that
   // the server has accepted.
   const before = await delivery.previous;
@@ -68,21 +65,21 @@ async function attempt(engine: Engine, delivery: TextDelivery): Promise<Delivery
   if (isResendDue(before)) return before;
   delivery.onAccepted();
   // Store before marking it as sent: nobody else can give this device the text of a sealed message.
-  const readMedia = message.mediaId ? () => uploadedFile(message.text, owner) : undefined;
-  await keepOwnCopy(engine, message.chatId, answer, owner.check, readMedia);
+  const readMedia = mediaId ? () => uploadedFile(text, owner) : undefined;
+  await keepOwnCopy(engine, chatId, answer, owner.check, readMedia);
   owner.check();
-  markSent(engine, message.chatId, id, answer.seq);
-  await outbox?.remove(id).catch(() => {
+  markSent(engine, chatId, id, answer.seq);
+  await outbox.remove(id).catch(() => {
     // The leftover entry is posted again after a restart, and the server ignores the repeat.
   });
   engine.kickPass();
   return 'done';
 }
 
-async function reject(engine: Engine, { id, message, outbox }: TextDelivery, error: unknown) {
-  setSendStatus(engine, message.chatId, id, 'failed', true);
+async function reject(engine: Engine, { entry, outbox }: TextDelivery, error: unknown) {
+  setSendStatus(engine, entry.chatId, [entry.id], 'failed', true);
   engine.notice(sendRefusedText(error));
-  await outbox?.reject(id).catch(() => {
+  await outbox.reject(entry.id).catch(() => {
     // Without the mark the message is posted once more after a restart, and refused again.
   });
 }
@@ -92,23 +89,25 @@ export async function deliverText(
   engine: Engine,
   delivery: TextDelivery,
 ): Promise<DeliveryOutcome> {
-  const { id, message, owner } = delivery;
+  const { owner, outbox } = delivery;
+  const { id, chatId } = delivery.entry;
   const { holds } = engine.parts;
+  const isRemoved = () => !outbox.entries().some((entry) => entry.id === id);
   let delay = 0;
   let outcome: DeliveryOutcome = 'unreachable';
   for (let n = 0; n < ATTEMPTS; n++) {
     try {
       if (!(await holds.waitHeld(owner, id, delay))) return 'failed';
-      await untilPinIsRead(engine, message.chatId, owner.signal);
-      return delivery.isCancelled ? 'done' : await attempt(engine, delivery);
+      await untilPinIsRead(engine, chatId, owner.signal);
+      return isRemoved() ? 'done' : await attempt(engine, delivery);
     } catch (error) {
       if (!owner.valid()) return 'done';
-      if (error instanceof E2EEError) engine.input.onE2EEError?.(error, message.chatId);
+      if (error instanceof E2EEError) engine.input.onE2EEError?.(error, chatId);
       if (refused(error)) {
         await reject(engine, delivery, error);
         return 'done';
       }
-      const next = holds.retryDelay(error, n, id);
+      const next = holds.retryDelay(asNotSynced(engine, error), n, id);
       if (next === undefined) return 'failed';
       delay = next;
       outcome = isStoreFailure(error) ? 'unstored' : 'unreachable';

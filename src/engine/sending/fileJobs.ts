@@ -3,9 +3,8 @@ import { abortError } from '#/base/errors';
 import type { ChatId, MessageId } from '#/base/ids';
 import { E2EE_MAX_FILE } from '#/crypto/sealedFile';
 import type { SealedFile } from '#/crypto/types';
-import type { FileOptions, OutgoingFile } from '#/engine/liveChats.types';
+import type { OutgoingFile, SenderChoices } from '#/engine/liveChats.types';
 import type { SendOwner } from '#/engine/queues.types';
-import type { UnsentMessage } from '#/engine/types';
 import { formatBytes } from '#/i18n/formats';
 import { t } from '#/i18n/t';
 import { clock, parseVoiceName } from '#/model/bodies/voiceName';
@@ -24,10 +23,11 @@ import type { UploadBody } from '#/net/types';
 import { localAddresses } from '#/platform/localAddresses';
 import type { SendTurn } from './sendOrder';
 
-export interface FileJob extends FileOptions {
+export interface FileJob {
   readonly chatId: ChatId;
   readonly id: MessageId;
   readonly caption: string;
+  readonly choices: SenderChoices;
   /** Cleared once it has succeeded. Before that, nothing of the file may be uploaded. */
   prepare?: OutgoingFile['prepare'];
   name: string;
@@ -45,8 +45,8 @@ export interface FileJob extends FileOptions {
   /** What earlier attempts have done already. */
   sealed?: SealedFile;
   uploaded?: { mediaId: string; isSealed: boolean };
-  /** Set once the sealed message is in the outbox; it can then be resent like a text. */
-  posted?: UnsentMessage;
+  /** The sealed message is in the outbox, so it can be resent like a text. */
+  isPosted?: boolean;
 }
 
 /** One run of attempts for one file. */
@@ -97,19 +97,18 @@ export function fileRow(
   id: MessageId,
   file: OutgoingFile,
   caption: string,
-  { forwarded, replyTo }: FileOptions,
+  choices: SenderChoices,
 ): MessageRow {
   return {
     id,
     from: 'me',
     ...fileContent(file, caption),
+    ...choices,
     day: todayLabel(),
     time: hhmm(new Date()),
     status: 'sending',
     isNew: true,
     ...(file.preview && { preview: file.preview }),
-    ...(forwarded && { forwarded: true }),
-    ...(replyTo && { replyTo }),
   };
 }
 

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import type { OutboxItem } from '#/engine/queues.types';
 import { memoryMeta } from '#test/memoryMeta';
-import { createOutbox, outboxMessage } from './outbox';
+import { createOutbox } from './outbox';
+import { outboxMessage } from './outboxMessage';
 
 const at = '2026-03-02T08:00:00.000Z';
 const item = (id: string, more: Partial<OutboxItem> = {}): OutboxItem => ({
@@ -11,7 +12,7 @@ const item = (id: string, more: Partial<OutboxItem> = {}): OutboxItem => ({
   createdAt: at,
   ...more,
 });
-const ids = (items: OutboxItem[]) => items.map(({ id }) => id);
+const ids = (items: readonly OutboxItem[]) => items.map(({ id }) => id);
 
 test('entries survive a restart, in order, until they are confirmed', async () => {
   const store = memoryMeta();

@@ -1,16 +1,12 @@
 /**
  * Messages that the server has not confirmed, kept across restarts. A message is added before its
- * first post, and removed only when it is known to have arrived or the user discards it. A change that
- * the store can't take, because it is full, stays in memory and is saved as soon as possible.
+ * first post, and removed only when it is known to have arrived or the user discards it. Whoever
+ * removes an entry thereby cancels its sending.
  */
-import { decodeFilePayload } from '#/crypto/filePayload';
+import type { MessageId } from '#/base/ids';
 import { createStoredList, isStoredEntry, type Meta } from '#/engine/device/storedList';
-import type { Outbox, OutboxItem } from '#/engine/queues.types';
-import { splitPreview } from '#/model/bodies/linkPreview';
-import { shareFields } from '#/model/bodies/shareBody';
-import { dayLabel, hhmm } from '#/model/messages/dayLabels';
-import type { MessageRow } from '#/model/records';
-import { fileContent } from './fileJobs';
+import type { Outbox, OutboxEntry, OutboxItem, SendProgress } from '#/engine/queues.types';
+import type { LocalStore } from '#/store/types';
 
 /** The key of the separate outbox for unsent space operations. */
 export const SPACE_OUTBOX = 'space-outbox';
@@ -21,60 +17,130 @@ const isSameMessage = (a: OutboxItem, b: OutboxItem) =>
   a.replyTo === b.replyTo &&
   Boolean(a.forwarded) === Boolean(b.forwarded);
 
-type Change = (items: OutboxItem[]) => OutboxItem[];
+type Entries = readonly OutboxEntry[];
+/** Applied to the entries in memory, and again to those in the store. */
+type Change = (entries: Entries) => OutboxEntry[];
 
-const withChanges = (items: OutboxItem[], changes: Change[]) =>
-  changes.reduce((changed, change) => change(changed), items);
+const without =
+  (isDropped: (item: OutboxItem) => boolean): Change =>
+  (entries) =>
+    entries.filter((entry) => !isDropped(entry));
 
-export function createOutbox(store: Meta, key = 'outbox'): Outbox {
+const adding =
+  (item: OutboxItem): Change =>
+  (entries) => [...entries.filter(({ id }) => id !== item.id), item];
+
+/** For an account without a store. */
+function memoryOnly(): Meta {
+  let saved: string | null = null;
+  return {
+    getMeta: async () => saved,
+    async setMeta(_, text) {
+      saved = text;
+    },
+  };
+}
+
+export function createOutbox(
+  store: Meta & Partial<Pick<LocalStore, 'wipeCount'>> = memoryOnly(),
+  key = 'outbox',
+): Outbox {
   const stored = createStoredList<OutboxItem>(store, key, isStoredEntry, 'invalid outbox');
-  /** Not written yet. */
+  let entries: Entries = [];
+  let isLoaded = false;
+  /** Changes that are not in the store yet. */
   let unsaved: Change[] = [];
+  let wipes = store.wipeCount;
+
+  /** What was in memory before the device's history was wiped must not get back into the store. */
+  function dropWiped() {
+    if (store.wipeCount === wipes) return;
+    wipes = store.wipeCount;
+    entries = [];
+    unsaved = [];
+  }
+
+  /** Entries that were added before keep what is known of their sending. */
+  function takeStored(items: Entries) {
+    const known = new Map(entries.map((entry) => [entry.id, entry]));
+    entries = items.map((item) => known.get(item.id) ?? item);
+    isLoaded = true;
+  }
 
   /** Writes what is unsaved, and then this change, which is given up if that fails. */
-  async function changeStored(next: Change = (items) => items, check?: () => void) {
+  async function write(next: Change = (items) => [...items], check?: () => void) {
+    dropWiped();
     let written: Change[] = [];
     await stored.change((items) => {
       written = unsaved;
-      return next(withChanges(items, written));
+      const latest = written.reduce<OutboxItem[]>((changed, change) => change(changed), items);
+      if (!isLoaded) takeStored(latest);
+      return next(latest);
     }, check);
     unsaved = unsaved.filter((change) => !written.includes(change));
   }
 
   function change(next: Change) {
+    dropWiped();
+    entries = next(entries);
     unsaved = [...unsaved, next];
-    return changeStored();
+    return write();
+  }
+
+  function mark(id: MessageId, progress: SendProgress) {
+    entries = entries.map((entry) => (entry.id === id ? { ...entry, ...progress } : entry));
+  }
+
+  async function load() {
+    if (!isLoaded) await write();
   }
 
   async function save() {
     if (unsaved.length === 0) return;
-    await changeStored().catch(() => {
+    await write().catch(() => {
       // The changes stay in memory, and every pass tries again.
     });
   }
 
-  const without =
-    (isDropped: (item: OutboxItem) => boolean): Change =>
-    (items) =>
-      items.filter((item) => !isDropped(item));
+  function latest() {
+    dropWiped();
+    return entries;
+  }
+
   const dropWhere = (isDropped: (item: OutboxItem) => boolean) => change(without(isDropped));
 
   return {
+    load,
     save,
+    mark,
+    entries: latest,
     async list() {
       await save();
-      return withChanges(await stored.list(), unsaved);
+      await load();
+      return latest();
     },
-    add: (item) => change((items) => [...items.filter(({ id }) => id !== item.id), item]),
-    keep: (item, check) =>
-      changeStored((items) => {
+    add(item, progress) {
+      const saving = change(adding(item));
+      if (progress) mark(item.id, progress);
+      return saving;
+    },
+    async keep(item, check) {
+      await write((items) => {
         const known = items.find(({ id }) => id === item.id);
         if (!known) return [...items, item];
-        if (!known.rejected && isSameMessage(known, item)) return items;
+        if (!known.rejected && isSameMessage(known, item)) return [...items];
         throw new Error('scheduled handoff conflicts with an existing outbox message');
-      }, check),
+      }, check);
+      if (!entries.some(({ id }) => id === item.id)) {
+        entries = [...entries, { ...item, state: 'held' }];
+      }
+    },
+    async discard(id) {
+      const discarding = without((item) => item.id === id);
+      await write(discarding);
+      entries = discarding(entries);
+    },
     remove: (id) => dropWhere((item) => item.id === id),
-    discard: (id) => changeStored(without((item) => item.id === id)),
     reject: (id) =>
       change((items) =>
         items.map((item) =>
@@ -93,30 +159,5 @@ export function createOutbox(store: Meta, key = 'outbox'): Outbox {
           return afterSeq === undefined ? item : { ...item, afterSeq };
         }),
       ),
-  };
-}
-
-function contentOf({ text: body, mediaId }: OutboxItem): Pick<MessageRow, 'kind' | 'text'> {
-  const file = mediaId === undefined ? null : decodeFilePayload(body);
-  if (file) return fileContent({ ...file, type: file.mime }, file.caption);
-  const { text, preview } = splitPreview(body);
-  return { ...shareFields(body), text, ...(preview && { linkPreview: preview }) };
-}
-
-/** The row that shows an entry after a restart: a message that waits to be sent again. */
-export function outboxMessage(item: OutboxItem): MessageRow {
-  const { id, replyTo, forwarded, rejected, afterSeq } = item;
-  const createdAt = new Date(item.createdAt);
-  return {
-    id,
-    from: 'me',
-    ...contentOf(item),
-    day: dayLabel(createdAt),
-    time: hhmm(createdAt),
-    status: 'failed',
-    ...(rejected && { rejected }),
-    ...(replyTo && { replyTo }),
-    ...(forwarded && { forwarded: true }),
-    ...(afterSeq !== undefined && { afterSeq }),
   };
 }

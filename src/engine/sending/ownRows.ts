@@ -4,6 +4,7 @@ import {
   followSent,
   inOrder,
   isSendingOrFailed,
+  mapKeeping,
   placeAfter,
   withMessage,
   withMessages,
@@ -24,19 +25,22 @@ export function showOwn(engine: Engine, chatId: ChatId, row: MessageRow): void {
   });
 }
 
-/** Leaves a row unchanged that shows the message as sent, because the server has it already. */
+/** Leaves rows unchanged that show their message as sent, because the server has it already. */
 export function setSendStatus(
   engine: Engine,
   chatId: ChatId,
-  id: MessageId,
+  ids: readonly MessageId[],
   status: Extract<MessageStatus, 'sending' | 'failed'>,
-  rejected?: boolean,
+  rejected?: true,
 ): void {
-  engine.changeMessage(chatId, id, (row) => {
-    if (!isSendingOrFailed(row)) return row;
+  if (ids.length === 0) return;
+  const change = (row: MessageRow): MessageRow => {
+    const isDone = row.status === status && row.rejected === rejected;
+    if (isDone || !ids.includes(row.id) || !isSendingOrFailed(row)) return row;
     const { rejected: _, ...rest } = row;
     return rejected ? { ...rest, status, rejected } : { ...rest, status };
-  });
+  };
+  engine.changeChat(chatId, (row) => withMessages(row, mapKeeping(row.messages, change)));
 }
 
 export function markSent(engine: Engine, chatId: ChatId, id: MessageId, seq: number): void {

@@ -1,21 +1,30 @@
 /** Posts one message to the server: in plain text, or sealed for every device of the chat. */
 import { ApiError } from '#/base/errors';
-import type { MessageId, UserId } from '#/base/ids';
+import type { UserId } from '#/base/ids';
 import { isWaiting, type Wait, waitFor } from '#/base/wait';
 import type { SealedCopy } from '#/crypto/types';
 import { NotSynced, noEncryption, storeFailed } from '#/engine/chatErrors';
-import type { SendOwner } from '#/engine/queues.types';
+import type { OutgoingText, SendOwner } from '#/engine/queues.types';
 import { sealAndSend } from '#/engine/sealed/sealAndSend';
 import { sendTarget } from '#/engine/sendTarget';
-import type { Engine, UnsentMessage } from '#/engine/types';
+import type { Engine } from '#/engine/types';
 import { splitPreview } from '#/model/bodies/linkPreview';
 import { decodePoll } from '#/model/bodies/pollBody';
 import type { Conversation, KeptMessage } from '#/model/records';
 import { mentionable, mentionedIds } from '#/model/text/mentions';
 
-/** Encryption was turned on and no pass has seen that yet. The next attempt seals the message. */
-export const isEncryptionRequired = (error: unknown) =>
-  error instanceof ApiError && error.code === 'e2ee_required';
+/**
+ * Encryption was turned on, or the user was removed from the chat, and no pass has seen that yet. The
+ * message then waits for the next pass, and perhaps for the user's return, instead of being left to
+ * the user's retry, where later messages would overtake it.
+ */
+export function asNotSynced(engine: Engine, error: unknown): unknown {
+  const isOutdated =
+    error instanceof ApiError && (error.code === 'e2ee_required' || error.status === 404);
+  if (!isOutdated) return error;
+  engine.kickPass();
+  return new NotSynced();
+}
 
 export function mentionsIn(chat: Conversation, text: string, meId: UserId, forwarded?: boolean) {
   if (chat.kind !== 'group' || forwarded) return undefined;
@@ -35,7 +44,7 @@ export interface SealedAhead {
 /** Seals a text that will be posted soon. Returns undefined for a plain chat. */
 export function sealAhead(
   engine: Engine,
-  { chatId, text }: UnsentMessage,
+  { chatId, text }: OutgoingText,
 ): SealedAhead | undefined {
   const chat = sendTarget(engine, chatId);
   const enc = engine.input.e2ee;
@@ -57,8 +66,7 @@ interface SealedPost {
 export async function sendSealedMessage(
   engine: Engine,
   chat: Conversation,
-  id: MessageId,
-  { text, replyTo, forwarded, mediaId }: UnsentMessage,
+  { id, text, replyTo, forwarded, mediaId }: OutgoingText,
   owner: SendOwner,
   { sealedAhead, onPosting }: SealedPost = {},
 ): Promise<KeptMessage> {
@@ -95,21 +103,14 @@ export async function sendSealedMessage(
 
 export async function postText(
   engine: Engine,
-  id: MessageId,
-  message: UnsentMessage,
+  message: OutgoingText,
   owner: SendOwner,
   sealedPost?: SealedPost,
 ): Promise<KeptMessage> {
-  const { chatId, text, replyTo, forwarded } = message;
+  const { id, chatId, text, replyTo, forwarded } = message;
   const chat = sendTarget(engine, chatId);
   if (!chat) throw new NotSynced();
-  if (chat.e2ee) return sendSealedMessage(engine, chat, id, message, owner, sealedPost);
+  if (chat.e2ee) return sendSealedMessage(engine, chat, message, owner, sealedPost);
   const mentions = mentionsIn(chat, text, engine.input.meId!, forwarded);
-  try {
-    return await owner.api.send(chatId, id, text, replyTo, undefined, forwarded, mentions);
-  } catch (error) {
-    if (!isEncryptionRequired(error)) throw error;
-    engine.kickPass();
-    throw new NotSynced();
-  }
+  return owner.api.send(chatId, id, text, replyTo, undefined, forwarded, mentions);
 }

@@ -3,7 +3,7 @@
  * Jobs live in memory only, so an unsent file is lost when the app is killed.
  */
 import { type ChatId, type MessageId, newMessageId } from '#/base/ids';
-import type { FileOptions, OutgoingFile } from '#/engine/liveChats.types';
+import type { OutgoingFile, SenderChoices } from '#/engine/liveChats.types';
 import type { Engine, FileSending } from '#/engine/types';
 import { t } from '#/i18n/t';
 import { linkSignals } from '#/net/http/linkedSignal';
@@ -67,18 +67,17 @@ function onSent(files: Files, job: FileJob, seq: number) {
 
 function onRefused(files: Files, job: FileJob, notice: string) {
   files.engine.notice(notice);
-  setSendStatus(files.engine, job.chatId, job.id, 'failed', true);
+  setSendStatus(files.engine, job.chatId, [job.id], 'failed', true);
   removeJob(files, job);
 }
 
 async function onFailed(files: Files, job: FileJob) {
   const { engine } = files;
-  setSendStatus(engine, job.chatId, job.id, 'failed');
-  if (!job.posted) return keepSource(files, job);
+  setSendStatus(engine, job.chatId, [job.id], 'failed');
+  if (!job.isPosted) return keepSource(files, job);
   // The server may have the message already. From here on it is resent like a text.
   removeJob(files, job);
-  engine.state.unsentRetry.set(job.id, job.posted);
-  engine.state.resendDue = true;
+  engine.queues.outbox.mark(job.id, { state: undefined });
 }
 
 async function runJob(files: Files, job: FileJob) {
@@ -114,7 +113,7 @@ function sendFile(
   chatId: ChatId,
   file: OutgoingFile,
   caption: string,
-  options: FileOptions,
+  choices: SenderChoices,
 ): boolean {
   const { engine } = files;
   const isEncrypted = Boolean(engine.state.knownChats.get(chatId)?.e2ee);
@@ -127,14 +126,14 @@ function sendFile(
     return false;
   }
   const id = newMessageId();
-  const row = fileRow(id, file, caption, options);
+  const row = fileRow(id, file, caption, choices);
   const preview = row.preview ? undefined : localPreview(row, file);
   if (preview) files.previews.add(chatId, id, preview, file.size);
   showOwn(engine, chatId, preview ? { ...row, preview } : row);
   const { body, type, size, release, keep, prepare, batch } = file;
   const source = { name: row.fileName!, body, type, size, release, keep, prepare };
   const turn = batch === undefined ? undefined : files.takeTurn(`${chatId} ${batch}`);
-  const job: FileJob = { ...options, ...source, chatId, id, caption, turn, isCancelled: false };
+  const job: FileJob = { ...source, chatId, id, caption, choices, turn, isCancelled: false };
   files.jobs.set(id, job);
   void runJob(files, job);
   return true;
@@ -155,7 +154,7 @@ function cancelUpload(files: Files, chatId: ChatId, id: MessageId): boolean {
 function retry(files: Files, chatId: ChatId, id: MessageId): boolean {
   const job = files.jobs.get(id);
   if (job && !job.running) {
-    setSendStatus(files.engine, chatId, id, 'sending');
+    setSendStatus(files.engine, chatId, [id], 'sending');
     void runJob(files, job);
   }
   return job !== undefined;
@@ -168,8 +167,8 @@ export function createFileSending(engine: Engine): FileSending {
     for (const job of [...files.jobs.values()].filter(matches)) cancelJob(files, job);
   }
   return {
-    sendFile: (chatId, file, caption = '', options = {}) =>
-      sendFile(files, chatId, file, caption, options),
+    sendFile: (chatId, file, caption = '', choices = {}) =>
+      sendFile(files, chatId, file, caption, choices),
     cancelUpload: (chatId, id) => cancelUpload(files, chatId, id),
     retry: (chatId, id) => retry(files, chatId, id),
     discard(id) {

@@ -1,71 +1,84 @@
 /**
  * Sending a text message: its row is shown at once, and the message stays in the outbox until the
- * server has accepted it. The text queue keeps each chat's messages in order.
+ * server has accepted it.
  */
 import { type MessageId, newMessageId } from '#/base/ids';
-import type { Engine, TextSending, UnsentMessage } from '#/engine/types';
+import { sleep } from '#/base/retry';
+import { choicesOf } from '#/engine/liveChats.types';
+import type { OutboxItem, SendOwner } from '#/engine/queues.types';
+import type { Engine, TextSending } from '#/engine/types';
 import { t } from '#/i18n/t';
-import { splitPreview } from '#/model/bodies/linkPreview';
-import { shareFields } from '#/model/bodies/shareBody';
 import { bodyTooLong, MAX_BODY } from '#/model/chats/limits';
-import { hhmm, todayLabel } from '#/model/messages/dayLabels';
-import type { MessageRow } from '#/model/records';
-import { lastSeqOf, showOwn } from './ownRows';
-import { listUnsent, resendUnsent } from './resendUnsent';
-import { createTextQueue } from './textQueue';
+import { outboxMessage } from './outboxMessage';
+import { lastSeqOf, setSendStatus, showOwn } from './ownRows';
+import { createTextRuns } from './textRuns';
 
-function textRow(id: MessageId, message: UnsentMessage, tooLong: boolean): MessageRow {
-  const { text, preview } = splitPreview(message.text);
-  return {
-    id,
-    from: 'me',
-    ...shareFields(message.text),
-    text,
-    ...(preview && { linkPreview: preview }),
-    day: todayLabel(),
-    time: hhmm(new Date()),
-    status: tooLong ? 'failed' : 'sending',
-    ...(tooLong && { rejected: true }),
-    ...(message.replyTo && { replyTo: message.replyTo }),
-    ...(message.forwarded && { forwarded: true }),
-    isNew: true,
-  };
-}
+const RESEND_AFTER_MS = 2000;
 
 export function createTextSending(engine: Engine): TextSending {
-  const queue = createTextQueue(engine);
+  const runs = createTextRuns(engine);
 
-  const send: TextSending['send'] = async (chatId, text, replyTo, options = {}, scheduledOwner) => {
-    const owner = scheduledOwner ?? engine.sendOwner();
-    if (!owner.valid()) return;
-    const { id = newMessageId(), forwarded } = options;
-    const message = { chatId, text, ...(replyTo && { replyTo }), ...(forwarded && { forwarded }) };
-    const tooLong = bodyTooLong(text);
-    if (tooLong) engine.notice(t('shared.message.tooLong', { max: MAX_BODY }));
-    const afterSeq = lastSeqOf(engine, chatId);
-    showOwn(engine, chatId, textRow(id, message, tooLong));
-    const createdAt = new Date().toISOString();
-    const entry = { id, ...message, afterSeq, createdAt, rejected: tooLong || undefined };
+  const entryOf = (id: MessageId) =>
+    engine.queues.outbox.entries().find((entry) => entry.id === id);
+
+  function show(id: MessageId) {
+    const entry = entryOf(id);
+    if (entry) showOwn(engine, entry.chatId, { ...outboxMessage(entry), isNew: true });
+  }
+
+  /** A held entry may go out now, in its turn. */
+  function release({ id, chatId }: Pick<OutboxItem, 'id' | 'chatId'>, owner: SendOwner) {
+    if (entryOf(id)?.state === 'held') engine.queues.outbox.mark(id, { state: undefined });
+    return runs.start(chatId, owner);
+  }
+
+  async function sendNew(item: OutboxItem, owner: SendOwner) {
+    const saving = engine.queues.outbox.add(item, { state: 'held' });
     // Save before the first attempt, so that the text survives if the app is killed during it.
-    if (!scheduledOwner) {
-      await engine.queues.outbox?.add(entry).catch(() => {
-        // The message is sent anyway, and saved later if that fails.
-      });
-    }
-    if (!engine.state.isOutboxListed) {
-      await listUnsent(engine).catch(() => {
-        // The text goes out anyway. What can't be read now follows later.
-      });
-    }
-    if (!tooLong) await queue.startDelivery(id, message, owner);
-  };
+    await saving.catch(() => {
+      // The message is sent anyway, and saved later if that fails.
+    });
+    if (!item.rejected) await release(item, owner);
+  }
 
   return {
-    send,
-    startDelivery: queue.startDelivery,
-    resendUnsent: () => resendUnsent(engine, queue),
-    resetResendCounts: queue.resetResendCounts,
-    cancel: queue.cancel,
-    reset: queue.reset,
+    async send(chatId, text, replyTo, { id = newMessageId(), ...choices } = {}) {
+      const owner = engine.sendOwner();
+      if (!owner.valid()) return;
+      const rejected = bodyTooLong(text) || undefined;
+      if (rejected) engine.notice(t('shared.message.tooLong', { max: MAX_BODY }));
+      const afterSeq = lastSeqOf(engine, chatId);
+      const createdAt = new Date().toISOString();
+      const item = { id, chatId, text, replyTo, ...choices, afterSeq, createdAt, rejected };
+      const sending = sendNew(item, owner);
+      show(id);
+      await sending;
+    },
+    sendKept(item, owner) {
+      show(item.id);
+      void release(item, owner);
+    },
+    retry(chatId, message) {
+      const { id, text, fileName, afterSeq } = message;
+      const { outbox } = engine.queues;
+      const known = entryOf(id);
+      if (!known && (fileName || !text)) return;
+      setSendStatus(engine, chatId, [id], 'sending');
+      if (known?.state === 'left') outbox.mark(id, { state: undefined });
+      const createdAt = new Date().toISOString();
+      const item = { id, chatId, text, ...choicesOf(message), afterSeq, createdAt };
+      void (known ? runs.start(chatId) : sendNew(item, engine.sendOwner()));
+    },
+    sendWaiting: runs.startDue,
+    isDue: runs.isDue,
+    retryLeft: runs.retryLeft,
+    retryLeftSoon(runStop) {
+      sleep(RESEND_AFTER_MS, runStop).then(
+        () => runs.retryLeft(false),
+        () => {
+          // The sleep only rejects when the run has stopped.
+        },
+      );
+    },
   };
 }

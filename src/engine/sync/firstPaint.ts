@@ -7,10 +7,9 @@ import { sleep } from '#/base/retry';
 import { readClearedThrough } from '#/engine/device/checkpoints';
 import { loadGone, markGone } from '#/engine/device/goneHere';
 import { storedHistory } from '#/engine/history/historyPaging';
-import type { OutboxItem } from '#/engine/queues.types';
+import type { OutboxEntry } from '#/engine/queues.types';
 import { inOrder, mapKeeping, withMessages, withPreviewTime } from '#/engine/rows';
-import { outboxMessage } from '#/engine/sending/outbox';
-import { listUnsent, resendSoon } from '#/engine/sending/resendUnsent';
+import { outboxMessage } from '#/engine/sending/outboxMessage';
 import type { Engine } from '#/engine/types';
 import { checkedConversations } from '#/model/checks/conversations';
 import type { Conversation } from '#/model/records';
@@ -145,7 +144,7 @@ export async function paintFirst(engine: Engine, run: SyncRun): Promise<void> {
   });
 }
 
-function withUnsent(engine: Engine, items: OutboxItem[]) {
+function withUnsent(engine: Engine, items: readonly OutboxEntry[]) {
   engine.input.setChats((rows) =>
     mapKeeping(rows, (row) => {
       // An own sealed message comes back without its text, which only the outbox has.
@@ -164,10 +163,10 @@ function withUnsent(engine: Engine, items: OutboxItem[]) {
 /** Shows the outbox's messages in their chats and schedules their resend. */
 export async function restoreUnsent(engine: Engine, run: SyncRun): Promise<void> {
   run.isOutboxUnread = false;
-  const items = await listUnsent(engine).catch(() => {
+  const items = await engine.queues.outbox.list().catch(() => {
     run.isOutboxUnread = true;
   });
   if (!items?.length || run.signal.aborted) return;
   withUnsent(engine, items);
-  resendSoon(engine, run.signal);
+  engine.parts.texts.retryLeftSoon(run.signal);
 }

@@ -16,9 +16,9 @@ function needsFullRead({ engine, run }: Pass): boolean {
   const isDue = engine.state.outdated.take('list');
   // Without a stream no event reports changes, so the visible app polls. An unchanged list is a 304.
   const isPolling = !run.streaming && engine.input.isVisible();
-  // A pending resend forces a full read, because a cached list doesn't prove that the server is
+  // A text that waits forces a full read, because a cached list doesn't prove that the server is
   // reachable.
-  return isDue || isPolling || engine.state.resendDue === true;
+  return isDue || isPolling || engine.parts.texts.isDue();
 }
 
 async function fetchList(pass: Pass): Promise<ListMemo> {

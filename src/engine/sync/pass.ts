@@ -56,8 +56,7 @@ const STEPS: readonly Step[] = [
   readOpenChat,
   markOpenChatRead,
   sendReadMarks,
-  resendAfterBackoff,
-  resendAfterOutage,
+  sendWaitingTexts,
   flushReactions,
   reportUnopenedMessages,
   noteNewDay,
@@ -70,7 +69,7 @@ const STEPS: readonly Step[] = [
 ];
 
 function saveUnsent({ engine }: Pass) {
-  void engine.queues.outbox?.save();
+  void engine.queues.outbox.save();
 }
 
 async function waitForFirstPaint({ engine, run }: Pass) {
@@ -107,19 +106,11 @@ function sendReadMarks({ engine, run, list }: Pass) {
   sendReads(engine, run, list);
 }
 
-/** Not awaited: a resend can take many seconds, and the pass must not wait for it. */
-function resendAfterBackoff({ engine }: Pass) {
-  if (engine.state.resendBackoff) void engine.parts.texts.resendUnsent();
-}
-
-/**
- * This pass has reached the server, so messages that failed while it was unreachable are retried.
- */
-function resendAfterOutage({ engine, run }: Pass) {
+/** Not awaited: it can take many seconds. */
+function sendWaitingTexts({ engine, run }: Pass) {
   const { texts } = engine.parts;
-  const wasFailing = run.failures > 0;
-  if (wasFailing) texts.resetResendCounts();
-  if (wasFailing || engine.state.resendDue) void texts.resendUnsent();
+  if (run.failures > 0) texts.retryLeft(true);
+  else texts.sendWaiting();
 }
 
 function flushReactions({ engine }: Pass) {
@@ -151,7 +142,7 @@ async function goLive({ engine, run, known }: Pass) {
   run.live = true;
   run.isOutboxUnread = true;
   await engine.queues.outbox
-    ?.place((id) => known.get(id)?.lastSeq)
+    .place((id) => known.get(id)?.lastSeq)
     .catch(() => {
       // Entries without a position are shown at the end of their chat.
     });

@@ -38,8 +38,7 @@ async function reload({ engine, run }: Pass, chat: Conversation) {
 async function confirmSent(engine: Engine, messages: KeptMessage[]) {
   // An own sealed message comes back without its text, so the outbox must keep that one.
   const ids = messages.filter((row) => !row.enc || row.secure).map(({ id }) => id);
-  for (const id of ids) engine.state.unsentRetry.delete(id);
-  await engine.queues.outbox?.forget(ids).catch(() => {
+  await engine.queues.outbox.forget(ids).catch(() => {
     // The next reload tries again, and the server ignores a repeated post.
   });
 }

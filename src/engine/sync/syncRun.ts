@@ -6,7 +6,6 @@ import { ApiError, isAbortError, isUnanswered } from '#/base/errors';
 import { msLeft } from '#/base/wait';
 import { nextRead } from '#/engine/reads/readMarks';
 import { createReadSender } from '#/engine/reads/readSender';
-import { resendSoon } from '#/engine/sending/resendUnsent';
 import type { Engine } from '#/engine/types';
 import { createRetryHolds } from '#/net/http/readPolicy';
 import { createSyncLoop, type SyncLoop } from '#/net/stream/syncLoop';
@@ -123,7 +122,7 @@ export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
       stream.resume();
       engine.state.outdated.listChanged();
       loop.retryNow();
-      resendSoon(engine, signal);
+      engine.parts.texts.retryLeftSoon(signal);
     },
     showStoredEarly: () =>
       void showKept(engine, run).catch(() => {

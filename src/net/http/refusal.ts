@@ -1,6 +1,6 @@
 /** Converts an error response of the server into an `ApiError`. */
 
-import { ApiError } from '#/base/errors';
+import { ApiError, BodyParseError } from '#/base/errors';
 import { asRecord } from '#/base/json';
 import { retryAfterOf } from '#/base/retry';
 import type { TimedResponse } from './timedFetch';
@@ -29,13 +29,20 @@ export function refusalFrom(
   return error;
 }
 
-/** `waitsOn`: the statuses whose Retry-After counts; all of them when left out. */
+/**
+ * Rejects with a lost connection if the answer breaks off.
+ * `waitsOn`: the statuses whose Retry-After counts; all of them when left out.
+ */
 export async function readRefusal(
   response: TimedResponse,
   { waitsOn }: { waitsOn?: number[] | null } = {},
 ): Promise<ApiError> {
-  // A proxy's error page is not JSON; the status alone then describes the refusal.
-  const answer = await response.json().catch(() => ({}));
+  const answer = await response.json().catch((error) => {
+    // A proxy's error page is not JSON; the status alone then describes the refusal.
+    if (error instanceof BodyParseError) return {};
+    // The reason for the refusal got lost, and without it the caller would draw the wrong conclusion.
+    throw error;
+  });
   const hasWait = !waitsOn || waitsOn.includes(response.status);
   const retryAfter = hasWait ? retryAfterOf(response) : undefined;
   return refusalFrom(response.status, answer, response.statusText, retryAfter);

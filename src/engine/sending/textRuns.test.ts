@@ -85,6 +85,23 @@ test.each([
   expect(accepted(chatId)).toEqual(['Two']);
 });
 
+test('a text written while its author is being removed from a group goes first after the return', async () => {
+  const { world, during } = people;
+  const { ani, budi } = await people.pair();
+  const groupId = await during(ani.chats.createGroup('Trip', [budi.userId]));
+  await world.pass(3000);
+  await failPosts({ delayMs: 1000 });
+  void budi.chats.send(groupId, 'One');
+  await during(ani.chats.removeMember(groupId, budi.userId));
+  await world.pass(60_000);
+  expect(accepted(groupId)).not.toContain('One');
+  await during(ani.chats.addMembers(groupId, [budi.userId]));
+  await world.pass(1000);
+  void budi.chats.send(groupId, 'Two');
+  await world.pass(5000);
+  expect(accepted(groupId).slice(-2)).toEqual(['One', 'Two']);
+});
+
 test('unsent texts are resent even if the store failed when the app started', async () => {
   const { world } = people;
   const { ani, chatId } = await people.pair();

@@ -1,0 +1,33 @@
+/** The row that shows an entry of the outbox. */
+import { decodeFilePayload } from '#/crypto/filePayload';
+import { choicesOf } from '#/engine/liveChats.types';
+import type { OutboxEntry } from '#/engine/queues.types';
+import { splitPreview } from '#/model/bodies/linkPreview';
+import { shareFields } from '#/model/bodies/shareBody';
+import { dayLabel, hhmm } from '#/model/messages/dayLabels';
+import type { MessageRow } from '#/model/records';
+import { fileContent } from './fileJobs';
+
+function contentOf({ text: body, mediaId }: OutboxEntry): Pick<MessageRow, 'kind' | 'text'> {
+  const file = mediaId === undefined ? null : decodeFilePayload(body);
+  if (file) return fileContent({ ...file, type: file.mime }, file.caption);
+  const { text, preview } = splitPreview(body);
+  return { ...shareFields(body), text, ...(preview && { linkPreview: preview }) };
+}
+
+/** An entry that still waits after a restart shows as failed. */
+export function outboxMessage(entry: OutboxEntry): MessageRow {
+  const { id, state, rejected, afterSeq } = entry;
+  const createdAt = new Date(entry.createdAt);
+  return {
+    id,
+    from: 'me',
+    ...contentOf(entry),
+    ...choicesOf(entry),
+    day: dayLabel(createdAt),
+    time: hhmm(createdAt),
+    status: state === 'held' || state === 'sending' ? 'sending' : 'failed',
+    ...(rejected && { rejected }),
+    ...(afterSeq !== undefined && { afterSeq }),
+  };
+}
