@@ -46,13 +46,16 @@ export function createEngine(current: CurrentValues, captureWork: WorkKeeper['ca
     rewriteSaved: async () => current.control?.run.savedList.rewrite(),
     kickPass: () => current.control?.kickPass(),
     reloadChat(chatId) {
-      engine.countEdit();
       current.state.outdated.historyChanged(chatId);
+      current.state.outdated.rowsChanged();
       engine.kickPass();
     },
-    countEdit: () => current.state.outdated.rowEdited(),
+    showChange(key, chatId, change) {
+      const shown = current.state.unanswered.add(key, chatId, change);
+      engine.changeChat(chatId, change);
+      return shown;
+    },
     changeChat(chatId, change) {
-      engine.countEdit();
       current.input.setChats((rows) => withRow(rows, chatId, change));
     },
     changeMessage(chatId, messageId, change) {

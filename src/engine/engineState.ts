@@ -2,6 +2,7 @@
 import type { ChatId } from '#/base/ids';
 import type { KeptMessage } from '#/model/records';
 import { createOutdated } from './outdated';
+import { createUnansweredChanges } from './sync/unansweredChanges';
 import type { EngineState } from './types';
 
 /** Every run starts with a new state; only `paused` is carried over. */
@@ -9,6 +10,7 @@ export const createEngineState = (paused = false): EngineState => ({
   knownChats: new Map(),
   restoredChats: new Map(),
   outdated: createOutdated(),
+  unanswered: createUnansweredChanges(),
   historyPages: new Map(),
   fetchedSeq: new Map(),
   devicePreviews: new Map(),
@@ -22,7 +24,6 @@ export const createEngineState = (paused = false): EngineState => ({
   seenLastSeq: new Map(),
   handledControlIds: new Set(),
   reportScanSeq: new Map(),
-  unanswered: new Map(),
   paused,
 });
 

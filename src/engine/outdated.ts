@@ -6,8 +6,6 @@ import type { ChatId } from '#/base/ids';
 import type { Conversation } from '#/model/records';
 
 export interface Outdated {
-  /** A row was changed on this device, so a pass that began earlier would undo the change. */
-  rowEdited(): void;
   /** What is stored of this chat has changed, or the user reads it from the start. */
   historyChanged(chatId: ChatId): void;
   /** Something changed that the rows show, but that the chat list may not contain. */
@@ -21,15 +19,6 @@ export interface Outdated {
 
   /** For the sync run: whether this is due. It is no longer due afterwards. */
   take(what: 'rows' | 'list' | 'missing'): boolean;
-  /** The number of edits so far. */
-  readonly edits: number;
-  /**
-   * Whether a pass leaves the rows to the next one, because it lacks an edit. Never twice in a row,
-   * or a busy user would see nothing new.
-   */
-  skipRows(lacksEdit: boolean): boolean;
-  /** The last pass left its rows to the next one. */
-  readonly hasSkipped: boolean;
 
   isHistoryDue(chat: Conversation): boolean;
   /** The history is up to date with some revision, or is being read. */
@@ -46,12 +35,7 @@ export function createOutdated(): Outdated {
   const due = new Set<string>(['list', 'missing']);
   /** By chat, the `rev` at which its history was read. */
   const revs = new Map<ChatId, number>();
-  let edits = 0;
-  let hasSkipped = false;
   return {
-    rowEdited() {
-      edits += 1;
-    },
     historyChanged: (chatId) => void revs.delete(chatId),
     rowsChanged: () => void due.add('rows'),
     listChanged: () => void due.add('list'),
@@ -59,16 +43,6 @@ export function createOutdated(): Outdated {
     dayChanged: () => revs.clear(),
 
     take: (what) => due.delete(what),
-    get edits() {
-      return edits;
-    },
-    skipRows(lacksEdit) {
-      hasSkipped = lacksEdit && !hasSkipped;
-      return hasSkipped;
-    },
-    get hasSkipped() {
-      return hasSkipped;
-    },
 
     isHistoryDue: ({ id, rev }) => (revs.get(id) ?? READING) < rev,
     hasHistory: (chatId) => revs.has(chatId),

@@ -3,6 +3,7 @@ import type { ChatId } from '#/base/ids';
 import { reactionsShown } from '#/model/messages/messageRow';
 import type { KeptMessage } from '#/model/records';
 import { withReplaced } from './history/historyPaging';
+import { inMessage } from './sync/unansweredChanges';
 import type { Engine } from './types';
 
 export function showStored(engine: Engine, chatId: ChatId, message: KeptMessage): void {
@@ -14,9 +15,7 @@ export function showStored(engine: Engine, chatId: ChatId, message: KeptMessage)
   }
   state.outdated.historyChanged(chatId);
   const reactions = reactionsShown(message, input.meId);
-  engine.changeMessage(chatId, message.id, ({ reactions: _, ...row }) => ({
-    ...row,
-    ...(reactions && { reactions }),
-  }));
+  const change = inMessage(message.id, (row) => ({ ...row, reactions }));
+  engine.showChange(`${message.id}/reactions`, chatId, change).answered();
   state.outdated.rowsChanged();
 }

@@ -18,7 +18,7 @@ import type {
   SendOwner,
 } from './queues.types';
 import type { SendHolds } from './sending/sendHolds';
-import type { UnansweredChange } from './sync/unansweredChanges';
+import type { ShownChange, UnansweredChanges } from './sync/unansweredChanges';
 
 /**
  * What the engine knows about the account's chats. Everything except `paused` is reset when a run
@@ -30,6 +30,7 @@ export interface EngineState {
   /** The saved list, which stands in until the first pass. */
   restoredChats: Map<ChatId, Conversation>;
   readonly outdated: Outdated;
+  readonly unanswered: UnansweredChanges;
   historyPages: Map<ChatId, HistoryCache>;
   /** The highest sequence number that this device has pulled. */
   fetchedSeq: Map<ChatId, number>;
@@ -54,8 +55,6 @@ export interface EngineState {
   handledControlIds: Set<MessageId>;
   /** How far locked rows were searched for reports. */
   reportScanSeq: Map<ChatId, number>;
-  /** Edits and deletions that the rows show already. */
-  unanswered: Map<MessageId, UnansweredChange>;
   /** Messages of accepted devices are being opened again, or could not be; no try during the wait. */
   reopenBackoff?: { failures: number; wait: Wait };
   paused: boolean;
@@ -98,9 +97,12 @@ export interface Engine {
   kickPass(): void;
   /** Makes the next pass reload the chat, which replaces an optimistic change that failed. */
   reloadChat(chatId: ChatId): void;
-  /** Counts a local change; call it once more when the server has answered. */
-  countEdit(): void;
-  /** Changes one row and counts it. Return the same row to change nothing. */
+  /**
+   * Shows a change that a pass may not have read yet: it stays until one has that began after the
+   * change was answered. It may be applied again at any time.
+   */
+  showChange(key: string, chatId: ChatId, change: (row: ChatRow) => ChatRow): ShownChange;
+  /** Changes one row now. Return the same row to change nothing. */
   changeChat(chatId: ChatId, change: (row: ChatRow) => ChatRow): void;
   changeMessage(
     chatId: ChatId,

@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { ChatRow } from '#/model/records';
+import type { Device } from '#test/simulation/device';
 import { RELIABLE } from '#test/simulation/network';
 import { createPeople, type People } from '#test/simulation/people';
 
@@ -52,6 +54,43 @@ test('a flag changed while offline goes back to the value on the server', async 
   expect(ani.row(chatId)!.muted).toBeUndefined();
   await during(Promise.allSettled([true, false].map((on) => ani.chats.setPinned(chatId, on))));
   expect(ani.row(chatId)!.pinned).toBeUndefined();
+});
+
+test.each<
+  [string, (device: Device, chat: ChatRow) => Promise<void> | void, (row: ChatRow) => unknown]
+>([
+  ['pinned', (device, { id }) => device.chats.setPinned(id, true), (row) => row.pinned],
+  ['archived', (device, { id }) => device.chats.setArchived(id, true), (row) => row.archived],
+  ['muted', (device, { id }) => device.chats.setMuted(id, true), (row) => row.muted],
+  [
+    'blocked',
+    (device, { id, memberIds }) => device.chats.setBlocked(id, memberIds[0]!, true),
+    (row) => row.blocked,
+  ],
+  [
+    'given a reaction',
+    (device, { id, messages: [first] }) => device.chats.react(id, first!.id, '👍', first!.seq),
+    (row) => row.messages[0]?.reactions?.['👍']?.length === 1,
+  ],
+])('on a slow line, a chat that was just %s does not jump back', async (_, change, isShown) => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(budi.chats.send(chatId, 'Hello'));
+  ani.open(chatId);
+  await world.pass(4000);
+  for (const path of ['*-pin', '*/archive', '*/mute', '*/blocks/*', '*/reactions*']) {
+    await world.service.control('/fault', { path, delayMs: 5000 });
+  }
+  world.network.conditions = { ...RELIABLE, maxDelayMs: 1000 };
+  Promise.resolve(change(ani, ani.row(chatId)!)).catch(() => {});
+  const seen = new Set<unknown>();
+  for (let turn = 0; turn < 100; turn++) {
+    if (turn % 10 === 0)
+      void ani.api.send(chatId, `message000${turn}`, 'Are you there?').catch(() => {});
+    seen.add(isShown(ani.row(chatId)!));
+    await world.pass(100);
+  }
+  expect([...seen]).toEqual([true]);
 });
 
 test('the last of two quick changes wins, however slow the first one was', async () => {

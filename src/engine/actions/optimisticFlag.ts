@@ -54,13 +54,15 @@ export function createFlagChanges(engine: Engine): (change: FlagChange) => Promi
     const isNewest = () => work.valid() && mark.newest === change;
     engine.changeChat(chatId, (row) => {
       if (!running) mark.confirmed = Boolean(row[flag]);
-      return withFlag(row, flag, on);
+      return row;
     });
+    const shown = engine.showChange(key, chatId, (row) => withFlag(row, flag, on));
     try {
       await inTurn(key, () => send(work.api));
       mark.confirmed = on;
-      if (isNewest()) engine.countEdit();
+      shown.answered();
     } catch (error) {
+      shown.drop();
       if (isNewest()) {
         const { confirmed } = mark;
         engine.changeChat(chatId, (row) =>

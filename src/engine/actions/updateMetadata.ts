@@ -3,6 +3,7 @@ import { abortError } from '#/base/errors';
 import type { ChatId } from '#/base/ids';
 import { createKeyedSerial } from '#/base/serial';
 import type { Engine } from '#/engine/types';
+import type { ChatRow } from '#/model/records';
 import type { SendSession } from '#/net/types';
 
 /** One request at a time for each user, chat and field, so that the last change wins. */
@@ -23,10 +24,8 @@ export async function updateMetadata(
   });
   work.check();
   const shown = text.trim().replace(/\s+/g, ' ');
-  engine.changeChat(chatId, (row) => {
-    if (field === 'name') return { ...row, name: shown };
-    const { bio: _, ...rest } = row;
-    return shown ? { ...rest, bio: shown } : rest;
-  });
+  const change = (row: ChatRow) =>
+    field === 'name' ? { ...row, name: shown } : { ...row, bio: shown || undefined };
+  engine.showChange(`${chatId}/${field}`, chatId, change).answered();
   engine.kickPass();
 }

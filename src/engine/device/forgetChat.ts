@@ -6,10 +6,9 @@
 import type { ChatId } from '#/base/ids';
 import { dropSharedHistory } from '#/engine/history/sharedHistory';
 import type { AccountWork } from '#/engine/queues.types';
-import { withRow } from '#/engine/rows';
 import { setRemoved } from '#/engine/sync/removedGroups';
 import type { Engine } from '#/engine/types';
-import type { Conversation } from '#/model/records';
+import type { ChatRow, Conversation } from '#/model/records';
 import { withRows } from '#/store/withRows';
 import { fetchedKey } from './checkpoints';
 import { forgetGone } from './goneHere';
@@ -63,10 +62,8 @@ export async function forgetChat(
   engine.state.fetchedSeq.delete(chatId);
   engine.state.goneLists.delete(chatId);
   dropCaches(engine, chatId);
-  engine.countEdit();
-  engine.input.setChats((rows) =>
-    keepRow
-      ? withRow(rows, chatId, (row) => ({ ...row, messages: [], unread: 0 }))
-      : rows.filter(({ id }) => id !== chatId),
-  );
+  if (keepRow) {
+    const clear = (row: ChatRow) => ({ ...row, messages: [], unread: 0 });
+    engine.showChange(`${chatId}/cleared`, chatId, clear).answered();
+  } else engine.input.setChats((rows) => rows.filter(({ id }) => id !== chatId));
 }

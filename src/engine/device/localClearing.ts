@@ -9,6 +9,7 @@ import { changeLoaded } from '#/engine/history/historyPaging';
 import { dropSharedHistory } from '#/engine/history/sharedHistory';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import type { AccountWork } from '#/engine/queues.types';
+import { withMessages } from '#/engine/rows';
 import { lastSeqOf } from '#/engine/sending/ownRows';
 import { SAVED_CLEARED } from '#/engine/sync/firstPaint';
 import { isDeviceKept } from '#/engine/sync/keptView';
@@ -16,7 +17,7 @@ import { withoutLocalMessage } from '#/engine/sync/mergeChats';
 import { setRemoved } from '#/engine/sync/removedGroups';
 import { withoutErased } from '#/engine/sync/savedList';
 import type { Engine } from '#/engine/types';
-import type { KeptMessage } from '#/model/records';
+import type { ChatRow, KeptMessage } from '#/model/records';
 import { withRows } from '#/store/withRows';
 import { clearedKey, clearedThroughKey, fetchedKey, readClearedThrough } from './checkpoints';
 import { dropCaches, forgetChat } from './forgetChat';
@@ -76,7 +77,8 @@ async function removeLocal(
   const chat = state.knownChats.get(chatId);
   const last = chat?.last ?? newest;
   const known = chat && last ? { ...chat, last } : chat;
-  engine.changeChat(chatId, (row) => withoutLocalMessage(row, messageId, known, work.me));
+  const remove = (row: ChatRow) => withoutLocalMessage(row, messageId, known, work.me);
+  engine.showChange(`${messageId}/removed`, chatId, remove).answered();
   if (!chat || isDeviceKept(chat)) {
     if (newest) state.devicePreviews.set(chatId, newest);
     else state.devicePreviews.delete(chatId);
@@ -128,8 +130,17 @@ async function rememberActivity(
   });
 }
 
+/** What was written or arrived since the clearing began stays. */
+const withoutCleared = (through: number, unsent: ReadonlySet<MessageId>) => (row: ChatRow) =>
+  withMessages(
+    row,
+    row.messages.filter(({ id, seq }) => (seq === undefined ? !unsent.has(id) : seq > through)),
+  );
+
 async function clearLocal(engine: Engine, work: AccountWork, chatId: ChatId) {
   const { state, input } = engine;
+  const items = work.outbox.entries().filter((entry) => entry.chatId === chatId);
+  const unsent = new Set(items.map(({ id }) => id));
   void input.api.clearMediaCache();
   // First, or unsent texts would still be sent if the app ended in between.
   await work.outbox.dropChat(chatId).catch(() => {
@@ -146,7 +157,6 @@ async function clearLocal(engine: Engine, work: AccountWork, chatId: ChatId) {
   work.check();
   state.fetchedSeq.set(chatId, through);
   state.clearedThrough.set(chatId, through);
-  engine.countEdit();
   const last = [shown, newest, state.knownChats.get(chatId)?.last].reduce((top, message) =>
     message && (!top || message.seq > top.seq) ? message : top,
   );
@@ -159,12 +169,8 @@ async function clearLocal(engine: Engine, work: AccountWork, chatId: ChatId) {
     work.reads.mark(chatId, through);
     engine.kickPass();
   }
-  // What the user has written meanwhile stays.
-  const unsent = new Set(work.outbox.entries().map(({ id }) => id));
-  engine.changeChat(chatId, (row) => {
-    const messages = row.messages.filter(({ id }) => unsent.has(id));
-    return { ...row, messages, unread: 0 };
-  });
+  engine.changeChat(chatId, (row) => ({ ...row, unread: 0 }));
+  engine.showChange(`${chatId}/cleared`, chatId, withoutCleared(through, unsent)).answered();
   await work.box?.dropChat(chatId);
 }
 

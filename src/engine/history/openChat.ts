@@ -7,7 +7,6 @@ import type { ChatId } from '#/base/ids';
 import { unloadedChat, withRow } from '#/engine/rows';
 import { isDeviceKept } from '#/engine/sync/keptView';
 import { withStored } from '#/engine/sync/mergeMessages';
-import { withUnanswered } from '#/engine/sync/unansweredChanges';
 import type { Engine } from '#/engine/types';
 import type { MessageRow } from '#/model/records';
 import { emptyHistory, loadedMessages, reloadHistory } from './historyPaging';
@@ -65,6 +64,6 @@ export async function showStoredHistory(engine: Engine, chatId: ChatId): Promise
     const next = withRow(rows, chatId, (row) =>
       row.live ? { ...withStored(row, loadedMessages(cache), meId, chat), ...history } : row,
     );
-    return withUnanswered(next, engine.state.unanswered);
+    return engine.state.unanswered.layOver(next);
   });
 }

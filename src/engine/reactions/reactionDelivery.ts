@@ -152,7 +152,6 @@ async function revert(
   ).catch(() => undefined);
   check();
   if (restored) engine.showStored(chatId, restored);
-  engine.countEdit();
   if (error instanceof E2EEError) engine.input.onE2EEError?.(error, chatId);
   engine.notice(reactionFailedText(error));
   engine.kickPass();
@@ -178,7 +177,6 @@ async function sendNext(engine: Engine, chatId: ChatId, work: DeliveryWork): Pro
     if (outcome !== 'sent') return outcome === 'replaced';
     await box.done(entry);
     backoffsOf(work).delete(chatId);
-    engine.countEdit();
     engine.kickPass();
     return true;
   } catch (error) {

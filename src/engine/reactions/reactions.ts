@@ -12,6 +12,7 @@ import { changeLoaded } from '#/engine/history/historyPaging';
 import type { AccountWork } from '#/engine/queues.types';
 import { sendTarget } from '#/engine/sendTarget';
 import { isDeviceKept } from '#/engine/sync/keptView';
+import { inMessage, type ShownChange } from '#/engine/sync/unansweredChanges';
 import type { Engine, Reactions } from '#/engine/types';
 import { t } from '#/i18n/t';
 import type { Conversation, KeptMessage, MessageRow } from '#/model/records';
@@ -23,6 +24,8 @@ import { toggleReaction, withReaction } from './storedReactions';
 /** One message and emoji of a chat kept on the server, while its request loop runs. */
 interface Toggle {
   wanted: boolean;
+  /** The latest tap, as the row shows it. */
+  shown?: ShownChange;
 }
 
 interface Target {
@@ -47,9 +50,12 @@ const turns = new WeakMap<AbortSignal, ReturnType<typeof createKeyedSerial>>();
 
 const noticeNotSent = (engine: Engine) => engine.notice(t('shared.reaction.notSent'));
 
-function show(engine: Engine, { chatId, id, emoji }: Target, on: boolean) {
-  engine.changeMessage(chatId, id, (row) => withMine(row, emoji, on));
-}
+const show = (engine: Engine, { chatId, id, emoji }: Target, on: boolean) =>
+  engine.showChange(
+    `${id}/${emoji}`,
+    chatId,
+    inMessage(id, (row) => withMine(row, emoji, on)),
+  );
 
 /** Sends requests until the server's state matches the latest tap, then calls `forget`. */
 async function sendToggle(
@@ -81,9 +87,10 @@ async function sendToggle(
         isLimited = true;
       });
     }
+    toggle.shown?.answered();
   } catch (error) {
     if (!work.valid()) return;
-    show(engine, target, confirmed);
+    show(engine, target, confirmed).answered();
     engine.notice(reactionFailedText(error));
     engine.state.outdated.historyChanged(chatId);
   } finally {
@@ -99,12 +106,11 @@ async function reactOnServer(engine: Engine, target: Target, work: AccountWork) 
   const known = running.get(key);
   const toggle = known ?? { wanted: target.mine };
   toggle.wanted = !toggle.wanted;
-  show(engine, target, toggle.wanted);
+  toggle.shown = show(engine, target, toggle.wanted);
   if (known) return;
   running.set(key, toggle);
   await sendToggle(engine, target, toggle, work, () => running.delete(key));
   if (!work.valid()) return;
-  engine.countEdit();
   engine.kickPass();
 }
 

@@ -8,7 +8,7 @@ import { deletedCopy } from '#/engine/device/storedChanges';
 import { changeLoaded } from '#/engine/history/historyPaging';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import { storedAt } from '#/engine/reactions/storedReactions';
-import { addUnanswered } from '#/engine/sync/unansweredChanges';
+import { inMessage } from '#/engine/sync/unansweredChanges';
 import type { Engine } from '#/engine/types';
 import { t } from '#/i18n/t';
 import type { MessageRow } from '#/model/records';
@@ -25,11 +25,12 @@ function showDeleted(engine: Engine, chatId: ChatId, id: MessageId) {
   engine.changeMessage(chatId, id, (row) => {
     before = row;
     placeholder = deletedRow(row);
-    return placeholder;
+    return row;
   });
-  const shown = addUnanswered(engine, id, { chatId, change: (row) => placeholder ?? row });
+  const change = inMessage(id, (row) => placeholder ?? row);
+  const shown = engine.showChange(id, chatId, change);
   return {
-    done: shown.done,
+    answered: shown.answered,
     undo() {
       shown.drop();
       // An unsent message has left the outbox, so it stays deleted.
@@ -90,7 +91,7 @@ async function deleteMessage(
   changeLoaded(engine.state.historyPages, chatId, id, deletedCopy);
   // The server has deleted it either way, and reports that to this device as well.
   if (seq) await deleteStored(engine, chatId, id, seq).catch(() => engine.reloadChat(chatId));
-  shown.done();
+  shown.answered();
   if (!owner.valid()) return;
   engine.changeMessage(chatId, id, ({ preview: _, ...row }) => row);
   engine.parts.files.releasePreview(id);

@@ -8,8 +8,8 @@ import { E2EEError } from '#/crypto/E2EEError';
 import { encodeFilePayload } from '#/crypto/filePayload';
 import { openFile } from '#/crypto/sealedFile';
 import { NotSynced } from '#/engine/chatErrors';
-import { sendTarget, untilPinIsRead } from '#/engine/sendTarget';
 import type { OutgoingText } from '#/engine/queues.types';
+import { sendTarget, untilPinIsRead } from '#/engine/sendTarget';
 import type { Engine } from '#/engine/types';
 import { t } from '#/i18n/t';
 import type { Conversation } from '#/model/records';
@@ -44,9 +44,11 @@ const contentOf = ({ job: { body, sealed, uploaded }, owner }: FileDelivery) =>
 async function addToOutbox(engine: Engine, job: FileJob, message: OutgoingText) {
   const createdAt = new Date().toISOString();
   const afterSeq = lastSeqOf(engine, job.chatId);
-  await engine.queues.outbox.add({ ...message, afterSeq, createdAt }, { state: 'held' }).catch(() => {
-    // The message is sent anyway, and saved later if that fails.
-  });
+  await engine.queues.outbox
+    .add({ ...message, afterSeq, createdAt }, { state: 'held' })
+    .catch(() => {
+      // The message is sent anyway, and saved later if that fails.
+    });
   job.isPosted = true;
 }
 

@@ -8,7 +8,7 @@ import { changeLoaded } from '#/engine/history/historyPaging';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import type { SendOwner } from '#/engine/queues.types';
 import { sendTarget } from '#/engine/sendTarget';
-import { addUnanswered } from '#/engine/sync/unansweredChanges';
+import { inMessage } from '#/engine/sync/unansweredChanges';
 import type { Engine } from '#/engine/types';
 import { t } from '#/i18n/t';
 import type { TextKey } from '#/i18n/textKeys';
@@ -47,20 +47,19 @@ function shownEdit({ body }: Edit) {
 
 function showEdit(engine: Engine, edit: Edit, pending: PendingEdits) {
   const { chatId, id } = edit;
-  const change = (row: MessageRow) => ({ ...row, ...shownEdit(edit) });
   engine.changeMessage(chatId, id, (row) => {
     const { text, linkPreview, edited } = row;
     pending.confirmed ??= { text, linkPreview, edited };
-    return change(row);
+    return row;
   });
-  return addUnanswered(engine, id, { chatId, change });
+  const change = (row: MessageRow) => ({ ...row, ...shownEdit(edit) });
+  return engine.showChange(id, chatId, inMessage(id, change));
 }
 
 function confirmEdit(engine: Engine, edit: Edit, pending: PendingEdits) {
   const { chatId, id, body } = edit;
   pending.confirmed = shownEdit(edit);
   changeLoaded(engine.state.historyPages, chatId, id, (old) => ({ ...old, body, edited: true }));
-  engine.countEdit();
   engine.kickPass();
 }
 
@@ -89,7 +88,7 @@ export function createEditMessage(engine: Engine): ChatOperations['edit'] {
         owner.check();
         return api.edit(chatId, id, body);
       });
-      shown.done();
+      shown.answered();
       if (owner.valid()) confirmEdit(engine, edit, pending);
     } catch (error) {
       shown.drop();

@@ -10,7 +10,7 @@ import {
   withMessages,
 } from '#/engine/rows';
 import type { Engine } from '#/engine/types';
-import type { MessageRow, MessageStatus } from '#/model/records';
+import type { ChatRow, MessageRow, MessageStatus } from '#/model/records';
 
 export const lastSeqOf = ({ state }: Engine, chatId: ChatId): number | undefined =>
   (state.knownChats.get(chatId) ?? state.restoredChats.get(chatId))?.lastSeq;
@@ -43,15 +43,29 @@ export function setSendStatus(
   engine.changeChat(chatId, (row) => withMessages(row, mapKeeping(row.messages, change)));
 }
 
+/** Puts the message and the chat's place back into a row that was made from older records. */
+function withSent(row: ChatRow, sent: MessageRow, at: Pick<ChatRow, 'activity' | 'listTime'>) {
+  const shown = row.messages.find(({ id }) => id === sent.id);
+  const others = row.messages.filter((message) => message !== shown);
+  // The server's copy of a sealed message has no text.
+  const isLacking = !shown || shown.locked;
+  const whole = isLacking ? withMessages(row, inOrder([...others, sent])) : row;
+  return whole.activity < at.activity ? { ...whole, ...at } : whole;
+}
+
 export function markSent(engine: Engine, chatId: ChatId, id: MessageId, seq: number): void {
+  let shown: { sent: MessageRow; activity: number; listTime: string } | undefined;
   engine.changeChat(chatId, (chat) => {
     const followed = followSent(chat.messages, (row) => (row.id === id ? seq : undefined));
-    const sent = withMessage(withMessages(chat, followed), id, ({ rejected: _, ...row }) => ({
-      ...row,
-      status: row.status === 'read' ? 'read' : 'sent',
-      justSent: true,
-      seq: seq ?? row.seq,
-    }));
-    return withMessages(sent, inOrder(sent.messages));
+    const next = withMessage(withMessages(chat, followed), id, ({ rejected: _, ...row }) => {
+      const status = row.status === 'read' ? 'read' : 'sent';
+      const sent: MessageRow = { ...row, status, justSent: true, seq: seq ?? row.seq };
+      shown = { sent, activity: chat.activity, listTime: chat.listTime };
+      return sent;
+    });
+    return withMessages(next, inOrder(next.messages));
   });
+  if (!shown) return;
+  const { sent, ...at } = shown;
+  engine.showChange(`${id}/sent`, chatId, (row) => withSent(row, sent, at)).answered();
 }

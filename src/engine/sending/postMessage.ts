@@ -42,10 +42,7 @@ export interface SealedAhead {
 }
 
 /** Seals a text that will be posted soon. Returns undefined for a plain chat. */
-export function sealAhead(
-  engine: Engine,
-  { chatId, text }: OutgoingText,
-): SealedAhead | undefined {
+export function sealAhead(engine: Engine, { chatId, text }: OutgoingText): SealedAhead | undefined {
   const chat = sendTarget(engine, chatId);
   const enc = engine.input.e2ee;
   if (!chat?.e2ee || !enc) return undefined;

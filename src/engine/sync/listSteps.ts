@@ -10,7 +10,6 @@ import type { Pass } from './passState';
 import { publish } from './publish';
 import type { SyncRun } from './runState';
 import { reuseUnchanged } from './sameRecord';
-import { dropDone } from './unansweredChanges';
 
 function needsFullRead({ engine, run }: Pass): boolean {
   const isDue = engine.state.outdated.take('list');
@@ -27,9 +26,10 @@ async function fetchList(pass: Pass): Promise<ListMemo> {
   // Taken before the read, so that an event that arrives during it counts for the next pass.
   const ids = [...run.changedIds];
   const needFull = needsFullRead(pass);
+  const dropRead = pass.engine.state.unanswered.beginRead();
   run.changedIds = new Set();
   try {
-    return await readList({
+    const memo = await readList({
       memo: run.listMemo,
       ids,
       needFull,
@@ -37,6 +37,8 @@ async function fetchList(pass: Pass): Promise<ListMemo> {
       full: () => api.list(run.signal),
       one: (id) => api.conversation(id, run.signal),
     });
+    dropRead(memo.at === run.listMemo?.at ? new Set(ids) : undefined);
+    return memo;
   } catch (error) {
     for (const id of ids) run.changedIds.add(id);
     throw error;
@@ -57,11 +59,8 @@ function stableList(run: SyncRun, previous: Pass['previous'], pinned: Conversati
 export async function readConversations(pass: Pass) {
   const { engine, run } = pass;
   const store = engine.input.local ?? null;
-  pass.editsAtStart = engine.state.outdated.edits;
   run.readsConfirmed.clear();
-  dropDone(engine.state.unanswered);
   const memo = await fetchList(pass);
-  pass.isWholeRead = memo.at !== run.listMemo?.at;
   run.listMemo = memo;
   const pinned = await run.pins.apply(store, memo.raw);
   pass.previous = engine.state.knownChats;

@@ -35,6 +35,13 @@ export function markRow(row: ChatRow, change: (row: ChatRow) => ChatRow): ChatRo
   return next;
 }
 
+/** The server doesn't know of an unsent message yet, which has moved its chat up. */
+function withUnsentTime(row: ChatRow, old?: ChatRow): ChatRow {
+  const last = row.messages.at(-1);
+  const hasMoved = last && isAwaitingServer(last) && old && old.activity > row.activity;
+  return withPreviewTime(hasMoved ? { ...row, activity: old.activity } : row);
+}
+
 function mergedRow(
   chat: Conversation,
   old: ChatRow | undefined,
@@ -49,9 +56,9 @@ function mergedRow(
   const before = old?.live ? withMessages(old, messages) : undefined;
   // The user may have rejoined, so the marks of a removed group are dropped.
   const { removed: _, exitId: __, ...row } = toChat(chat, meId, before);
-  if (!history) return withPreviewTime(before ? withLastMessage(row, chat, meId) : row);
+  if (!history) return withUnsentTime(before ? withLastMessage(row, chat, meId) : row, old);
   const base = before ? row : withMessages(row, messages.filter(isAwaitingServer));
-  return withPreviewTime(withHistory(base, chat, meId, history));
+  return withUnsentTime(withHistory(base, chat, meId, history), old);
 }
 
 /** Finds rows by id. It tries the next row first, because a new message moves only one chat. */

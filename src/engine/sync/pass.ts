@@ -174,8 +174,6 @@ export async function runPass(engine: Engine, run: SyncRun): Promise<number | un
     previous: engine.state.knownChats,
     known: engine.state.knownChats,
     list: [],
-    editsAtStart: engine.state.outdated.edits,
-    isWholeRead: false,
     forced: engine.state.outdated.take('rows'),
     removedChanged: false,
     reloadFailed: false,

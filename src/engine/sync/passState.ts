@@ -14,9 +14,6 @@ export interface Pass {
   known: Map<ChatId, Conversation>;
   /** The conversation list; the same object as before when nothing in it changed. */
   list: Conversation[];
-  /** Local changes made after this are not in what the pass reads. */
-  editsAtStart: number;
-  isWholeRead: boolean;
   /** Rows must be made again although the list is the same. */
   forced: boolean;
   removedChanged: boolean;

@@ -11,7 +11,6 @@ import type { ChatRow, Conversation } from '#/model/records';
 import { markRow, mergeKeepingRemoved } from './mergeChats';
 import { withHistory } from './mergeMessages';
 import type { SyncRun } from './runState';
-import { withUnanswered } from './unansweredChanges';
 
 function withOlderMark(engine: Engine, history: ChatHistory): ChatHistory {
   const cache = engine.state.historyPages.get(history.id);
@@ -25,7 +24,7 @@ export function publishHistory(engine: Engine, chat: Conversation, history: Chat
     const next = withRow(rows, chat.id, (row) =>
       row.live ? withHistory(row, chat, engine.input.meId!, shown) : row,
     );
-    return withUnanswered(next, engine.state.unanswered);
+    return engine.state.unanswered.layOver(next);
   });
 }
 
@@ -55,7 +54,7 @@ export function publish(
   input.setChats((rows) => {
     const merged = mergeKeepingRemoved(rows, read, removed, input.meId!, shown, epoch);
     const finished = isPlain ? merged : merged.map((row) => markRow(row, finish));
-    const next = withUnanswered(finished, state.unanswered);
+    const next = state.unanswered.layOver(finished);
     return isSameList(rows, next) ? rows : next;
   });
 }

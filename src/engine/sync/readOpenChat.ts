@@ -65,12 +65,6 @@ async function readKnownChat(pass: Pass, chat: Conversation) {
 
 export async function readOpenChat(pass: Pass): Promise<void> {
   const { activeId } = pass.engine.input;
-  const { outdated } = pass.engine.state;
-  if (pass.history && outdated.edits !== pass.editsAtStart) {
-    // It was read early in this pass, perhaps minutes ago, and may lack what the user changed since.
-    outdated.historyChanged(pass.history.id);
-    pass.history = undefined;
-  }
   if (!activeId) return;
   const open = pass.known.get(activeId);
   const removedOpen = pass.engine.state.removedChats.get(activeId);
@@ -84,16 +78,9 @@ export async function showOpenChat(pass: Pass): Promise<void> {
   const chat = known.get(engine.input.activeId ?? '');
   // After a failure only the end of the pass tries again, because each try may take long.
   if (!chat || isDeviceKept(chat) || pass.reloadFailed) return;
-  const { outdated } = engine.state;
-  const { edits } = outdated;
   await readKnownChat(pass, chat);
   const { history } = pass;
   if (!history || history === before || pass.run.signal.aborted) return;
-  if (outdated.edits !== edits) {
-    // The user has changed something meanwhile, so it is read again at the end of the pass.
-    outdated.historyChanged(chat.id);
-    return;
-  }
   publishHistory(engine, chat, history);
   if (engine.input.activeId === chat.id) await markOpenChat(engine, pass.run, false);
 }

@@ -47,8 +47,6 @@ export interface SyncRun {
   restoredList?: Conversation[];
 
   lastPublished?: Conversation[];
-  /** The number of edits when rows were last shown. */
-  editsShown: number;
   dayStamp: string;
   /** The unsent messages are not shown yet, or could not be read; the next pass tries again. */
   isOutboxUnread: boolean;
@@ -110,7 +108,6 @@ export function createRunState(engine: Engine, parts: Pick<SyncRun, Fixed>): Syn
     streaming: false,
     connections: 0,
     changedIds: new Set(),
-    editsShown: 0,
     dayStamp: today(),
     isOutboxUnread: false,
     exitAsked: new Set(),

@@ -56,8 +56,6 @@ async function passOnce(engine: Engine, run: SyncRun, stream: StreamLoop, hooks:
     const delay = await runPass(engine, run);
     if (delay === undefined || run.signal.aborted) return undefined;
     if (run.failures > 0) stream.endBackoff();
-    // A pass that skipped publishing doesn't count as a success yet.
-    if (engine.state.outdated.hasSkipped) return delay;
     run.failures = 0;
     hooks.onOffline(false);
     if (!wasLive) hooks.onLive();

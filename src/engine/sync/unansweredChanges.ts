@@ -1,49 +1,86 @@
 /**
- * Edits and deletions that the rows show before the server has them. A pass may have read the message
- * before, so they are applied to its rows again: the old text must not come back in between.
+ * What the user has changed in the rows. A pass may have read the chat before, so each change is laid
+ * over whatever is shown, until a pass that began after the server's answer has read the chat: what
+ * was there before must not come back in between.
  */
 import type { ChatId, MessageId } from '#/base/ids';
 import { withMessage, withRow } from '#/engine/rows';
-import type { Engine } from '#/engine/types';
 import type { ChatRow, MessageRow } from '#/model/records';
+import { markRow } from './mergeChats';
+import { isSame } from './sameRecord';
 
-export interface UnansweredChange {
+interface UnansweredChange {
   readonly chatId: ChatId;
-  change(row: MessageRow): MessageRow;
-  /** Complete: the next pass reads the message with this change. */
-  isDone?: boolean;
+  change(row: ChatRow): ChatRow;
+  isAnswered: boolean;
 }
 
-type Changes = Map<MessageId, UnansweredChange>;
+export interface ShownChange {
+  /** The server has carried it out, or it never needed the server. */
+  answered(): void;
+  /** It has failed. A newer change under the same key stays. */
+  drop(): void;
+}
 
-export function addUnanswered(
-  { state: { unanswered } }: Engine,
-  id: MessageId,
-  added: UnansweredChange,
-) {
-  unanswered.set(id, added);
+export interface UnansweredChanges {
+  /** Replaces an earlier change under the same key. */
+  add(key: string, chatId: ChatId, change: UnansweredChange['change']): ShownChange;
+  /**
+   * Call it when a pass begins to read. The result drops the changes that are in what it then read;
+   * without an id it has read all chats.
+   */
+  beginRead(): (chatIds?: ReadonlySet<ChatId>) => void;
+  layOver(rows: ChatRow[]): ChatRow[];
+}
+
+/** An equal result counts as no change, so that the row isn't rendered again. */
+const keepingSame =
+  <T>(change: (record: T) => T) =>
+  (record: T): T => {
+    const next = change(record);
+    return isSame(record, next) ? record : next;
+  };
+
+/** Changes one message of a row, unless it is deleted. */
+export const inMessage = (id: MessageId, change: (message: MessageRow) => MessageRow) => {
+  const changeLeft = keepingSame((message: MessageRow) =>
+    message.deleted ? message : change(message),
+  );
+  return (row: ChatRow) => withMessage(row, id, changeLeft);
+};
+
+export function createUnansweredChanges(): UnansweredChanges {
+  const changes = new Map<string, UnansweredChange>();
   return {
-    done() {
-      added.isDone = true;
+    add(key, chatId, change) {
+      const added: UnansweredChange = { chatId, change: keepingSame(change), isAnswered: false };
+      // The newest change is laid over the others.
+      changes.delete(key);
+      changes.set(key, added);
+      return {
+        answered() {
+          added.isAnswered = true;
+        },
+        drop() {
+          if (changes.get(key) === added) changes.delete(key);
+        },
+      };
     },
-    /** The change has failed. A newer one stays. */
-    drop() {
-      if (unanswered.get(id) === added) unanswered.delete(id);
+    beginRead() {
+      const answered = [...changes].filter(([, { isAnswered }]) => isAnswered);
+      return (chatIds) => {
+        for (const [key, change] of answered) {
+          const isRead = !chatIds || chatIds.has(change.chatId);
+          if (isRead && changes.get(key) === change) changes.delete(key);
+        }
+      };
+    },
+    layOver(rows) {
+      let next = rows;
+      for (const { chatId, change } of changes.values()) {
+        next = withRow(next, chatId, (row) => markRow(row, change));
+      }
+      return next;
     },
   };
-}
-
-/** Call it when a pass begins to read. */
-export function dropDone(changes: Changes): void {
-  for (const [id, { isDone }] of changes) if (isDone) changes.delete(id);
-}
-
-export function withUnanswered(rows: ChatRow[], changes: Changes): ChatRow[] {
-  let next = rows;
-  for (const [id, { chatId, change }] of changes) {
-    next = withRow(next, chatId, (row) =>
-      withMessage(row, id, (message) => (message.deleted ? message : change(message))),
-    );
-  }
-  return next;
 }
