@@ -44,11 +44,11 @@ export function createEngine(current: CurrentValues, captureWork: WorkKeeper['ca
     captureAccountWork: captureWork,
     eraseSaved: async (chatId) => current.control?.run.savedList.erase(chatId),
     rewriteSaved: async () => current.control?.run.savedList.rewrite(),
-    kickPass: () => current.control?.kickPass(),
+    kickPass: (chatId) => current.control?.kickPass(chatId),
     reloadChat(chatId) {
       current.state.outdated.historyChanged(chatId);
       current.state.outdated.rowsChanged();
-      engine.kickPass();
+      engine.kickPass(chatId);
     },
     showChange(key, chatId, change) {
       const shown = current.state.unanswered.add(key, chatId, change);

@@ -93,8 +93,8 @@ export interface Engine {
   eraseSaved(chatId: ChatId): Promise<void>;
   /** Saves the list again after a restore, because the store may have been erased before it. */
   rewriteSaved(): Promise<void>;
-  /** Runs a pass that reads the whole list. */
-  kickPass(): void;
+  /** Runs a pass that reads this chat again, or the whole list. */
+  kickPass(chatId?: ChatId): void;
   /** Makes the next pass reload the chat, which replaces an optimistic change that failed. */
   reloadChat(chatId: ChatId): void;
   /**

@@ -27,7 +27,7 @@ export function faultyStore(store: LocalStore, faults: StoreFaults): LocalStore 
   async function call(name: string, start: () => Promise<unknown>) {
     const isWrite = WRITES.test(name);
     const writeMs = isWrite ? faults.writeMs() : 0;
-    if (writeMs > 0) await inTurn(() => sleep(writeMs));
+    if (writeMs > 0) await inTurn(() => sleep(writeMs, faults.killed));
     check();
     if (faults.isBroken()) throw new Error('disk I/O error');
     if (isWrite && faults.isFull()) throw new Error('database or disk is full');

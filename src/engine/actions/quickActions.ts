@@ -38,7 +38,7 @@ export function createQuickActions(engine: Engine): QuickActions {
       const seq = readTarget(knownChats.get(chatId), restoredChats.get(chatId)?.lastSeq ?? 0);
       if (!seq) return;
       engine.queues.reads.mark(chatId, seq);
-      engine.kickPass();
+      engine.kickPass(chatId);
     },
     restoreContext() {
       const { knownChats, fetchedSeq } = engine.state;

@@ -167,7 +167,7 @@ async function clearLocal(engine: Engine, work: AccountWork, chatId: ChatId) {
   dropCaches(engine, chatId);
   if (through > 0) {
     work.reads.mark(chatId, through);
-    engine.kickPass();
+    engine.kickPass(chatId);
   }
   engine.changeChat(chatId, (row) => ({ ...row, unread: 0 }));
   engine.showChange(`${chatId}/cleared`, chatId, withoutCleared(through, unsent)).answered();

@@ -33,12 +33,12 @@ export function createLoadOlder(engine: Engine): ChatOperations['loadOlder'] {
   const running = new Map<ChatId, Promise<boolean>>();
   const refresh = createNamedTimers<string>();
 
-  /** A pass reads the chat list and the newest page, so one follows a run of pages, not each page. */
+  /** A pass reads the chat and its newest page, so one follows a run of pages, not each page. */
   function refreshSoon(chatId: ChatId) {
     refresh.start(chatId, REFRESH_MS, () => {
       if (running.has(chatId)) return refreshSoon(chatId);
       engine.state.outdated.historyChanged(chatId);
-      engine.kickPass();
+      engine.kickPass(chatId);
     });
   }
 

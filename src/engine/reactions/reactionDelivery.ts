@@ -154,7 +154,7 @@ async function revert(
   if (restored) engine.showStored(chatId, restored);
   if (error instanceof E2EEError) engine.input.onE2EEError?.(error, chatId);
   engine.notice(reactionFailedText(error));
-  engine.kickPass();
+  engine.kickPass(chatId);
 }
 
 /** False when the chat has nothing more to send now. */
@@ -177,7 +177,7 @@ async function sendNext(engine: Engine, chatId: ChatId, work: DeliveryWork): Pro
     if (outcome !== 'sent') return outcome === 'replaced';
     await box.done(entry);
     backoffsOf(work).delete(chatId);
-    engine.kickPass();
+    engine.kickPass(chatId);
     return true;
   } catch (error) {
     if (!work.valid()) return false;

@@ -111,7 +111,7 @@ async function reactOnServer(engine: Engine, target: Target, work: AccountWork) 
   running.set(key, toggle);
   await sendToggle(engine, target, toggle, work, () => running.delete(key));
   if (!work.valid()) return;
-  engine.kickPass();
+  engine.kickPass(target.chatId);
 }
 
 async function reactStored(

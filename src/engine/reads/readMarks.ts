@@ -105,7 +105,7 @@ export function nextRead(engine: Engine, run: SyncRun): DueRead | undefined {
         if (engine.queues.reads !== reads) return;
         if (ok) run.readsConfirmed.set(id, seq);
         reads.settle(id, seq);
-        if (ok) engine.kickPass();
+        if (ok) engine.kickPass(id);
       },
     };
   }

@@ -96,7 +96,7 @@ async function deleteMessage(
   engine.changeMessage(chatId, id, ({ preview: _, ...row }) => row);
   engine.parts.files.releasePreview(id);
   void api.sweepMediaCache();
-  engine.kickPass();
+  engine.kickPass(chatId);
 }
 
 export const createDeleteMessages =

@@ -72,7 +72,7 @@ async function attempt(engine: Engine, delivery: TextDelivery): Promise<Delivery
   await outbox.remove(id).catch(() => {
     // The leftover entry is posted again after a restart, and the server ignores the repeat.
   });
-  engine.kickPass();
+  engine.kickPass(chatId);
   return 'done';
 }
 

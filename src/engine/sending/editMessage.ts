@@ -60,7 +60,7 @@ function confirmEdit(engine: Engine, edit: Edit, pending: PendingEdits) {
   const { chatId, id, body } = edit;
   pending.confirmed = shownEdit(edit);
   changeLoaded(engine.state.historyPages, chatId, id, (old) => ({ ...old, body, edited: true }));
-  engine.kickPass();
+  engine.kickPass(chatId);
 }
 
 /** Leaves the row alone if something else, such as a deletion or a reload, has changed it since. */

@@ -62,7 +62,7 @@ function onSent(files: Files, job: FileJob, seq: number) {
   removeJob(files, job);
   markSent(files.engine, job.chatId, job.id, seq);
   for (const old of files.previews.sent(job.id)) dropPreview(files, old);
-  files.engine.kickPass();
+  files.engine.kickPass(job.chatId);
 }
 
 function onRefused(files: Files, job: FileJob, notice: string) {

@@ -1,4 +1,6 @@
 /** The steps of a pass that read the conversation list and react to what changed in it. */
+
+import { NO_WAIT } from '#/base/wait';
 import { saveSettings } from '#/engine/actions/chatSettings';
 import { loadGone, markGone } from '#/engine/device/goneHere';
 import { dropHistoryState } from '#/engine/engineState';
@@ -26,6 +28,7 @@ async function fetchList(pass: Pass): Promise<ListMemo> {
   // Taken before the read, so that an event that arrives during it counts for the next pass.
   const ids = [...run.changedIds];
   const needFull = needsFullRead(pass);
+  const wasStreaming = run.streaming;
   const dropRead = pass.engine.state.unanswered.beginRead();
   run.changedIds = new Set();
   try {
@@ -37,7 +40,9 @@ async function fetchList(pass: Pass): Promise<ListMemo> {
       full: () => api.list(run.signal),
       one: (id) => api.conversation(id, run.signal),
     });
-    dropRead(memo.at === run.listMemo?.at ? new Set(ids) : undefined);
+    const isWholeRead = memo.at !== run.listMemo?.at;
+    dropRead(isWholeRead ? undefined : new Set(ids));
+    if (isWholeRead && wasStreaming) run.ackWait = NO_WAIT;
     return memo;
   } catch (error) {
     for (const id of ids) run.changedIds.add(id);

@@ -103,6 +103,56 @@ test('chats are pulled four at a time, and none while the server asks to wait', 
   expect(await requests(/POST .*ack/)).toHaveLength(40);
 });
 
+test('what the user does in one chat reads that chat again, and not the whole list', async () => {
+  const { world, during, requests } = people;
+  const { ani, budi, chatId } = await people.pair();
+  const otherId = await during(ani.chats.createGroup('Trip', [budi.userId]));
+  for (const text of ['One', 'Two']) await during(budi.chats.send(chatId, text));
+  // Each device has just read its whole list, as it does once a minute.
+  await world.pass(80_000);
+  await requests(/./);
+  const first = () => ani.row(chatId)!.messages.find(({ kind }) => kind === 'text')!;
+  const own = () => ani.row(chatId)!.messages.findLast(({ from }) => from === 'me')!;
+  const steps: Record<string, () => unknown> = {
+    open: () => ani.open(chatId),
+    send: () => during(ani.chats.send(chatId, 'Three')),
+    react: () => ani.chats.react(chatId, first().id, '👍', first().seq),
+    edit: () => ani.chats.edit(chatId, own().id, 'Four'),
+    older: () => during(ani.chats.loadOlder(chatId)),
+    delete: () => ani.chats.remove(chatId, [own().id], undefined, () => own().seq),
+    'open another': () => ani.open(otherId),
+    'mark as read': () => ani.chats.markRead(chatId),
+  };
+  const lists: Record<string, string[]> = {};
+  for (const [name, step] of Object.entries(steps)) {
+    await step();
+    await world.pass(1500);
+    const read = await requests(/^GET .*conversations$/);
+    if (read.length > 0) lists[name] = read;
+  }
+  expect(lists).toEqual({});
+  expect(ani.row(chatId)).toMatchObject({ unread: 0 });
+});
+
+test('after an absence with news, the list is transferred once', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(budi.chats.setStorage(chatId, 'device'));
+  await world.pass(3000);
+  budi.kill();
+  await during(ani.chats.send(chatId, 'Hello'));
+  ani.kill();
+  const log = (await world.service.control('/log')) as { path: string; status?: number }[];
+  const before = log.length;
+  budi.start();
+  await world.pass(1000);
+  expect(budi.row(chatId)).toMatchObject({ unread: 1, messages: [{ text: 'Hello' }] });
+  await world.pass(9000);
+  const lists = log.slice(before).filter(({ path }) => path === '/v1/conversations');
+  expect(lists.map(({ status }) => status)).toEqual([200, 304]);
+  expect(log.slice(before).filter(({ path }) => path.endsWith('/ack'))).toHaveLength(1);
+});
+
 test('a sealed message moves its chat up at once, but shows only after it is opened', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
@@ -148,7 +198,7 @@ test('after a long absence, messages show while attachments are still being pull
   expect([chatId, onDevice, onServer].map(shown)).toEqual([
     [0, 3],
     [3, 1],
-    [0, 0],
+    [3, 1],
   ]);
   budi.open(onServer);
   await world.pass(10_000);
@@ -157,11 +207,9 @@ test('after a long absence, messages show while attachments are still being pull
     [3, 1],
     [0, 3],
   ]);
-  expect(budi.chats.live).toBe(false);
   // What the user changes meanwhile stays.
   await during(budi.chats.setMuted(onDevice, true));
   await world.pass(20_000);
-  expect(budi.chats.live).toBe(true);
   expect(budi.row(onDevice)).toMatchObject({ muted: true, unread: 3 });
   expect(budi.row(chatId)).toMatchObject({ unread: 0 });
 });

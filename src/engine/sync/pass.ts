@@ -2,6 +2,8 @@
  * One sync pass: reads what changed on the server, updates the store, and publishes the rows.
  * The order of the steps matters, because each may rely on those before it.
  */
+
+import { msLeft } from '#/base/wait';
 import { endUnansweredWaits, nextTryMs } from '#/engine/device/deviceBackoff';
 import { markOpenChat, sendReads } from '#/engine/reads/readMarks';
 import { resumeReopening } from '#/engine/sealed/acceptKeys';
@@ -156,7 +158,8 @@ function planNextPass(pass: Pass) {
   const { streaming } = pass.run;
   const delay = streaming ? STREAMING_MS : pass.engine.state.paused ? PAUSED_MS : POLLING_MS;
   const retryMs = pass.reloadFailed ? RELOAD_MS : Number.POSITIVE_INFINITY;
-  pass.nextInMs = Math.min(delay, retryMs, nextTryMs(pass.run));
+  const ackMs = pass.run.pulled.size > 0 ? msLeft(pass.run.ackWait) : 0;
+  pass.nextInMs = Math.min(delay, retryMs, nextTryMs(pass.run), ackMs || delay);
 }
 
 /** Makes the next pass publish what this failed one has already read or changed. */

@@ -4,6 +4,7 @@ import { withLast } from '#/engine/device/removedChats';
 import { emptyHistory, loadedMessages, reloadHistory } from '#/engine/history/historyPaging';
 import { createPageReader } from '#/engine/history/historyReader';
 import { markOpenChat } from '#/engine/reads/readMarks';
+import { withPendingReads } from '#/engine/reads/readQueue';
 import type { Engine } from '#/engine/types';
 import type { Conversation, KeptMessage } from '#/model/records';
 import { isDeviceKept } from './keptView';
@@ -82,5 +83,8 @@ export async function showOpenChat(pass: Pass): Promise<void> {
   const { history } = pass;
   if (!history || history === before || pass.run.signal.aborted) return;
   publishHistory(engine, chat, history);
-  if (engine.input.activeId === chat.id) await markOpenChat(engine, pass.run, false);
+  if (engine.input.activeId !== chat.id) return;
+  await markOpenChat(engine, pass.run, false);
+  const [{ unread } = chat] = withPendingReads([chat], engine.queues.reads.pending());
+  engine.changeChat(chat.id, (row) => (row.unread === unread ? row : { ...row, unread }));
 }

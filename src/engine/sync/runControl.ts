@@ -49,7 +49,8 @@ export function startRunControl(engine: Engine, onChange: () => void): RunContro
       lastOpened = chatId;
     }
     if (chatId) void showStoredHistory(engine, chatId);
-    handle.kickPass();
+    // A chat that was closed is not on screen any more, which the next pass will notice.
+    if (chatId) handle.kickPass(chatId);
   }
 
   const handle = startRun(engine, {

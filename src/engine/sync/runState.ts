@@ -3,7 +3,7 @@
 import type { ChatId } from '#/base/ids';
 import { serverWait } from '#/base/retry';
 import { createSerial, type Serial } from '#/base/serial';
-import { longerWait, type Wait } from '#/base/wait';
+import { longerWait, type Wait, waitFor } from '#/base/wait';
 import type { PulledChat } from '#/engine/device/pulledChat';
 import type { ReadQueue, ReadSender, SendOwner } from '#/engine/queues.types';
 import type { Engine } from '#/engine/types';
@@ -14,6 +14,9 @@ import { createPins } from '#/store/pins';
 import type { E2eePinCache } from '#/store/types';
 import type { ListMemo } from './listReading';
 import { createSavedList, type SavedList } from './savedList';
+
+/** By then the event stream is usually open. */
+export const STREAM_OPENS_MS = 5000;
 
 export interface SyncRun {
   readonly owner: SendOwner;
@@ -36,9 +39,15 @@ export interface SyncRun {
   isAwaitingAnswer: boolean;
   /** The event stream is ready. */
   streaming: boolean;
+  /**
+   * Acknowledging news changes the list, which is read again when the stream opens. Until then, or
+   * until this wait is over, nothing is acknowledged, so that the second answer is "unchanged".
+   */
+  ackWait: Wait;
   /** How often the stream became ready. Presence in the rows is only valid for one connection. */
   connections: number;
 
+  /** The next pass reads these chats again. */
   changedIds: Set<ChatId>;
   listMemo?: ListMemo;
   /** The last list with encryption pins applied, and its version that reuses unchanged objects. */
@@ -106,6 +115,7 @@ export function createRunState(engine: Engine, parts: Pick<SyncRun, Fixed>): Syn
     failures: 0,
     isAwaitingAnswer: false,
     streaming: false,
+    ackWait: waitFor(STREAM_OPENS_MS),
     connections: 0,
     changedIds: new Set(),
     dayStamp: today(),

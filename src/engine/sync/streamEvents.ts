@@ -1,8 +1,9 @@
 /** What a sync run does with the events of the server's stream. */
+import { waitFor } from '#/base/wait';
 import type { Engine } from '#/engine/types';
 import type { StreamEvent } from '#/net/types';
 import { showPresence } from './presence';
-import type { SyncRun } from './runState';
+import { STREAM_OPENS_MS, type SyncRun } from './runState';
 
 function setStreaming({ input }: Engine, run: SyncRun, on: boolean) {
   run.streaming = on;
@@ -37,6 +38,7 @@ export function onStreamEvent(engine: Engine, run: SyncRun, event: StreamEvent):
 export function onStreamClosed(engine: Engine, run: SyncRun): void {
   if (!run.streaming) return;
   setStreaming(engine, run, false);
+  run.ackWait = waitFor(STREAM_OPENS_MS);
   // The next pass was planned 25 seconds ahead, on the assumption that events would arrive.
   if (!engine.state.paused) run.loop.wake();
   engine.input.onStreamClosed?.();

@@ -3,7 +3,8 @@
  * rows. Waits that the server imposed belong to the sign-in, so they outlive the run.
  */
 import { ApiError, isAbortError, isUnanswered } from '#/base/errors';
-import { msLeft } from '#/base/wait';
+import type { ChatId } from '#/base/ids';
+import { msLeft, waitFor } from '#/base/wait';
 import { nextRead } from '#/engine/reads/readMarks';
 import { createReadSender } from '#/engine/reads/readSender';
 import type { Engine } from '#/engine/types';
@@ -11,7 +12,7 @@ import { createRetryHolds } from '#/net/http/readPolicy';
 import { createSyncLoop, type SyncLoop } from '#/net/stream/syncLoop';
 import { paintFirst, showKept } from './firstPaint';
 import { runPass } from './pass';
-import { createRunState, holdFor, type SyncRun } from './runState';
+import { createRunState, holdFor, STREAM_OPENS_MS, type SyncRun } from './runState';
 import { onStreamClosed, onStreamEvent } from './streamEvents';
 import { type StreamLoop, startStreamLoop } from './streamLoop';
 
@@ -27,7 +28,7 @@ export interface RunHooks {
 
 export interface RunHandle {
   readonly run: SyncRun;
-  kickPass(): void;
+  kickPass(chatId?: ChatId): void;
   pause(): void;
   resume(): void;
   /** A chat was opened before the first pass has run. */
@@ -86,9 +87,10 @@ export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
   });
   const run = createRunState(engine, { owner, signal, retryHold, loop, readSender });
 
-  function kickPass() {
+  function kickPass(chatId?: ChatId) {
     if (signal.aborted) return;
-    engine.state.outdated.listChanged();
+    if (chatId) run.changedIds.add(chatId);
+    else engine.state.outdated.listChanged();
     loop.wake();
   }
 
@@ -118,6 +120,7 @@ export function startRun(engine: Engine, hooks: RunHooks): RunHandle {
     },
     resume() {
       stream.resume();
+      run.ackWait = waitFor(STREAM_OPENS_MS);
       engine.state.outdated.listChanged();
       loop.retryNow();
       engine.parts.texts.retryLeftSoon(signal);

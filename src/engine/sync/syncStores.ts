@@ -139,7 +139,7 @@ async function syncChats(pass: Pass, store: LocalStore, progress: PullProgress):
     if (pulled.length > 0) return () => storeChats(pass, work, pulled);
     if (isWaiting(run.retryHold.wait)) work.isHalted = true;
     if (work.isHalted) return undefined;
-    const stored = work.stored.shift();
+    const stored = isWaiting(run.ackWait) ? undefined : work.stored.shift();
     if (stored) return () => acknowledgeChat(pass, work, stored);
     const chat = takeDue(pass, work);
     if (!chat) return undefined;
@@ -155,8 +155,10 @@ export async function syncStores(pass: Pass): Promise<void> {
   if (!store) return;
   const progress = createPullProgress(engine, run);
   try {
-    const { isHalted } = await syncChats(pass, store, progress);
+    const { isHalted, stored } = await syncChats(pass, store, progress);
     if (isHalted) engine.kickPass();
+    // They show now, and a later pass acknowledges them.
+    if (stored.length > 0) pass.forced = true;
   } finally {
     progress.stop();
   }
