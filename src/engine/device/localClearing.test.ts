@@ -10,17 +10,21 @@ beforeEach(() => {
 });
 afterEach(() => people.close());
 
-test('what was still unsent when the user cleared the chat is never sent', async () => {
+test('what was still unsent when the user cleared the chat is never sent, but what follows is', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
   world.network.conditions = { ...RELIABLE, lostRequests: 1 };
   void ani.chats.send(chatId, 'Never mind');
   await world.pass(4000);
-  await during(ani.chats.clearLocal(chatId));
+  ani.writeMs = 500;
+  const clearing = ani.chats.clearLocal(chatId);
+  await world.pass(700);
+  void ani.chats.send(chatId, 'Hello');
+  await during(clearing);
   world.network.conditions = RELIABLE;
-  await world.pass(30_000);
+  await world.pass(60_000);
   const texts = [ani, budi].map((one) => one.row(chatId)!.messages.map(({ text }) => text));
-  expect(texts).toEqual([[], []]);
+  expect(texts).toEqual([['Hello'], ['Hello']]);
 });
 
 test.each(['removed', 'cleared'])('a %s message leaves the saved chat list too', async (how) => {

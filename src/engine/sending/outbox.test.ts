@@ -57,6 +57,18 @@ test('what a full store could not take is saved later', async () => {
   expect(ids(await createOutbox(store).list())).toEqual(['b']);
 });
 
+test('nothing from before the history was wiped gets back into the store', async () => {
+  const store = Object.assign(memoryMeta({ outbox: [item('a')] }), { wipeCount: 0 });
+  const outbox = createOutbox(store);
+  store.isBroken = true;
+  await outbox.add(item('b')).catch(() => {});
+  store.isBroken = false;
+  await store.setMeta('outbox', null);
+  store.wipeCount += 1;
+  await outbox.add(item('c'));
+  expect([ids(outbox.entries()), ids(store.json('outbox'))]).toEqual([['c'], ['c']]);
+});
+
 test('a change without effect does not write to the store', async () => {
   const store = memoryMeta({ outbox: [item('a', { afterSeq: 3, rejected: true })] });
   const outbox = createOutbox(store);

@@ -69,9 +69,9 @@ export function createOutbox(
 
   /** Writes what is unsaved, and then this change, which is given up if that fails. */
   async function write(next: Change = (items) => [...items], check?: () => void) {
-    dropWiped();
     let written: Change[] = [];
     await stored.change((items) => {
+      dropWiped();
       written = unsaved;
       const latest = written.reduce<OutboxItem[]>((changed, change) => change(changed), items);
       if (!isLoaded) takeStored(latest);

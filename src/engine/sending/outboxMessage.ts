@@ -26,7 +26,7 @@ export function outboxMessage(entry: OutboxEntry): MessageRow {
     ...choicesOf(entry),
     day: dayLabel(createdAt),
     time: hhmm(createdAt),
-    status: state === 'held' || state === 'sending' ? 'sending' : 'failed',
+    status: state && state !== 'left' && !rejected ? 'sending' : 'failed',
     ...(rejected && { rejected }),
     ...(afterSeq !== undefined && { afterSeq }),
   };

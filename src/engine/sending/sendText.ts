@@ -60,14 +60,18 @@ export function createTextSending(engine: Engine): TextSending {
     },
     retry(chatId, message) {
       const { id, text, fileName, afterSeq } = message;
-      const { outbox } = engine.queues;
       const known = entryOf(id);
       if (!known && (fileName || !text)) return;
       setSendStatus(engine, chatId, [id], 'sending');
-      if (known?.state === 'left') outbox.mark(id, { state: undefined });
+      if (known) {
+        if (known.state === 'left') engine.queues.outbox.mark(id, { state: undefined });
+        void runs.start(chatId);
+        return;
+      }
+      // The user has deleted this device's history since.
       const createdAt = new Date().toISOString();
       const item = { id, chatId, text, ...choicesOf(message), afterSeq, createdAt };
-      void (known ? runs.start(chatId) : sendNew(item, engine.sendOwner()));
+      void sendNew(item, engine.sendOwner());
     },
     sendWaiting: runs.startDue,
     isDue: runs.isDue,

@@ -231,6 +231,25 @@ function fixDurations(device: Device) {
   device.writeMs = WRITE_MS;
 }
 
+test('a text does not wait until the one before it is stored, and never are more than two missing', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  await during(ani.chats.setStorage(chatId, 'device'));
+  await world.pass(4000);
+  const { put } = ani.store;
+  vi.spyOn(ani.store, 'put').mockImplementation(async (...args) => {
+    await sleep(5000);
+    return put(...args);
+  });
+  for (const text of ['One', 'Two', 'Three']) {
+    void ani.chats.send(chatId, text);
+    await world.pass(500);
+  }
+  expect(accepted(chatId)).toEqual(['One', 'Two']);
+  await world.pass(20_000);
+  expect(accepted(chatId)).toEqual(['One', 'Two', 'Three']);
+});
+
 test('while an encrypted text is being posted, the next one is sealed, and no more than that', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();

@@ -24,6 +24,8 @@ interface Run {
   /** The first post of a new text is on its way, so the next text can be sealed. */
   isPosting: boolean;
   ahead?: { id: MessageId; sealed?: SealedAhead };
+  /** Ends the wait for another text. */
+  onNewText?(): void;
 }
 
 interface InFlight {
@@ -81,6 +83,7 @@ function deliver(run: Run, entry: OutboxEntry, previous?: InFlight): InFlight {
   const accepted = createSignal();
   const sealedAhead = takeSealed(run, entry.id);
   outbox.mark(entry.id, { state: 'sending' });
+  setSendStatus(engine, run.chatId, [entry.id], 'sending');
   const outcome = deliverText(engine, {
     entry,
     owner,
@@ -97,6 +100,13 @@ function deliver(run: Run, entry: OutboxEntry, previous?: InFlight): InFlight {
     return result;
   });
   return { outcome, turn: Promise.race([accepted.fired.then(() => 'done' as const), outcome]) };
+}
+
+/** Resolves when the last text is stored, or to undefined when a new one waits. */
+function newTextOr(run: Run, last: InFlight) {
+  const newText = createSignal();
+  run.onNewText = newText.fire;
+  return Promise.race([last.outcome, newText.fired.then(() => undefined)]);
 }
 
 /** Ends when no text waits any more, or when one could not reach the server. */
@@ -116,14 +126,14 @@ async function sendAll(run: Run, onEnd: () => void) {
       const [entry] = waitingIn(outbox, chatId);
       if (!entry && !previous) return;
       const current = entry && deliver(run, entry, previous);
-      const outcome = await (current?.turn ?? previous!.outcome);
+      const outcome = await (current?.turn ?? newTextOr(run, previous!));
       run.isPosting = false;
       if (isResendDue(outcome)) {
         await previous?.outcome;
         showWaiting('failed');
         return;
       }
-      previous = current;
+      if (outcome) previous = current;
     }
   } finally {
     // In the same turn as the last look at the outbox, so that no new text joins a run that is over.
@@ -145,6 +155,7 @@ export function createTextRuns(engine: Engine) {
     const running = runningIn(chatId);
     if (running) {
       sealNext(running.run);
+      running.run.onNewText?.();
       return running.ended;
     }
     if (!owner.valid()) return Promise.resolve();
@@ -181,7 +192,7 @@ export function createTextRuns(engine: Engine) {
     retryLeft(isAfterOutage: boolean) {
       const { outbox } = engine.queues;
       for (const entry of outbox.entries()) {
-        if (isAfterOutage) outbox.mark(entry.id, { resends: 0 });
+        if (isAfterOutage && entry.resends) outbox.mark(entry.id, { resends: 0 });
         if (entry.state !== 'left' || !hasResendsLeft(engine, entry)) continue;
         const resends = isAfterOutage ? 0 : (entry.resends ?? 0) + 1;
         outbox.mark(entry.id, { state: undefined, resends });
