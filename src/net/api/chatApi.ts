@@ -56,9 +56,14 @@ export function createChatApi(connection: ChatConnection): ChatApi {
     };
   }
 
+  /** The engine creates sessions all the time, so the operations are made once for each account. */
+  const operationsOf = new WeakMap<AbortSignal, ReturnType<typeof operations>>();
+
   const bound = (userId?: UserId) => {
     const signal = requests.accountOf(userId);
-    return { signal, calls: operations(signal) };
+    const calls = operationsOf.get(signal) ?? operations(signal);
+    operationsOf.set(signal, calls);
+    return { signal, calls };
   };
 
   return {
