@@ -27,6 +27,8 @@ export interface Sent {
   text: string;
   /** The device has saved it, so it must reach the server. */
   mustArrive: boolean;
+  /** The device is known to have saved it, however soon it was killed. */
+  isSaved?: boolean;
   /** The user cleared the chat, or signed out, perhaps before it was sent. */
   isDiscarded?: boolean;
   /** Sent as a text right away, so it must keep its order among the texts of its device. */
@@ -123,8 +125,8 @@ export function write(soak: Soak, device: Device, chat: SoakChat) {
       setTimeout(checkSaved, leftMs);
       return;
     }
-    sent.mustArrive =
-      device.generation === generation && device.storeBrokenUntil < at && !sent.isDiscarded;
+    const hadTime = device.generation === generation && device.storeBrokenUntil < at;
+    sent.mustArrive = (hadTime || sent.isSaved === true) && !sent.isDiscarded;
   };
   setTimeout(checkSaved, SAVED_AFTER_MS);
 }

@@ -2,6 +2,8 @@
  * Plays one scenario, with a fault at one request or write of Ani's phone, or without. The same
  * arguments give the same run.
  */
+
+import { tracked } from '#test/simulation/clock';
 import type { Device } from '#test/simulation/device';
 import { createPeople, type People } from '#test/simulation/people';
 import { type Soak, type SoakChat, ZERO_COUNTS } from '../actions';
@@ -23,8 +25,14 @@ export interface Hit {
   position: number;
 }
 
+async function noteSaved({ sent }: Soak, { store }: Device) {
+  const outbox = await tracked('store', store.getMeta('outbox'));
+  for (const [id, one] of sent) if (outbox?.includes(id)) one.isSaved = true;
+}
+
 /** Counts the device's requests and writes, and makes the fault happen at its position. */
-function watch({ world: { network } }: People, device: Device, hit?: Hit) {
+function watch(soak: Soak, device: Device, hit?: Hit) {
+  const { network } = soak.world;
   const counts = { requests: 0, writes: 0 };
   const exchange = network.exchange;
   network.exchange = (one) => {
@@ -35,6 +43,7 @@ function watch({ world: { network } }: People, device: Device, hit?: Hit) {
   };
   const onWritten = () => {
     counts.writes += 1;
+    void noteSaved(soak, device);
     device.afterWrites(1, onWritten);
     if (counts.writes === hit?.position) writeFaults[hit.fault]?.(device);
   };
@@ -87,7 +96,7 @@ export async function playScenario(scenario: Scenario, hit?: Hit) {
       removed: new Map(),
       counts: { ...ZERO_COUNTS },
     };
-    const { counts, stop } = watch(people, ani, hit);
+    const { counts, stop } = watch(soak, ani, hit);
     await playSteps(scenario, soak, { Ani: ani, Budi: budi });
     stop();
     return { problems: await problemsAfterRecovery(soak, RECOVERY), ...counts };

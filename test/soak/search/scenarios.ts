@@ -60,6 +60,18 @@ export const scenarios: Record<string, Scenario> = {
       ['Ani', write],
     ],
   },
+  'received-changes': {
+    isEncrypted: true,
+    steps: [
+      ['Ani', write],
+      ['Budi', write],
+      ['Budi', react],
+      ['Budi', write],
+      ['Budi', deleteForAll],
+      ['Budi', react],
+      ['Ani', write],
+    ],
+  },
   'changed-texts': {
     steps: [
       ['Ani', write],
