@@ -2,7 +2,6 @@
  * Plays one scenario, with a fault at one request or write of Ani's phone, or without. The same
  * arguments give the same run.
  */
-
 import { tracked } from '#test/simulation/clock';
 import type { Device } from '#test/simulation/device';
 import { createPeople, type People } from '#test/simulation/people';
