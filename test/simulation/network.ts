@@ -64,7 +64,7 @@ export const delay = (ms: number, signal?: AbortSignal | null) =>
 
 function refusedMessageId(address: string, init: RequestInit | undefined, { status }: Response) {
   const isPost = init?.method === 'POST' && address.endsWith('/messages');
-  if (!isPost || ![400, 403, 404, 413].includes(status)) return undefined;
+  if (!isPost || ![400, 403, 413].includes(status)) return undefined;
   return /m[0-9a-f]{24}/.exec(String(init.body))?.[0];
 }
 
