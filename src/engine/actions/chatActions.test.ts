@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { sleep } from '#/base/retry';
 import type { ChatRow } from '#/model/records';
 import type { Device } from '#test/simulation/device';
 import { RELIABLE } from '#test/simulation/network';
@@ -91,6 +92,36 @@ test.each<
     await world.pass(100);
   }
   expect([...seen]).toEqual([true]);
+});
+
+test('what the user undid on another device, before the late answer came, is not shown for good', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  const tablet = await people.phone('Ani', '+628110000001', 'tablet');
+  await during(ani.chats.send(chatId, 'Hello'));
+  for (const device of [ani, tablet]) device.open(chatId);
+  await world.pass(3000);
+  const { network } = world;
+  const { fetch } = network;
+  network.fetch = async (address, init) => {
+    const answer = await fetch(address, init);
+    const isHers = new Headers(init?.headers).get('X-Device') === ani.id;
+    if (isHers && /chat-pin|reactions/.test(address)) await sleep(3000);
+    return answer;
+  };
+  const shown = ({ pinned, messages }: ChatRow) => [pinned, messages[0]!.reactions];
+  for (const on of [true, false]) {
+    const device = on ? ani : tablet;
+    const { id, seq } = device.row(chatId)!.messages[0]!;
+    void device.chats.setPinned(chatId, on);
+    device.chats.react(chatId, id, '👍', seq, !on);
+    await world.pass(1000);
+    expect(shown(device.row(chatId)!)).toEqual(
+      on ? [true, { '👍': ['me'] }] : [undefined, undefined],
+    );
+  }
+  await world.pass(9000);
+  expect(shown(ani.row(chatId)!)).toEqual([undefined, undefined]);
 });
 
 test('the last of two quick changes wins, however slow the first one was', async () => {

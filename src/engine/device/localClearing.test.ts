@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { sleep } from '#/base/retry';
 import { SAVED_LIST } from '#/engine/sync/savedList';
+import type { Device } from '#test/simulation/device';
 import { RELIABLE } from '#test/simulation/network';
 import { createPeople, type People } from '#test/simulation/people';
 
@@ -25,6 +26,37 @@ test('what was still unsent when the user cleared the chat is never sent, but wh
   await world.pass(60_000);
   const texts = [ani, budi].map((one) => one.row(chatId)!.messages.map(({ text }) => text));
   expect(texts).toEqual([['Hello'], ['Hello']]);
+});
+
+test.each<[string, (device: Device, chatId: string) => Promise<void>]>([
+  ['the history on this device is wiped', ({ store }) => store.wipe()],
+  [
+    'its chat can not be cleared',
+    (device, chatId) => {
+      device.fillStore(1000);
+      return device.chats.clearLocal(chatId);
+    },
+  ],
+])('a text does not stay "sending" if %s meanwhile', async (_, work) => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+  for (const text of ['One', 'Two']) void ani.chats.send(chatId, text);
+  await world.pass(1000);
+  await during(work(ani, chatId).catch(() => {}));
+  await world.pass(40_000);
+  const shown = () => ani.row(chatId)!.messages.map(({ text, status }) => [text, status]);
+  expect(shown()).toEqual([
+    ['One', 'failed'],
+    ['Two', 'failed'],
+  ]);
+  world.network.conditions = RELIABLE;
+  for (const message of ani.row(chatId)!.messages) ani.chats.retry(chatId, message);
+  await world.pass(5000);
+  expect(shown()).toEqual([
+    ['One', 'sent'],
+    ['Two', 'sent'],
+  ]);
 });
 
 test.each(['removed', 'cleared'])('a %s message leaves the saved chat list too', async (how) => {

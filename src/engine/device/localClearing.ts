@@ -10,7 +10,7 @@ import { dropSharedHistory } from '#/engine/history/sharedHistory';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import type { AccountWork } from '#/engine/queues.types';
 import { withMessages } from '#/engine/rows';
-import { lastSeqOf } from '#/engine/sending/ownRows';
+import { lastSeqOf, setSendStatus } from '#/engine/sending/ownRows';
 import { SAVED_CLEARED } from '#/engine/sync/firstPaint';
 import { isDeviceKept } from '#/engine/sync/keptView';
 import { withoutLocalMessage } from '#/engine/sync/mergeChats';
@@ -148,12 +148,12 @@ async function clearLocal(engine: Engine, work: AccountWork, chatId: ChatId) {
   });
   work.check();
   const shown = state.devicePreviews.get(chatId);
-  const { through, newest } = await clearStored(
-    engine,
-    work,
-    chatId,
-    lastSeqOf(engine, chatId) ?? 0,
-  );
+  const from = lastSeqOf(engine, chatId) ?? 0;
+  const { through, newest } = await clearStored(engine, work, chatId, from).catch((error) => {
+    // Their rows stay, and nothing else would end the "sending" of a text that has left the outbox.
+    setSendStatus(engine, chatId, [...unsent], 'failed');
+    throw error;
+  });
   work.check();
   state.fetchedSeq.set(chatId, through);
   state.clearedThrough.set(chatId, through);

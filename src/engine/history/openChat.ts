@@ -64,6 +64,6 @@ export async function showStoredHistory(engine: Engine, chatId: ChatId): Promise
     const next = withRow(rows, chatId, (row) =>
       row.live ? { ...withStored(row, loadedMessages(cache), meId, chat), ...history } : row,
     );
-    return engine.state.unanswered.layOver(next);
+    return engine.state.unanswered.layOver(next, rows);
   });
 }

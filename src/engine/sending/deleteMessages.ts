@@ -93,7 +93,10 @@ async function deleteMessage(
   if (seq) await deleteStored(engine, chatId, id, seq).catch(() => engine.reloadChat(chatId));
   shown.answered();
   if (!owner.valid()) return;
-  engine.changeMessage(chatId, id, ({ preview: _, ...row }) => row);
+  engine.changeMessage(chatId, id, (row) => {
+    const { preview, ...rest } = row;
+    return preview === undefined ? row : rest;
+  });
   engine.parts.files.releasePreview(id);
   void api.sweepMediaCache();
   engine.kickPass(chatId);

@@ -52,11 +52,14 @@ export function createOutbox(
   let unsaved: Change[] = [];
   let wipes = store.wipeCount;
 
-  /** What was in memory before the device's history was wiped must not get back into the store. */
+  /**
+   * What was in memory before the device's history was wiped must not get back into the store. It can
+   * still be sent until the app ends.
+   */
   function dropWiped() {
     if (store.wipeCount === wipes) return;
     wipes = store.wipeCount;
-    entries = [];
+    isLoaded = true;
     unsaved = [];
   }
 
@@ -102,22 +105,17 @@ export function createOutbox(
     });
   }
 
-  function latest() {
-    dropWiped();
-    return entries;
-  }
-
   const dropWhere = (isDropped: (item: OutboxItem) => boolean) => change(without(isDropped));
 
   return {
     load,
     save,
     mark,
-    entries: latest,
+    entries: () => entries,
     async list() {
       await save();
       await load();
-      return latest();
+      return entries;
     },
     add(item, progress) {
       const saving = change(adding(item));

@@ -41,7 +41,11 @@ async function fetchList(pass: Pass): Promise<ListMemo> {
       one: (id) => api.conversation(id, run.signal),
     });
     const isWholeRead = memo.at !== run.listMemo?.at;
-    dropRead(isWholeRead ? undefined : new Set(ids));
+    for (const { chatId, isOverHistory } of dropRead(isWholeRead ? undefined : new Set(ids))) {
+      // The row still shows the change, which somebody may have undone since.
+      pass.forced = true;
+      if (isOverHistory) pass.engine.state.outdated.historyChanged(chatId);
+    }
     if (isWholeRead && wasStreaming) run.ackWait = NO_WAIT;
     return memo;
   } catch (error) {

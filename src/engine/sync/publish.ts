@@ -24,7 +24,7 @@ export function publishHistory(engine: Engine, chat: Conversation, history: Chat
     const next = withRow(rows, chat.id, (row) =>
       row.live ? withHistory(row, chat, engine.input.meId!, shown) : row,
     );
-    return engine.state.unanswered.layOver(next);
+    return engine.state.unanswered.layOver(next, rows);
   });
 }
 
@@ -54,7 +54,7 @@ export function publish(
   input.setChats((rows) => {
     const merged = mergeKeepingRemoved(rows, read, removed, input.meId!, shown, epoch);
     const finished = isPlain ? merged : merged.map((row) => markRow(row, finish));
-    const next = state.unanswered.layOver(finished);
+    const next = state.unanswered.layOver(finished, rows);
     return isSameList(rows, next) ? rows : next;
   });
 }

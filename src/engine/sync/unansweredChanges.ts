@@ -6,13 +6,14 @@
 import type { ChatId, MessageId } from '#/base/ids';
 import { withMessage, withRow } from '#/engine/rows';
 import type { ChatRow, MessageRow } from '#/model/records';
-import { markRow } from './mergeChats';
 import { isSame } from './sameRecord';
 
 interface UnansweredChange {
   readonly chatId: ChatId;
   change(row: ChatRow): ChatRow;
   isAnswered: boolean;
+  /** A history that was read without the change was shown with it. */
+  isOverHistory?: boolean;
 }
 
 export interface ShownChange {
@@ -26,11 +27,12 @@ export interface UnansweredChanges {
   /** Replaces an earlier change under the same key. */
   add(key: string, chatId: ChatId, change: UnansweredChange['change']): ShownChange;
   /**
-   * Call it when a pass begins to read. The result drops the changes that are in what it then read;
-   * without an id it has read all chats.
+   * Call it when a pass begins to read. The result drops and returns the changes that are in what it
+   * then read; without an id it has read all chats.
    */
-  beginRead(): (chatIds?: ReadonlySet<ChatId>) => void;
-  layOver(rows: ChatRow[]): ChatRow[];
+  beginRead(): (chatIds?: ReadonlySet<ChatId>) => UnansweredChange[];
+  /** `shown` are the rows on screen, which are reused if they show the same. */
+  layOver(rows: ChatRow[], shown: readonly ChatRow[]): ChatRow[];
 }
 
 /** An equal result counts as no change, so that the row isn't rendered again. */
@@ -51,6 +53,18 @@ export const inMessage = (id: MessageId, change: (message: MessageRow) => Messag
 
 export function createUnansweredChanges(): UnansweredChanges {
   const changes = new Map<string, UnansweredChange>();
+
+  function changedRow(row: ChatRow): ChatRow {
+    let next = row;
+    for (const one of changes.values()) {
+      if (one.chatId !== row.id) continue;
+      const changed = one.change(next);
+      if (changed.messages !== next.messages) one.isOverHistory = true;
+      next = changed;
+    }
+    return next;
+  }
+
   return {
     add(key, chatId, change) {
       const added: UnansweredChange = { chatId, change: keepingSame(change), isAnswered: false };
@@ -69,18 +83,22 @@ export function createUnansweredChanges(): UnansweredChanges {
     beginRead() {
       const answered = [...changes].filter(([, { isAnswered }]) => isAnswered);
       return (chatIds) => {
-        for (const [key, change] of answered) {
-          const isRead = !chatIds || chatIds.has(change.chatId);
-          if (isRead && changes.get(key) === change) changes.delete(key);
-        }
+        const read = answered.filter(([key, change]) => {
+          return changes.get(key) === change && (!chatIds || chatIds.has(change.chatId));
+        });
+        for (const [key] of read) changes.delete(key);
+        return read.map(([, change]) => change);
       };
     },
-    layOver(rows) {
-      let next = rows;
-      for (const { chatId, change } of changes.values()) {
-        next = withRow(next, chatId, (row) => markRow(row, change));
-      }
-      return next;
+    layOver(rows, shown) {
+      const chatIds = new Set([...changes.values()].map(({ chatId }) => chatId));
+      return [...chatIds].reduce((next, chatId) => {
+        const before = shown.find(({ id }) => id === chatId);
+        return withRow(next, chatId, (row) => {
+          const changed = changedRow(row);
+          return before && isSame(before, changed) ? before : changed;
+        });
+      }, rows);
     },
   };
 }
