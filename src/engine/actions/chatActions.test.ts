@@ -124,6 +124,20 @@ test('what the user undid on another device, before the late answer came, is not
   expect(shown(ani.row(chatId)!)).toEqual([undefined, undefined]);
 });
 
+test('a refused flag does not hide what the user did on another device meanwhile', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  const tablet = await people.phone('Ani', '+628110000001', 'tablet');
+  const refusal = { path: '*/chat-pin', status: 403, times: 1, delayMs: 4000 };
+  await world.service.control('/fault', refusal);
+  const refused = ani.chats.setPinned(chatId, true).catch(() => {});
+  await world.pass(500);
+  await during(tablet.chats.setPinned(chatId, true));
+  await during(refused);
+  await world.pass(3000);
+  expect(ani.row(chatId)!.pinned).toBe(true);
+});
+
 test('the last of two quick changes wins, however slow the first one was', async () => {
   const { world, during } = people;
   const { ani, chatId } = await people.pair();

@@ -63,6 +63,8 @@ export function createFlagChanges(engine: Engine): (change: FlagChange) => Promi
       shown.answered();
     } catch (error) {
       shown.drop();
+      // Another device may have changed the flag since, in a list that a pass has read already.
+      engine.state.outdated.rowsChanged();
       if (isNewest()) {
         const { confirmed } = mark;
         engine.changeChat(chatId, (row) =>
