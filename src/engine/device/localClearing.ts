@@ -59,7 +59,7 @@ async function removeLocal(
 ) {
   const { state, parts, input } = engine;
   void input.api.clearMediaCache();
-  const newest = await parts.holds.holdDuring([messageId], async () => {
+  const newest = await parts.holds.holdDuring(messageId, async () => {
     await work.outbox.discard(messageId);
     work.check();
     const remaining = work.store && (await removeOnDevice(work.store, chatId, messageId));

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { OutboxItem } from '#/engine/queues.types';
 import { memoryMeta } from '#test/memoryMeta';
 import { createOutbox } from './outbox';
@@ -69,8 +69,9 @@ test('nothing from before the history was wiped gets back into the store', async
   expect([ids(outbox.entries()), ids(store.json('outbox'))]).toEqual([['a', 'b', 'c'], ['c']]);
 });
 
-test('a change without effect does not write to the store', async () => {
+test('a change without effect leaves the store alone', async () => {
   const store = memoryMeta({ outbox: [item('a', { afterSeq: 3, rejected: true })] });
+  const read = vi.spyOn(store, 'getMeta');
   const outbox = createOutbox(store);
   await outbox.reject('a');
   await outbox.reject('x');
@@ -78,7 +79,7 @@ test('a change without effect does not write to the store', async () => {
   await outbox.remove('x');
   await outbox.dropChat('c2');
   await outbox.place(() => 9);
-  expect(store.writes).toBe(0);
+  expect([read.mock.calls.length, store.writes]).toEqual([1, 0]);
 });
 
 test('keeping a message twice stores it once; another message with its id is a conflict', async () => {

@@ -4,6 +4,7 @@
  * removes an entry thereby cancels its sending.
  */
 import type { MessageId } from '#/base/ids';
+import { isSameList } from '#/base/lists';
 import { createStoredList, isStoredEntry, type Meta } from '#/engine/device/storedList';
 import type { Outbox, OutboxEntry, OutboxItem, SendProgress } from '#/engine/queues.types';
 import type { LocalStore } from '#/store/types';
@@ -83,11 +84,14 @@ export function createOutbox(
     unsaved = unsaved.filter((change) => !written.includes(change));
   }
 
-  function change(next: Change) {
+  async function change(next: Change) {
     dropWiped();
-    entries = next(entries);
+    const changed = next(entries);
+    // Every history that is read confirms messages, most of which have left the outbox long ago.
+    if (isLoaded && isSameList(entries, changed)) return;
+    entries = changed;
     unsaved = [...unsaved, next];
-    return write();
+    await write();
   }
 
   function mark(id: MessageId, progress: SendProgress) {

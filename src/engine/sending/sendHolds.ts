@@ -25,8 +25,8 @@ export interface SendHolds {
   retryDelay(error: unknown, attempt: number, id: MessageId): number | undefined;
   /** The server is reachable again: ends the delays after attempts that got no answer. */
   endOutage(): void;
-  /** Begins no attempt to send these messages during the work, which may cancel them. */
-  holdDuring<T>(ids: readonly MessageId[], work: () => Promise<T>): Promise<T>;
+  /** Begins no attempt to send the message during the work, which may cancel it. */
+  holdDuring<T>(id: MessageId, work: () => Promise<T>): Promise<T>;
   drop(id: MessageId): void;
   clear(): void;
 }
@@ -59,9 +59,9 @@ export function createSendHolds(): SendHolds {
       return deliveryRetryDelay(error, attempt, LONGEST_WAIT_MS);
     },
     endOutage: outageEnd.notify,
-    async holdDuring(ids, work) {
+    async holdDuring(id, work) {
       const end = createSignal();
-      for (const id of ids) void inTurn(id, () => end.fired);
+      void inTurn(id, () => end.fired);
       return work().finally(end.fire);
     },
     drop: (id) => void waits.delete(id),
