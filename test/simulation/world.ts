@@ -2,6 +2,7 @@
  * Runs the server and every client in one process, on one clock that the test moves. Requests go
  * through a simulated network. Nothing depends on real time or on chance, so a seed repeats its run.
  */
+import { setMaxListeners } from 'node:events';
 import { openLocalStore } from '#/store/openLocalStore';
 import { createService, type Service } from '#server/handler';
 import { createSimulatedClock } from './clock';
@@ -14,6 +15,9 @@ export const ADDRESS = 'http://soak.test';
 const START = Date.parse('2026-03-02T08:00:00Z');
 const DURING_STEP_MS = 100;
 const DURING_LIMIT_MS = 300_000;
+
+// All work of an account listens to one signal, and Node warns of more than ten listeners.
+setMaxListeners(100);
 
 // Loading the SQL engine takes real time and random bytes, so it must not be part of a run.
 await openLocalStore('soak', 'warm-up').getMeta('warm-up');
