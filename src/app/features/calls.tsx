@@ -1,5 +1,5 @@
 /** Voice and video calls: the calls tab, the call screen and its bar, and the new-message sound. */
-import { useEffect, useMemo } from 'react';
+import { useCallback, useEffect, useMemo } from 'react';
 import type { Account } from '#/app/account/account';
 import { contactChats } from '#/app/account/listedChats';
 import { useAccount, useLiveChats, useSyncState } from '#/app/account/useAccount';
@@ -33,10 +33,14 @@ function CallsPane() {
   const isInCall = useStore(inCall);
   useEffect(() => (isInCall ? undefined : log?.watch()), [log, isInCall]);
   const rows = useStoreInPane(chats);
-  const change = (callId?: string) =>
-    log?.changeCallLog(callId).catch(() => {
-      if (!signal.aborted) Alert.alert(t('mob.app.noticeTitle'), t('shared.callLog.changeFailed'));
-    });
+  const change = useCallback(
+    (callId?: string) =>
+      log?.changeCallLog(callId).catch(() => {
+        if (signal.aborted) return;
+        Alert.alert(t('mob.app.noticeTitle'), t('shared.callLog.changeFailed'));
+      }),
+    [log, signal],
+  );
   return (
     <CallsScreen
       chats={useMemo(() => contactChats(rows), [rows])}

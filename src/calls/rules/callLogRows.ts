@@ -9,14 +9,17 @@ import type { TextKey } from '#/i18n/textKeys';
 import { callHistory } from '#/model/demo/demoChats';
 import { demoDay } from '#/model/demo/demoLabels';
 import { nameHas } from '#/model/people/nameHas';
-import type { ChatRow } from '#/model/records';
+import type { ChatRow, PhotoRef } from '#/model/records';
 import type { CallLogEntry, CallMode } from '#/net/records';
 import { findCallChat } from './callKinds';
 
+/** Holds all that its row shows, so that only a changed row renders again. */
 export interface CallLogRow {
   id: string;
   name: string;
   hue: number;
+  photo?: PhotoRef;
+  /** Absent if the user has no chat for the call. */
   chatId?: ChatId;
   group: boolean;
   mode: CallMode;
@@ -69,6 +72,7 @@ export function callLogRows(
       id: entry.callId,
       name: chat?.name ?? peerNames(entry),
       hue: chat?.hue ?? DEFAULT_HUE,
+      photo: chat?.photo,
       chatId: chat?.id,
       group: entry.group,
       mode: entry.mode,
@@ -86,11 +90,12 @@ export const demoLogRows = (chats: readonly ChatRow[]): CallLogRow[] =>
   callHistory.flatMap(({ day, time, seconds, ...call }) => {
     const chat = chats.find(({ id }) => id === call.chatId);
     if (!chat) return [];
-    const { name, hue, type } = chat;
+    const { name, hue, photo, type } = chat;
     return {
       ...call,
       name,
       hue,
+      photo,
       group: type === 'group',
       bad: call.dir === 'missed',
       label: `${demoDay(day)}, ${time}`,

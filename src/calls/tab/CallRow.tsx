@@ -1,10 +1,10 @@
 /** One call of the log: it opens the chat, calls back, and is removed by a long press. */
+import { memo } from 'react';
 import { StyleSheet } from 'react-native';
 import type { ChatId } from '#/base/ids';
 import type { CallLogRow } from '#/calls/rules/callLogRows';
 import type { StartCall } from '#/calls/types';
 import { useT } from '#/i18n/t';
-import type { ChatRow } from '#/model/records';
 import { AppText } from '#/ui/controls/AppText';
 import { Icon } from '#/ui/controls/Icon';
 import { IconButton } from '#/ui/controls/IconButton';
@@ -15,7 +15,7 @@ import { useTheme } from '#/ui/theme/theme';
 
 export interface CallRowProps {
   row: CallLogRow;
-  chat?: ChatRow;
+  /** The row skips rendering only while these stay the same functions. */
   onCall: StartCall;
   onOpen(chatId: ChatId): void;
   onForget?(callId: string): void;
@@ -27,10 +27,10 @@ const DIRECTIONS = {
   out: { icon: 'phoneOutgoing', text: 'shared.callLog.dirOut' },
 } as const;
 
-export function CallRow({ row, chat, onCall, onOpen, onForget }: CallRowProps) {
+export const CallRow = memo(function CallRow({ row, onCall, onOpen, onForget }: CallRowProps) {
   const t = useT();
   const { c } = useTheme();
-  const { name, hue, label, duration } = row;
+  const { name, hue, photo, chatId, label, duration } = row;
   const direction = DIRECTIONS[row.dir] ?? DIRECTIONS.out;
   const tone = row.bad ? 'danger' : 'fg-2';
   const isVideo = row.mode === 'video';
@@ -43,7 +43,7 @@ export function CallRow({ row, chat, onCall, onOpen, onForget }: CallRowProps) {
 
   return (
     <PersonRow
-      person={{ name, hue, photo: chat?.photo }}
+      person={{ name, hue, photo }}
       subtitle={
         <Row gap="xs">
           <Icon name={direction.icon} size={15} color={c[tone]} />
@@ -53,22 +53,22 @@ export function CallRow({ row, chat, onCall, onOpen, onForget }: CallRowProps) {
         </Row>
       }
       label={[name, t(direction.text), label, duration].filter(Boolean).join(', ')}
-      hint={chat && t('mob.calls.openChat', { name })}
-      onPress={chat && (() => onOpen(chat.id))}
+      hint={chatId && t('mob.calls.openChat', { name })}
+      onPress={chatId && (() => onOpen(chatId))}
       onLongPress={onForget && forget}
       longPressLabel={onForget && remove}
       actions={
-        chat && (
+        chatId && (
           <IconButton
             icon={isVideo ? 'video' : 'phone'}
             color={c.accent}
             label={t('mob.calls.callPerson', { name })}
-            onPress={() => onCall(chat.id, row.group ? 'group' : row.mode, isVideo)}
+            onPress={() => onCall(chatId, row.group ? 'group' : row.mode, isVideo)}
           />
         )
       }
     />
   );
-}
+});
 
 const styles = StyleSheet.create({ line: { flexShrink: 1 } });

@@ -1,8 +1,8 @@
 /** The calls tab: the call log in the server's order, and the way to a new call. */
-import { useMemo, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import type { ChatId } from '#/base/ids';
-import { callLogRows, demoLogRows } from '#/calls/rules/callLogRows';
+import { type CallLogRow, callLogRows, demoLogRows } from '#/calls/rules/callLogRows';
 import type { StartCall } from '#/calls/types';
 import { formatDateTime } from '#/i18n/formats';
 import { useT } from '#/i18n/t';
@@ -16,7 +16,9 @@ import { OfflineNotice, type SyncState } from '#/ui/feedback/OfflineNotice';
 import { Skeleton, SkeletonBlock } from '#/ui/feedback/Skeleton';
 import { aboveList } from '#/ui/frame/listLayout';
 import { Screen } from '#/ui/frame/Screen';
+import { onlyChangedRows } from '#/ui/layout/onlyChangedRows';
 import { confirmAsk } from '#/ui/overlays/dialogs';
+import { useStableRows } from '#/ui/state/useStable';
 import { GUTTER, space } from '#/ui/theme/tokens';
 import { CallRow } from './CallRow';
 import { NewCallSheet } from './NewCallSheet';
@@ -41,9 +43,15 @@ export function CallsScreen(props: CallsScreenProps) {
   const { chats, log, onCall, onOpen, onForget, onClear } = props;
   const t = useT();
   const [isPicking, setPicking] = useState(false);
-  const rows = useMemo(
-    () => (log === undefined ? demoLogRows(chats) : callLogRows(log ?? [], chats)),
-    [log, chats],
+  const rows = useStableRows(
+    useMemo(
+      () => (log === undefined ? demoLogRows(chats) : callLogRows(log ?? [], chats)),
+      [log, chats],
+    ),
+  );
+  const renderItem = useCallback(
+    ({ item }: { item: CallLogRow }) => <CallRow row={item} {...{ onCall, onOpen, onForget }} />,
+    [onCall, onOpen, onForget],
   );
   const clearLabel = t('shared.callLog.clear');
 
@@ -61,15 +69,10 @@ export function CallsScreen(props: CallsScreenProps) {
   return (
     <Screen title={t('mob.calls.title')} right={buttons}>
       <FlatList
+        {...onlyChangedRows}
         data={rows}
         keyExtractor={({ id }) => id}
-        renderItem={({ item }) => (
-          <CallRow
-            row={item}
-            chat={chats.find(({ id }) => id === item.chatId)}
-            {...{ onCall, onOpen, onForget }}
-          />
-        )}
+        renderItem={renderItem}
         ListHeaderComponent={<Notices {...props} />}
         ListEmptyComponent={<NoCalls {...props} />}
         contentContainerStyle={styles.list}

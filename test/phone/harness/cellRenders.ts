@@ -12,9 +12,11 @@ interface Fiber {
 export interface CellRenders {
   /** Becomes a global of the app. */
   hook: object;
-  /** The keys of the cells rendered since the last call, one for each time. */
-  take(): string[];
+  /** The keys of the cells that `step` makes lists render, one for each time. */
+  renderedBy(step: () => Promise<unknown>): Promise<string[]>;
 }
+
+const settle = () => new Promise((resolve) => setTimeout(resolve, 1000));
 
 export function createCellRenders(): CellRenders {
   const known = new WeakSet<object>();
@@ -37,6 +39,12 @@ export function createCellRenders(): CellRenders {
       inject: () => 1,
       onCommitFiberRoot: (_id: number, root: { current: Fiber }) => visit(root.current),
     },
-    take: () => rendered.splice(0),
+    async renderedBy(step) {
+      await settle();
+      rendered.length = 0;
+      await step();
+      await settle();
+      return rendered.splice(0);
+    },
   };
 }

@@ -92,10 +92,10 @@ export async function createPhone(bundle: string, fetch: Host['fetch'], faults: 
     native,
     /** The arguments of every call so far to a native method: `calls('ExpoHaptics.impactAsync')`. */
     calls: (method: string) => calls.get(method) ?? [],
-    /** Counts the rows that lists render, from the next start on. Returns the function to read it. */
+    /** Counts the rows that lists render, from the next start on. Returns `renderedBy`. */
     countCellRenders() {
       device.cellRenders = createCellRenders();
-      return device.cellRenders.take;
+      return device.cellRenders.renderedBy;
     },
     /** The running process as native code sees it, for sending events. */
     host: () => running().host,

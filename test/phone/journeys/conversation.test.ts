@@ -151,24 +151,16 @@ test('a message written offline goes out after a restart', async () => {
 
 test('an event renders only the rows that it changes, and a new message moves the others once', async () => {
   const world = createWorld();
-  let takeRendered = () => [] as string[];
+  let renderedBy!: ReturnType<Phone['countCellRenders']>;
   const ani = await world.signUp('Ani', {
     prepare(phone) {
-      takeRendered = phone.countCellRenders();
+      renderedBy = phone.countCellRenders();
     },
   });
   const budi = await world.addUser('Budi');
   for (const name of ['Citra', 'Dewi']) await world.say(await world.addUser(name), ani, 'Halo');
   const { chatId, messageId } = await world.say(budi, ani, 'Lunch?');
   const act = (body: object) => world.control('/person', { id: budi.id, to: ani.id, ...body });
-  async function renderedBy(step: () => Promise<unknown>) {
-    const settle = () => new Promise((resolve) => setTimeout(resolve, 1000));
-    await settle();
-    takeRendered();
-    await step();
-    await settle();
-    return takeRendered();
-  }
   async function type() {
     await act({ do: 'type' });
     await ani.see(/typing/);
@@ -185,8 +177,17 @@ test('an event renders only the rows that it changes, and a new message moves th
   await ani.press('Continue');
   await ani.see('Eka, Chat');
   expect(await renderedBy(() => act({ do: 'say', text: 'Or tea?' }))).toEqual(only(chatId));
+  // Another device of the account calls.
+  const start = { calleeIds: [budi.id], mode: 'voice', p2p: true, conversationId: chatId };
+  const { id: callId } = await ani.request('POST /v1/calls', start);
+  await ani.request(`POST /v1/calls/${callId}/end`);
+  await ani.press('Calls');
+  await ani.see(/^Budi, Outgoing call/);
+  expect(await renderedBy(() => act({ do: 'say', text: 'Or cake?' }))).toEqual([]);
+  await budi.request('PATCH /v1/me', { name: 'Budi Santoso' });
+  await ani.see(/^Budi Santoso, Outgoing call/);
   await ani.press('Chats');
-  await ani.press(/^Budi, /);
+  await ani.press(/^Budi Santoso, /);
   expect(await renderedBy(type)).toEqual([]);
   const react = { do: 'react', message: messageId, emoji: '👍' };
   expect(await renderedBy(() => act(react))).toEqual(only(messageId));
