@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import { messageId } from '#server/testClient';
+import type { Phone } from '../harness/phone';
 import { network } from '../native/fetch';
 import { notifications } from '../native/notifications';
 import { createWorld } from '../world';
@@ -86,4 +88,36 @@ test('a task from a message asks for notifications, and its reminder opens the s
   await ani.press('Delete Space');
   await ani.see('No Spaces yet');
   await ani.waitFor(() => phone.scheduled.size === 0);
+});
+
+test('a change in a space renders only the notes that it changes', async () => {
+  const world = createWorld();
+  let renderedBy!: ReturnType<Phone['countCellRenders']>;
+  const ani = await world.signUp('Ani', {
+    prepare(phone) {
+      renderedBy = phone.countCellRenders();
+    },
+  });
+  const space = await ani.request('POST /v1/spaces', { title: 'Trip', type: 'notes' });
+  const put = (e: string, id: string, f: object) =>
+    ani.request(`POST /v1/conversations/${space.id}/messages`, {
+      ...{ id: messageId(), kind: 'op' },
+      body: JSON.stringify({ v: 1, t: 'put', e, id, f }),
+    });
+  for (const title of ['Packing', 'Tickets', 'Route'])
+    await put('note', `note-${title}`, { title });
+  await ani.press('Spaces');
+  await ani.press(/^Trip/);
+  await ani.see('Route');
+
+  const task = { title: 'Book the train', done: false };
+  expect(await renderedBy(() => put('task', 'new-task', task))).toEqual([]);
+  await ani.see('Tasks (1)');
+  const item = { noteId: 'note-Route', text: 'Harbour', pos: 1, done: false };
+  expect(await renderedBy(() => put('item', 'new-item', item))).toEqual(['note-Route']);
+  await ani.see('Route, Harbour, 0 of 1 done');
+  expect(await renderedBy(() => put('note', 'note-Route', { pinned: true }))).toEqual([
+    'note-Route',
+  ]);
+  await ani.see('Route, Harbour, 0 of 1 done, Pinned');
 });

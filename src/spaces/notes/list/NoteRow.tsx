@@ -1,8 +1,9 @@
 /** A note in the list: title, progress, first line and labels. */
+import { memo } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useT } from '#/i18n/t';
-import { noteRowInfo } from '#/spaces/core/notes/noteQueries';
-import type { Note, NotesState } from '#/spaces/core/types';
+import type { noteRowInfo } from '#/spaces/core/notes/noteQueries';
+import type { Note } from '#/spaces/core/types';
 import { LabelBadges } from '#/spaces/notes/ItemLabels';
 import { noteDot, noteTitle } from '#/spaces/notes/noteLook';
 import { AppText } from '#/ui/controls/AppText';
@@ -15,16 +16,16 @@ import { GUTTER, radius, space } from '#/ui/theme/tokens';
 
 const SHOWN_LABELS = 3;
 
-export interface NoteRowProps {
-  state: NotesState;
+export interface NoteRowProps extends ReturnType<typeof noteRowInfo> {
   note: Note;
-  onPress(): void;
+  /** The row skips rendering only while this stays the same function. */
+  onOpen(noteId: string): void;
 }
 
-export function NoteRow({ state, note, onPress }: NoteRowProps) {
+export const NoteRow = memo(function NoteRow(props: NoteRowProps) {
+  const { note, line, progress, done, total, onOpen } = props;
   const t = useT();
   const { labels, pinned } = note;
-  const { line, progress, done, total } = noteRowInfo(state, note);
   const title = noteTitle(note);
   const dot = noteDot(note.color);
   const more = labels.length - SHOWN_LABELS;
@@ -40,7 +41,7 @@ export function NoteRow({ state, note, onPress }: NoteRowProps) {
       <Tap
         role="button"
         aria-label={spoken.filter(Boolean).join(', ')}
-        onPress={onPress}
+        onPress={() => onOpen(note.id)}
         style={styles.row}
       >
         <Row>
@@ -60,7 +61,7 @@ export function NoteRow({ state, note, onPress }: NoteRowProps) {
       </Tap>
     </Card>
   );
-}
+});
 
 const styles = StyleSheet.create({
   row: { gap: space.xs, paddingHorizontal: GUTTER, paddingVertical: space.md },

@@ -1,25 +1,31 @@
 /** The notes tab: search, filters by label, the archive, and the notes. */
-import { useMemo, useState } from 'react';
+import { useCallback, useMemo, useState } from 'react';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { formatNumber } from '#/i18n/formats';
 import { useT } from '#/i18n/t';
-import { labelCounts, listNotes } from '#/spaces/core/notes/noteQueries';
+import { labelCounts, listNotes, noteRowInfo } from '#/spaces/core/notes/noteQueries';
 import type { SpaceHandle } from '#/spaces/core/sync/useSpace';
-import type { NotesState } from '#/spaces/core/types';
+import type { Note, NotesState } from '#/spaces/core/types';
 import { Chip, ChipRow } from '#/ui/choices/Chip';
 import { FAB_ROOM, Fab } from '#/ui/controls/Fab';
 import { EmptyState } from '#/ui/feedback/EmptyState';
 import { SearchField } from '#/ui/fields/SearchField';
 import { aboveList } from '#/ui/frame/listLayout';
+import { onlyChangedRows } from '#/ui/layout/onlyChangedRows';
 import { useRefreshControl } from '#/ui/state/useRefreshControl';
+import { useStableRows } from '#/ui/state/useStable';
 import { GUTTER, space as spacing } from '#/ui/theme/tokens';
 import { NoteRow } from './NoteRow';
 
 export interface NotesListProps {
   space: SpaceHandle<NotesState>;
+  /** Must stay the same function, or every row renders again. */
   onOpen(noteId: string): void;
   onNew(): void;
 }
+
+/** Holds all that its row shows of the space, so that only a changed row renders again. */
+type NoteListRow = { id: string; note: Note } & ReturnType<typeof noteRowInfo>;
 
 function useFilter(state: NotesState) {
   const [q, setQuery] = useState('');
@@ -29,11 +35,18 @@ function useFilter(state: NotesState) {
   const archivedCount = useMemo(() => listNotes(state, { archived: true }).length, [state]);
   // A label stops filtering when its last note loses it.
   const label = counts.some((count) => count.label === chosen) ? chosen : undefined;
-  const notes = useMemo(
-    () => listNotes(state, { q, label, archived }),
-    [state, q, label, archived],
+  const rows = useStableRows<NoteListRow>(
+    useMemo(
+      () =>
+        listNotes(state, { q, label, archived }).map((note) => ({
+          id: note.id,
+          note,
+          ...noteRowInfo(state, note),
+        })),
+      [state, q, label, archived],
+    ),
   );
-  return { q, setQuery, label, choose, archived, setArchived, counts, archivedCount, notes };
+  return { q, setQuery, label, choose, archived, setArchived, counts, archivedCount, rows };
 }
 
 type Filter = ReturnType<typeof useFilter>;
@@ -43,6 +56,10 @@ export function NotesList({ space, onOpen, onNew }: NotesListProps) {
   const t = useT();
   const filter = useFilter(state);
   const refreshControl = useRefreshControl(space.refresh);
+  const renderItem = useCallback(
+    ({ item }: { item: NoteListRow }) => <NoteRow {...item} onOpen={onOpen} />,
+    [onOpen],
+  );
   return (
     <>
       <View style={aboveList}>
@@ -54,11 +71,10 @@ export function NotesList({ space, onOpen, onNew }: NotesListProps) {
       </View>
       <FilterChips {...filter} />
       <FlatList
-        data={filter.notes}
+        {...onlyChangedRows}
+        data={filter.rows}
         keyExtractor={({ id }) => id}
-        renderItem={({ item }) => (
-          <NoteRow state={state} note={item} onPress={() => onOpen(item.id)} />
-        )}
+        renderItem={renderItem}
         ListEmptyComponent={<NoNotes {...filter} canWrite={canWrite} />}
         refreshControl={refreshControl}
         keyboardShouldPersistTaps="handled"
