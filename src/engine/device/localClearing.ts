@@ -8,7 +8,7 @@ import { dropHistoryState, setDevicePreview } from '#/engine/engineState';
 import { changeLoaded } from '#/engine/history/historyPaging';
 import { dropSharedHistory } from '#/engine/history/sharedHistory';
 import type { ChatOperations } from '#/engine/liveChats.types';
-import type { AccountWork } from '#/engine/queues.types';
+import type { AccountWork, OutboxItem, SendProgress } from '#/engine/queues.types';
 import { withMessages } from '#/engine/rows';
 import { lastSeqOf, setSendStatus } from '#/engine/sending/ownRows';
 import { SAVED_CLEARED } from '#/engine/sync/firstPaint';
@@ -130,6 +130,24 @@ async function rememberActivity(
   });
 }
 
+const NOT_SENDING: SendProgress = { state: undefined, resends: undefined, pause: undefined };
+
+/** The chat could not be cleared, so its unsent texts still go out. */
+function keepUnsent(
+  engine: Engine,
+  { outbox }: AccountWork,
+  chatId: ChatId,
+  items: readonly OutboxItem[],
+) {
+  for (const item of items) {
+    outbox.add({ ...item, ...NOT_SENDING }).catch(() => {
+      // It is in memory again, and every pass tries to save it.
+    });
+  }
+  const ids = items.map(({ id }) => id);
+  setSendStatus(engine, chatId, ids, 'failed');
+}
+
 /** What was written or arrived since the clearing began stays. */
 const withoutCleared = (through: number, unsent: ReadonlySet<MessageId>) => (row: ChatRow) =>
   withMessages(
@@ -150,8 +168,7 @@ async function clearLocal(engine: Engine, work: AccountWork, chatId: ChatId) {
   const shown = state.devicePreviews.get(chatId);
   const from = lastSeqOf(engine, chatId) ?? 0;
   const { through, newest } = await clearStored(engine, work, chatId, from).catch((error) => {
-    // Their rows stay, and nothing else would end the "sending" of a text that has left the outbox.
-    setSendStatus(engine, chatId, [...unsent], 'failed');
+    if (work.valid()) keepUnsent(engine, work, chatId, items);
     throw error;
   });
   work.check();

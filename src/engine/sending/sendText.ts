@@ -68,7 +68,7 @@ export function createTextSending(engine: Engine): TextSending {
         void runs.start(chatId);
         return;
       }
-      // It left the outbox when the user cleared the chat, which then failed.
+      // Only its row is left, which lacks the link preview.
       const createdAt = new Date().toISOString();
       const item = { id, chatId, text, ...choicesOf(message), afterSeq, createdAt };
       void sendNew(item, engine.sendOwner());
