@@ -57,12 +57,10 @@ function watch(soak: Soak, device: Device, hit?: Hit) {
 async function playSteps({ steps }: Scenario, soak: Soak, actors: Record<'Ani' | 'Budi', Device>) {
   const { world, chats } = soak;
   for (const [who, action, pauseMs = STEP_MS] of steps) {
-    const device = actors[who];
-    if (!device.isRunning) {
-      device.start();
-      await world.pass(START_MS);
-    }
-    action(soak, device, chats[0]!);
+    const killed = Object.values(actors).filter(({ isRunning }) => !isRunning);
+    for (const device of killed) device.start();
+    if (killed.length > 0) await world.pass(START_MS);
+    action(soak, actors[who], chats[0]!);
     await world.pass(pauseMs);
   }
   await world.pass(SETTLE_MS);
