@@ -110,14 +110,19 @@ test('a change in a space renders only the notes that it changes', async () => {
   await ani.press(/^Trip/);
   await ani.see('Route');
 
+  /** The rows that render until the change shows. */
+  const renderedUntil = (shown: string, ...change: Parameters<typeof put>) =>
+    renderedBy(async () => {
+      await put(...change);
+      await ani.see(shown);
+    });
   const task = { title: 'Book the train', done: false };
-  expect(await renderedBy(() => put('task', 'new-task', task))).toEqual([]);
-  await ani.see('Tasks (1)');
+  expect(await renderedUntil('Tasks (1)', 'task', 'new-task', task)).toEqual([]);
   const item = { noteId: 'note-Route', text: 'Harbour', pos: 1, done: false };
-  expect(await renderedBy(() => put('item', 'new-item', item))).toEqual(['note-Route']);
-  await ani.see('Route, Harbour, 0 of 1 done');
-  expect(await renderedBy(() => put('note', 'note-Route', { pinned: true }))).toEqual([
+  const withItem = 'Route, Harbour, 0 of 1 done';
+  expect(await renderedUntil(withItem, 'item', 'new-item', item)).toEqual(['note-Route']);
+  const pin = { pinned: true };
+  expect(await renderedUntil(`${withItem}, Pinned`, 'note', 'note-Route', pin)).toEqual([
     'note-Route',
   ]);
-  await ani.see('Route, Harbour, 0 of 1 done, Pinned');
 });

@@ -267,6 +267,23 @@ test('a reading that brings nothing new leaves the view as it is, over an unsent
   expect(space.getSnapshot()).toBe(read);
 });
 
+test('an entry that waits is newer than those that the server has confirmed since', async () => {
+  const { open, options } = setUp(1);
+  const { transport } = options;
+  const sendEntry: SpaceSession['sendEntry'] = async (...entry) => {
+    await sleep(1000);
+    return transport.sendEntry(...entry);
+  };
+  const space = open({ transport: { ...transport, sendEntry } });
+  await space.refresh();
+  for (const id of ['note-00a', 'note-00b']) void space.send(updateNote(id, { title: id }).op);
+  await vi.advanceTimersByTimeAsync(1500);
+  const { notes } = space.getSnapshot().state;
+  const [confirmed, waiting] = ['note-00a', 'note-00b'].map((id) => notes.get(id)!.createdAt);
+  expect(space.statuses()).toEqual(['sending']);
+  expect(waiting).toBeGreaterThanOrEqual(confirmed!);
+});
+
 test('a lost space fails the job, and a stopped controller writes nothing more', async () => {
   const { open, upcoming, options, account } = setUp(1);
   upcoming.push(new ApiError(404, 'not_found', ''), () => account.abort());

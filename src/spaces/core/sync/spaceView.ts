@@ -33,7 +33,9 @@ export function createViewer(replica: Replica): (last: SpaceView) => SpaceView {
 
   function stateAfter(last: SpaceView) {
     const { confirmed } = replica.log;
-    const before = unconfirmed;
+    // Entries are in the order of their times, so those that wait must not look older than what the
+    // server has confirmed since.
+    const before = confirmed === last.confirmed ? unconfirmed : [];
     unconfirmed = unconfirmedOf(replica, before);
     if (confirmed === last.confirmed && isSameList(unconfirmed, before)) return last.state;
     return unconfirmed.length > 0 ? applySpace(confirmed, unconfirmed) : confirmed;
