@@ -135,6 +135,8 @@ test('a module is installed, filled, reviewed, arranged and shown to a group', a
   await press(ani, 'Save mapping');
   // The new key, which is shown only once, and the edited layout outlast a failed reload.
   await press(ani, 'Edit dashboard');
+  // The mapping is saved, and the module was read again.
+  await expect(button(ani, 'Create webhook key')).toBeEnabled();
   const moduleReads = /\/modules\/\w+\?/;
   await ani.route(moduleReads, (route) => route.fulfill({ status: 400 }));
   await press(ani, 'Create webhook key');
