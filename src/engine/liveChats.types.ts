@@ -68,18 +68,6 @@ export interface SenderChoices {
   forwarded?: true;
 }
 
-/**
- * Copies them from a message that is passed on. A choice that is missing here doesn't compile, so a new
- * one can't be forgotten.
- */
-export const choicesOf = ({
-  replyTo,
-  forwarded,
-}: SenderChoices): { [Name in keyof Required<SenderChoices>]: SenderChoices[Name] } => ({
-  replyTo,
-  forwarded,
-});
-
 export interface SendOptions extends Omit<SenderChoices, 'replyTo'> {
   /** A new one unless it is given. */
   id?: MessageId;

@@ -1,8 +1,9 @@
 /** The short operations of `LiveChats` that need no more than the shared state. */
 
 import { activeApi } from '#/engine/accountWork';
-import { type ChatOperations, choicesOf } from '#/engine/liveChats.types';
+import type { ChatOperations } from '#/engine/liveChats.types';
 import { readTarget } from '#/engine/reads/readQueue';
+import { choicesOf } from '#/engine/sending/choicesOf';
 import { isDeviceKept } from '#/engine/sync/keptView';
 import type { Engine } from '#/engine/types';
 import { t } from '#/i18n/t';

@@ -60,6 +60,7 @@ export function createOutbox(
   function dropWiped() {
     if (store.wipeCount === wipes) return;
     wipes = store.wipeCount;
+    // Nothing is left to load.
     isLoaded = true;
     unsaved = [];
   }

@@ -1,11 +1,11 @@
 /** The row that shows an entry of the outbox. */
 import { decodeFilePayload } from '#/crypto/filePayload';
-import { choicesOf } from '#/engine/liveChats.types';
 import type { OutboxEntry } from '#/engine/queues.types';
 import { splitPreview } from '#/model/bodies/linkPreview';
 import { shareFields } from '#/model/bodies/shareBody';
 import { dayLabel, hhmm } from '#/model/messages/dayLabels';
 import type { MessageRow } from '#/model/records';
+import { choicesOf } from './choicesOf';
 import { fileContent } from './fileJobs';
 
 function contentOf({ text: body, mediaId }: OutboxEntry): Pick<MessageRow, 'kind' | 'text'> {

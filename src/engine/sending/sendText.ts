@@ -4,11 +4,11 @@
  */
 import { type MessageId, newMessageId } from '#/base/ids';
 import { sleep } from '#/base/retry';
-import { choicesOf } from '#/engine/liveChats.types';
 import type { OutboxItem, SendOwner } from '#/engine/queues.types';
 import type { Engine, TextSending } from '#/engine/types';
 import { t } from '#/i18n/t';
 import { bodyTooLong, MAX_BODY } from '#/model/chats/limits';
+import { choicesOf } from './choicesOf';
 import { outboxMessage } from './outboxMessage';
 import { lastSeqOf, setSendStatus, showOwn } from './ownRows';
 import { createTextRuns } from './textRuns';

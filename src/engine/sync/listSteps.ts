@@ -1,5 +1,6 @@
 /** The steps of a pass that read the conversation list and react to what changed in it. */
 
+import { reuseUnchanged } from '#/base/sameRecord';
 import { NO_WAIT } from '#/base/wait';
 import { saveSettings } from '#/engine/actions/chatSettings';
 import { loadGone, markGone } from '#/engine/device/goneHere';
@@ -11,7 +12,6 @@ import { type ListMemo, readList } from './listReading';
 import type { Pass } from './passState';
 import { publish } from './publish';
 import type { SyncRun } from './runState';
-import { reuseUnchanged } from './sameRecord';
 
 function needsFullRead({ engine, run }: Pass): boolean {
   const isDue = engine.state.outdated.take('list');

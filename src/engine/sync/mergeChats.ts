@@ -3,6 +3,7 @@
  * conversation does.
  */
 import type { ChatId, MessageId, UserId } from '#/base/ids';
+import { isSame } from '#/base/sameRecord';
 import { exitKnown } from '#/engine/device/removedChats';
 import type { ChatHistory } from '#/engine/queues.types';
 import { isAwaitingServer, mapKeeping, withMessages, withPreviewTime } from '#/engine/rows';
@@ -10,7 +11,6 @@ import { t } from '#/i18n/t';
 import { toChat } from '#/model/chats/chatRow';
 import type { ChatRow, Conversation } from '#/model/records';
 import { withHistory, withLastMessage } from './mergeMessages';
-import { isSame } from './sameRecord';
 
 interface Source {
   chat: Conversation;

@@ -4,6 +4,7 @@
  */
 import type { UserId } from '#/base/ids';
 import { isSameList } from '#/base/lists';
+import { isSame } from '#/base/sameRecord';
 import { unseenControl } from '#/crypto/controls';
 import type { ChatHistory } from '#/engine/queues.types';
 import { followSent, inOrder, isSendingOrFailed, withMessages } from '#/engine/rows';
@@ -12,7 +13,6 @@ import { withReadStatus } from '#/model/chats/chatRow';
 import { toMessage } from '#/model/messages/messageRow';
 import { seenByAll } from '#/model/messages/readStatus';
 import type { ChatRow, Conversation, KeptMessage, MessageRow } from '#/model/records';
-import { isSame } from './sameRecord';
 
 interface MadeRow {
   row: MessageRow;

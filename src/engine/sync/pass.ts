@@ -2,7 +2,6 @@
  * One sync pass: reads what changed on the server, updates the store, and publishes the rows.
  * The order of the steps matters, because each may rely on those before it.
  */
-
 import { msLeft } from '#/base/wait';
 import { endUnansweredWaits, nextTryMs } from '#/engine/device/deviceBackoff';
 import { markOpenChat, sendReads } from '#/engine/reads/readMarks';

@@ -49,7 +49,7 @@ export function startRunControl(engine: Engine, onChange: () => void): RunContro
       lastOpened = chatId;
     }
     if (chatId) void showStoredHistory(engine, chatId);
-    // A chat that was closed is not on screen any more, which the next pass will notice.
+    // After a chat was closed there is nothing to read.
     if (chatId) handle.kickPass(chatId);
   }
 

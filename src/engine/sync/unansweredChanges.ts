@@ -4,9 +4,9 @@
  * was there before must not come back in between.
  */
 import type { ChatId, MessageId } from '#/base/ids';
+import { isSame } from '#/base/sameRecord';
 import { withMessage, withRow } from '#/engine/rows';
 import type { ChatRow, MessageRow } from '#/model/records';
-import { isSame } from './sameRecord';
 
 interface UnansweredChange {
   readonly chatId: ChatId;

@@ -1,7 +1,7 @@
 /** The members and group links of the open space. A failed read keeps what was known. */
 import { useCallback, useEffect, useState } from 'react';
 import type { ChatId } from '#/base/ids';
-import { isSame } from '#/engine/sync/sameRecord';
+import { isSame } from '#/base/sameRecord';
 import type { ChatRow } from '#/model/records';
 import { chatApi } from '#/net/clients';
 import { useSettled } from '#/ui/state/useSettled';

@@ -3,7 +3,7 @@
  * The content must be plain records and lists: two Maps would always count as the same.
  */
 import { useMemo, useRef } from 'react';
-import { isSame, reuseUnchanged } from '#/engine/sync/sameRecord';
+import { isSame, reuseUnchanged } from '#/base/sameRecord';
 
 export function useStable<V>(value: V): V {
   const kept = useRef(value);
