@@ -18,18 +18,17 @@ import type { Engine } from '#/engine/types';
 import type { Conversation, KeptMessage } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 import { readClearedThrough } from './checkpoints';
-import { isStorageFull, recordFailure } from './deviceBackoff';
+import { recordFailure } from './deviceBackoff';
 import { fetchedOf, setFetched } from './fetched';
 import { newestStored } from './goneHere';
-import { mediaKeeper, NotKeptError } from './mediaKeeper';
+import { keepAttachments } from './keepAttachments';
 import { fetchOwed } from './owedPages';
-import { isSamePull, nextPart, type PulledChat, pulledChat } from './pulledChat';
+import { isContinued, nextPart, type PulledChat, pulledChat, pulledThrough } from './pulledChat';
 import { acknowledge, isStoredPreferred, storeNext } from './pullHistory';
 import { isHeldUp } from './sealedBacklog';
 import { applyChanges, mayDeleteIn } from './storedChanges';
 
 const PAGE = 100;
-const LARGE_FILE = 4 * 1024 * 1024;
 const CHANGES_TRIES = 2;
 /** For this long after a pull, an own copy may still arrive in the store and become the preview. */
 const RECHECK_MS = 60_000;
@@ -73,12 +72,16 @@ async function previewFromStore({ engine, store, chat }: ChatSync, seq: number) 
   return newer !== undefined;
 }
 
-async function pull({ engine, run, store, chat }: ChatSync, fetched: number) {
+/** Pulls what came after `before`, or else after `fetched`. */
+async function pull({ engine, run, store, chat }: ChatSync, fetched: number, before?: PulledChat) {
   const { api } = engine.input;
-  const refetch = chat.refetch === true;
+  const refetch = chat.refetch === true && !before;
   const clearedThrough = refetch ? await readClearedThrough(store, chat.id) : 0;
-  const page = (before: number) => api.messages(chat.id, before, PAGE, run.signal);
-  const messages = await fetchOwed(page, { refetch, fetched, clearedThrough }, PAGE);
+  const from = before ? pulledThrough(before) : fetched;
+  // The server would also send again what is not acknowledged yet.
+  const size = before ? Math.min(PAGE, chat.lastSeq - from) : PAGE;
+  const page = (end: number) => api.messages(chat.id, end, size, run.signal);
+  const messages = await fetchOwed(page, { refetch, fetched: from, clearedThrough }, size);
   return run.pins.receive(store, chat, messages);
 }
 
@@ -116,17 +119,6 @@ async function storePart(sync: ChatSync, pulled: PulledChat, count: number) {
   sync.onStored();
 }
 
-function keeperOf({ engine, run, store, chat }: ChatSync) {
-  const keep = mediaKeeper(chat.id, store, (id) => {
-    if (isStorageFull(run, chat.id)) throw new NotKeptError('storage was full a moment ago');
-    return engine.input.api.mediaRaw(id, run.signal);
-  });
-  return (message: KeptMessage) => {
-    const isLarge = (message.media?.size ?? 0) > LARGE_FILE;
-    return isLarge ? run.largeFiles(() => keep(message)) : keep(message);
-  };
-}
-
 /** After a restart, only the store knows whether the chat's last message is a control message. */
 async function loadControlIds({ engine, store, chat }: ChatSync) {
   const { handledControlIds, devicePreviews } = engine.state;
@@ -160,6 +152,11 @@ async function syncChanges({ engine, run, store, chat }: ChatSync): Promise<bool
   return messages.length > 0;
 }
 
+/** What was pulled earlier may lack the chat's latest changes, unless they were applied to the store. */
+function dropUnstored({ run, chat }: ChatSync) {
+  if (run.pulled.get(chat.id)?.rows.length) run.pulled.delete(chat.id);
+}
+
 /**
  * Plain reactions date from before the chat was encrypted. They must be applied before the encrypted
  * ones among the new messages, which may take them back.
@@ -169,8 +166,7 @@ async function syncOlderChanges(sync: ChatSync): Promise<boolean> {
   const failures = run.deviceFailures.get(chat.id)?.count ?? 0;
   // If the changes can't be read, the new messages are still worth having.
   if (!chat.e2ee || !chat.changes || failures >= CHANGES_TRIES) return false;
-  // What was pulled earlier may lack these changes.
-  run.pulled.delete(chat.id);
+  dropUnstored(sync);
   return syncChanges(sync);
 }
 
@@ -183,8 +179,8 @@ async function attempt(sync: ChatSync, step: () => Promise<SyncOutcome>): Promis
   try {
     return await step();
   } catch (error) {
-    run.pulled.delete(chat.id);
-    if (!run.signal.aborted) recordFailure(engine, run, chat, error);
+    dropUnstored(sync);
+    if (!run.signal.aborted) recordFailure(run.deviceFailures, chat.id, error);
     // The server limits the account's requests, so the other chats must wait too.
     if (rateLimitMs(error) > 0) holdFor(run, error);
     // Part of the batch may have been stored.
@@ -206,7 +202,8 @@ export const pullKeptChat = (sync: ChatSync) =>
     const { engine, run, store, chat } = sync;
     if (!engine.state.fetchedSeq.has(chat.id)) await loadStoredState(sync);
     const fetched = await fetchedOf(engine, store, chat.id);
-    if (chat.lastSeq <= fetched && !chat.refetch) {
+    const known = run.pulled.get(chat.id);
+    if (chat.lastSeq <= fetched && !chat.refetch && !known) {
       return finish(
         sync,
         isPreviewRecheckDue(run, chat.id) && (await previewFromStore(sync, fetched)),
@@ -215,14 +212,16 @@ export const pullKeptChat = (sync: ChatSync) =>
     // Sealed messages stay on the server until the key manager is available.
     if (chat.e2ee && !engine.input.e2ee) return finish(sync, false);
     const hasChanges = await syncOlderChanges(sync);
-    const before = run.pulled.get(chat.id);
-    if (before && isSamePull(before, chat)) return 'pulled';
-    const rows = await pull(sync, fetched);
-    if (chat.refetch && rows.length === 0) {
+    const pulled = run.pulled.get(chat.id);
+    const before = pulled && isContinued(pulled, chat) ? pulled : undefined;
+    if (before && chat.lastSeq <= pulledThrough(before)) return 'pulled';
+    const rows = await pull(sync, fetched, before);
+    if (chat.refetch && rows.length === 0 && !before) {
       await run.owner.api.ack(chat.id, chat.lastSeq);
       return finish(sync, hasChanges);
     }
-    run.pulled.set(chat.id, { ...pulledChat(chat, rows), hasNews: hasChanges });
+    const next = pulledChat(chat, rows, before);
+    run.pulled.set(chat.id, { ...next, hasNews: next.hasNews || hasChanges });
     return 'pulled';
   });
 
@@ -253,16 +252,25 @@ export async function storeKeptChats(
   return [];
 }
 
-/** Keeps the attachments of a chat that is stored completely, and acknowledges its messages. */
+/**
+ * Acknowledges the messages of a chat that is stored completely. While attachments are missing, the
+ * chat stays in `run.pulled`, and a later pass acknowledges it.
+ */
 export const acknowledgeKeptChat = (sync: ChatSync) =>
   attempt(sync, async () => {
-    const { run, chat } = sync;
+    const { engine, run, store, chat } = sync;
     const pulled = run.pulled.get(chat.id)!;
-    await acknowledge(pulled, { ack: run.owner.api.ack, saveMedia: keeperOf(sync) });
+    const isMissing = pulled.attachments.length > 0;
+    if (!isMissing || run.mediaFailures.has(chat.id)) await acknowledge(pulled, run.owner.api.ack);
     await loadControlIds(sync);
-    advanceCheckpoint(sync, pulled.top);
-    run.pulled.delete(chat.id);
+    if (isMissing) keepAttachments(engine, run, store);
+    else {
+      advanceCheckpoint(sync, pulled.top);
+      run.pulled.delete(chat.id);
+    }
     run.previewRechecks.set(chat.id, waitFor(RECHECK_MS));
     const hasPreview = await previewFromStore(sync, chat.lastSeq);
-    return finish(sync, hasPreview || pulled.hasNews);
+    const { hasNews } = pulled;
+    pulled.hasNews = false;
+    return finish(sync, hasPreview || hasNews);
   });

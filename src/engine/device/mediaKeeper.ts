@@ -31,14 +31,19 @@ export function openWith(bytes: Uint8Array, payload: FilePayload): Uint8Array | 
   }
 }
 
-export function mediaKeeper(chatId: ChatId, store: LocalStore, fetchRaw: FetchRaw) {
+export function mediaKeeper(
+  chatId: ChatId,
+  store: LocalStore,
+  fetchRaw: FetchRaw,
+  signal?: AbortSignal,
+) {
   async function keep(message: KeptMessage, media: Omit<KeptMedia, 'seq' | 'createdAt'>) {
     const { id, seq, createdAt } = message;
     await withRows(chatId, async () => {
       if (seq <= (await readClearedThrough(store, chatId))) return;
       const now = await storedAt(store, chatId, id, seq);
       // The file of a message that was removed during the download would stay for good.
-      if (!now || now.deleted) return;
+      if (!now || now.deleted || signal?.aborted) return;
       await store.putMedia(chatId, { ...media, seq, createdAt });
     });
   }

@@ -53,10 +53,11 @@ function setUp() {
   const pull = async (rows: KeptMessage[], more = {}) => {
     const pulled = pulledChat(chat(), rows);
     await storeNext(pulled, rows.length, { store, opener, ...more });
-    await acknowledge(pulled, { ack, ...more });
+    await acknowledge(pulled, ack);
+    return pulled;
   };
   const seqs = async () => (await store.list('c1')).map(({ seq }) => seq);
-  return { store, acked, opened, opener, pull, seqs };
+  return { store, acked, ack, opened, opener, pull, seqs };
 }
 
 test('what was cleared or removed here is acknowledged, not stored', async () => {
@@ -130,13 +131,15 @@ test('a plain message that is pulled again keeps its encrypted reactions', async
   }
 });
 
-test('an attachment that can not be kept acknowledges only what came before it', async () => {
-  const { acked, pull } = setUp();
+test('while an attachment is missing, only what came before it is acknowledged, and only once', async () => {
+  const { acked, ack, pull } = setUp();
   const media = { id: 'f1', mime: 'image/png', name: 'a.png', size: 1 };
-  const saveMedia = () => Promise.reject(new Error('no room'));
-  const rows = [message(1), message(2), message(3, { media }), message(4)];
-  await expect(pull(rows, { saveMedia })).rejects.toThrow('no room');
+  const pulled = await pull([message(1), message(2), message(3, { media }), message(4)]);
+  await acknowledge(pulled, ack);
   expect(acked).toEqual([2]);
+  pulled.attachments.shift();
+  await acknowledge(pulled, ack);
+  expect(acked).toEqual([2, 4]);
 });
 
 test('a message that is removed or deleted while its file downloads leaves no file', async () => {
@@ -149,7 +152,8 @@ test('a message that is removed or deleted while its file downloads leaves no fi
     if (id === 'f2') await store.put('c1', [deletedCopy(rows[1]!)]);
     return new Uint8Array(1);
   });
-  await pull(rows, { saveMedia });
+  await pull(rows);
+  for (const row of rows) await saveMedia(row);
   expect((await store.mediaOf('c1')).map(({ mediaId }) => mediaId)).toEqual(['f3']);
 });
 

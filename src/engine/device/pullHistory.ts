@@ -196,26 +196,14 @@ export async function storeNext(
   return messages.at(-1);
 }
 
-interface AckOptions {
-  ack(chatId: ChatId, seq: number): Promise<unknown>;
-  saveMedia?(message: KeptMessage): Promise<void>;
-}
-
-/**
- * Saves the attachments of a stored chat and acknowledges its messages. The attachments are saved in
- * order, so that after a failure the earlier messages can be acknowledged.
- */
+/** Acknowledges the messages of a stored chat, but none from the first missing attachment on. */
 export async function acknowledge(
-  { chat, top, attachments }: PulledChat,
-  { ack, saveMedia }: AckOptions,
-) {
-  for (const { message, before } of attachments) {
-    try {
-      await saveMedia?.(message);
-    } catch (error) {
-      if (before) await ack(chat.id, before);
-      throw error;
-    }
-  }
-  if (top !== undefined) await ack(chat.id, top);
+  pulled: PulledChat,
+  ack: (chatId: ChatId, seq: number) => Promise<unknown>,
+): Promise<void> {
+  const [missing] = pulled.attachments;
+  const seq = missing ? missing.before : pulled.top;
+  if (seq === undefined || seq === pulled.acknowledged) return;
+  await ack(pulled.chat.id, seq);
+  pulled.acknowledged = seq;
 }

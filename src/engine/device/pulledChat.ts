@@ -1,7 +1,8 @@
 /**
  * Messages that were pulled from the server and are not acknowledged yet. They are opened and stored
  * in parts, and over several chats in the order of sending: a device uses one sequence of keys for
- * all its chats, and only a limited number of keys may be skipped.
+ * all its chats, and only a limited number of keys may be skipped. Once they are stored, they stay
+ * here until their attachments are stored as well.
  */
 import type { Conversation, KeptMessage } from '#/model/records';
 
@@ -21,23 +22,38 @@ export interface PulledChat {
   readonly rows: KeptMessage[];
   /** The newest pulled message. */
   readonly top?: number;
-  /** Of stored messages; not downloaded yet. */
+  /** Of stored messages, oldest first; not downloaded yet. */
   readonly attachments: Attachment[];
   /** The last message that was stored. */
   lastStored?: number;
+  /** The server knows that this device has everything up to here. */
+  acknowledged?: number;
   /** A message or a reaction was stored. */
   hasNews: boolean;
 }
 
-/** Whether a pull now would bring the same messages. */
-export const isSamePull = ({ chat }: PulledChat, now: Conversation): boolean =>
-  chat.lastSeq === now.lastSeq &&
-  chat.refetch === now.refetch &&
-  chat.clearedSeq === now.clearedSeq;
+/** Whether what was pulled before is still valid, so that only newer messages must be pulled. */
+export const isContinued = ({ chat }: PulledChat, now: Conversation): boolean =>
+  chat.refetch === now.refetch && chat.clearedSeq === now.clearedSeq;
 
-export function pulledChat(chat: Conversation, pulled: readonly KeptMessage[]): PulledChat {
+/** Up to here, all messages have been pulled. */
+export const pulledThrough = ({ chat, top = 0 }: PulledChat): number => Math.max(chat.lastSeq, top);
+
+/** Up to here, all messages are stored, though their attachments may be missing. */
+export const storedUpTo = (pulled: PulledChat): number =>
+  pulled.rows[0] ? pulled.rows[0].seq - 1 : pulledThrough(pulled);
+
+/** Adds newly pulled messages to those that were pulled `before`. */
+export function pulledChat(
+  chat: Conversation,
+  pulled: readonly KeptMessage[],
+  before?: PulledChat,
+): PulledChat {
   const rows = pulled.toSorted((a, b) => a.seq - b.seq);
-  return { chat, rows, top: rows.at(-1)?.seq, attachments: [], hasNews: false };
+  if (!before) return { chat, rows, top: rows.at(-1)?.seq, attachments: [], hasNews: false };
+  const added = rows.filter(({ seq }) => seq > pulledThrough(before));
+  const top = added.at(-1)?.seq ?? before.top;
+  return { ...before, chat, rows: [...before.rows, ...added], top };
 }
 
 /** How many messages of each chat are in the next part; empty when all are stored. */

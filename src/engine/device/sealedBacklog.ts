@@ -8,17 +8,22 @@ import type { Engine } from '#/engine/types';
 import type { Conversation } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 import { readFetched } from './checkpoints';
+import { storedUpTo } from './pulledChat';
 
 /** Far below the limit for skipped keys. */
 const MANY = 300;
 /** After this many failures in a row, the other chats no longer wait for a chat. */
 const FAILURES_MAX = 5;
 
-const missing = ({ lastSeq, refetch }: Conversation, fetched: number) =>
-  refetch ? lastSeq : Math.max(0, lastSeq - fetched);
+function missing({ pulled }: SyncRun, { id, lastSeq, refetch }: Conversation, fetched: number) {
+  const before = pulled.get(id);
+  const stored = before ? storedUpTo(before) : refetch ? 0 : fetched;
+  return Math.max(0, lastSeq - stored);
+}
 
 export async function isBacklogLong(
   { state }: Engine,
+  run: SyncRun,
   store: LocalStore,
   chats: readonly Conversation[],
 ): Promise<boolean> {
@@ -26,7 +31,7 @@ export async function isBacklogLong(
     chats.map(async (chat) => {
       // If the store can't be read, the chat's own sync reports it.
       const read = () => readFetched(store, chat.id).catch(() => 0);
-      return missing(chat, state.fetchedSeq.get(chat.id) ?? (await read()));
+      return missing(run, chat, state.fetchedSeq.get(chat.id) ?? (await read()));
     }),
   );
   return counts.reduce((sum, count) => sum + count, 0) > MANY;
@@ -35,10 +40,11 @@ export async function isBacklogLong(
 /** Chats that failed a moment ago have so many messages that opening others would drop their keys. */
 export function isHeldUp({ state }: Engine, run: SyncRun): boolean {
   let sum = 0;
-  for (const [id, { count, isStorageFull }] of run.deviceFailures) {
+  for (const [id, { count }] of run.deviceFailures) {
     const chat = state.knownChats.get(id);
-    const isAwaited = chat?.e2ee && !isStorageFull && count < FAILURES_MAX && !run.pulled.has(id);
-    if (isAwaited) sum += missing(chat, state.fetchedSeq.get(id) ?? 0);
+    const isPulled = run.pulled.get(id)?.rows.length;
+    if (chat?.e2ee && count < FAILURES_MAX && !isPulled)
+      sum += missing(run, chat, state.fetchedSeq.get(id) ?? 0);
   }
   return sum > MANY;
 }

@@ -4,7 +4,7 @@
  */
 
 import type { ChatId, UserId } from '#/base/ids';
-import { lacksOnlyMedia } from '#/engine/device/deviceBackoff';
+import { storedUpTo } from '#/engine/device/pulledChat';
 import { loadedMessages } from '#/engine/history/historyPaging';
 import type { DueRead } from '#/engine/queues.types';
 import { isDeviceKept } from '#/engine/sync/keptView';
@@ -40,8 +40,8 @@ async function shownSeq({ input, state }: Engine, chat: Conversation): Promise<n
 function isStuck({ input, state }: Engine, run: SyncRun, chat: Conversation): boolean {
   if (!input.local || !isDeviceKept(chat)) return false;
   const pulled = run.pulled.get(chat.id);
-  if (pulled) return pulled.rows.length > 0;
-  return (state.fetchedSeq.get(chat.id) ?? 0) < chat.lastSeq && !lacksOnlyMedia(run, chat);
+  const stored = pulled ? storedUpTo(pulled) : (state.fetchedSeq.get(chat.id) ?? 0);
+  return stored < chat.lastSeq;
 }
 
 export async function markOpenChat(engine: Engine, run: SyncRun, reloadFailed: boolean) {

@@ -64,11 +64,14 @@ export interface SyncRun {
 
   pruneGaps: Map<ChatId, Wait>;
   removedPreviewLoaded: Set<ChatId>;
-  /** Messages that only this run has until they are stored and acknowledged. */
+  /** Messages that are not stored or not acknowledged yet. */
   pulled: Map<ChatId, PulledChat>;
+  /** Attachments of these chats are being downloaded. */
+  keeping: Set<ChatId>;
   /** Several large attachments in memory at once could end the app. */
   readonly largeFiles: Serial;
   deviceFailures: Map<ChatId, DeviceFailure>;
+  mediaFailures: Map<ChatId, DeviceFailure>;
   previewRechecks: Map<ChatId, Wait>;
   notKeptShown: boolean;
 
@@ -96,10 +99,6 @@ export interface DeviceFailure {
   count: number;
   wait: Wait;
   isUnanswered: boolean;
-  /** An attachment could not be stored. */
-  isStorageFull: boolean;
-  /** The chat's last sequence number at the time of the failure. */
-  lastSeq: number;
 }
 
 type Fixed = 'owner' | 'signal' | 'retryHold' | 'loop' | 'readSender';
@@ -125,8 +124,10 @@ export function createRunState(engine: Engine, parts: Pick<SyncRun, Fixed>): Syn
     pruneGaps: new Map(),
     removedPreviewLoaded: new Set(),
     pulled: new Map(),
+    keeping: new Set(),
     largeFiles: createSerial(),
     deviceFailures: new Map(),
+    mediaFailures: new Map(),
     previewRechecks: new Map(),
     notKeptShown: false,
     readsToSend: new Map(),

@@ -5,7 +5,6 @@
  */
 import { runJobs } from '#/base/runJobs';
 import { isWaiting } from '#/base/wait';
-import { isBackingOff } from '#/engine/device/deviceBackoff';
 import {
   acknowledgeKeptChat,
   type ChatSync,
@@ -26,7 +25,7 @@ import { showOpenChat } from './readOpenChat';
 const CHATS_AT_ONCE = 4;
 
 const needsPull = ({ engine, run }: Pass, chat: Conversation) =>
-  isDeviceKept(chat) && !isUpToDate(engine, run, chat);
+  isDeviceKept(chat) && (run.pulled.has(chat.id) || !isUpToDate(engine, run, chat));
 
 const needsOpening = (pass: Pass, chat: Conversation) =>
   chat.e2ee === true && needsPull(pass, chat);
@@ -46,20 +45,19 @@ async function syncChat(pass: Pass, sync: ChatSync): Promise<SyncOutcome | undef
     });
   }
   const isPullDue = needsPull(pass, chat);
-  if (isPullDue && isBackingOff(run, chat)) return undefined;
+  if (isPullDue && isWaiting(run.deviceFailures.get(chat.id)?.wait)) return undefined;
   const outcome = isPullDue ? await pullKeptChat(sync) : undefined;
   if (outcome !== 'pulled' && outcome !== 'unanswered') await finishChat(pass, sync, outcome);
   return outcome;
 }
 
 function dueChats(pass: Pass): Set<Conversation> {
-  const { engine, run, list } = pass;
+  const { engine, run, list, known } = pass;
+  // The user has left these chats, or keeps them on the server now.
+  for (const id of run.pulled.keys()) if (!isDeviceKept(known.get(id))) run.pulled.delete(id);
   const due = list.filter(
     (chat) => needsClear(engine, chat) || needsPull(pass, chat) || isPruneDue(run, chat),
   );
-  // What was pulled of a chat that has been left or cleared since is not wanted any more.
-  const ids = new Set(due.map(({ id }) => id));
-  for (const id of run.pulled.keys()) if (!ids.has(id)) run.pulled.delete(id);
   return new Set(due);
 }
 
@@ -80,7 +78,7 @@ interface Work {
 async function findWork(pass: Pass, store: LocalStore): Promise<Work> {
   const due = dueChats(pass);
   const sealed = [...due].filter((chat) => needsOpening(pass, chat));
-  const isLong = await isBacklogLong(pass.engine, store, sealed);
+  const isLong = await isBacklogLong(pass.engine, pass.run, store, sealed);
   const begun = { pulling: new Set<Conversation>(), pulled: [], stored: [] };
   return { due, ...begun, isLong, isOpening: false, isHalted: false };
 }
