@@ -19,6 +19,7 @@ export interface Outdated {
 
   /** For the sync run: whether this is due. It is no longer due afterwards. */
   take(what: 'rows' | 'list' | 'missing'): boolean;
+  isListDue(): boolean;
 
   isHistoryDue(chat: Conversation): boolean;
   /** The history is up to date with some revision, or is being read. */
@@ -43,6 +44,7 @@ export function createOutdated(): Outdated {
     dayChanged: () => revs.clear(),
 
     take: (what) => due.delete(what),
+    isListDue: () => due.has('list'),
 
     isHistoryDue: ({ id, rev }) => (revs.get(id) ?? READING) < rev,
     hasHistory: (chatId) => revs.has(chatId),

@@ -3,6 +3,7 @@
  * uses one sequence of keys for all of them, and only a limited number of keys may be skipped. So
  * after a long absence no chat is opened before the others have been pulled as well.
  */
+import { isDeviceKept } from '#/engine/sync/keptView';
 import type { SyncRun } from '#/engine/sync/runState';
 import type { Engine } from '#/engine/types';
 import type { Conversation } from '#/model/records';
@@ -20,6 +21,14 @@ function missing({ pulled }: SyncRun, { id, lastSeq, refetch }: Conversation, fe
   const stored = before ? storedUpTo(before) : refetch ? 0 : fetched;
   return Math.max(0, lastSeq - stored);
 }
+
+/** The chat's newest messages are encrypted, and this device has yet to pull and open them. */
+export const awaitsOpening = ({ input, state }: Engine, run: SyncRun, chat: Conversation) =>
+  chat.e2ee === true &&
+  isDeviceKept(chat) &&
+  input.local !== undefined &&
+  input.e2ee !== undefined &&
+  missing(run, chat, state.fetchedSeq.get(chat.id) ?? 0) > 0;
 
 export async function isBacklogLong(
   { state }: Engine,

@@ -1,5 +1,6 @@
-/** The step of a pass that reports new messages of other people to the app. */
+/** Reports new messages of other people to the app, each once and not before its text can be shown. */
 import { unseenControl } from '#/crypto/controls';
+import { awaitsOpening } from '#/engine/device/sealedBacklog';
 import { isOwnMessage } from '#/model/messages/messageRow';
 import type { Conversation, KeptMessage } from '#/model/records';
 import type { Pass } from './passState';
@@ -19,11 +20,12 @@ function isIncoming(
 }
 
 export function announceIncoming(pass: Pass): void {
-  const { input, state, parts } = pass.engine;
-  for (const chat of pass.list) {
+  const { engine, run, list } = pass;
+  const { input, state, parts } = engine;
+  for (const chat of list) {
     const seen = state.seenLastSeq.get(chat.id);
-    if (seen !== undefined && chat.lastSeq <= seen) continue;
-    const conversation = shownChat(pass.engine, chat);
+    if (seen !== undefined && (chat.lastSeq <= seen || awaitsOpening(engine, run, chat))) continue;
+    const conversation = shownChat(engine, run, chat);
     const message = chat.last ?? conversation.last;
     const isNew = isIncoming(pass, chat, message);
     // The stored message that the chat shows may be newer than the list.

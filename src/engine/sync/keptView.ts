@@ -49,11 +49,14 @@ export function devicePreview(chat: Conversation, stored: KeptMessage | undefine
   return withLastShown(chat, isLeftOver ? markedOnlyHere(stored) : stored);
 }
 
-/** A last message that is still sealed sets the chat's position in the list, but shows no text. */
+/**
+ * A last message that is still sealed sets the chat's position in the list, but shows no text. It has no
+ * id here, because a row that shows it from the store must keep it.
+ */
 export function withoutSealed(chat: Conversation): Conversation {
   const last = chat.last;
-  const isSealed = last?.enc && !last.secure;
-  return isSealed ? { ...chat, last: { ...last, goneHere: true } } : chat;
+  const isSealed = last?.enc && !last.secure && !last.goneHere;
+  return isSealed ? { ...chat, last: { ...last, id: '', goneHere: true } } : chat;
 }
 
 async function keptChat(store: LocalStore, chat: Conversation): Promise<Conversation> {

@@ -51,13 +51,13 @@ const STEPS: readonly Step[] = [
   moveEncryptedToDevice,
   loadGoneLists,
   showFirstList,
+  sendWaitingTexts,
   syncStores,
   syncRemovedStores,
   expireRemovedPreviews,
   readOpenChat,
   markOpenChatRead,
   sendReadMarks,
-  sendWaitingTexts,
   flushReactions,
   reportUnopenedMessages,
   noteNewDay,
@@ -107,7 +107,7 @@ function sendReadMarks({ engine, run, list }: Pass) {
   sendReads(engine, run, list);
 }
 
-/** Not awaited: it can take many seconds. */
+/** Before chats catch up, and not awaited: both can take long. */
 function sendWaitingTexts({ engine, run }: Pass) {
   const { texts } = engine.parts;
   if (run.failures > 0) texts.retryLeft(true);

@@ -1,8 +1,9 @@
 /**
- * After a long absence a pass can take minutes, because it also downloads the attachments. Meanwhile
- * this shows the chats that are stored already, once a second. The end of the pass publishes all rows.
+ * After a long absence a pass can take minutes. Meanwhile this shows the chats whose news is there, at
+ * most once a second. The end of the pass publishes all rows.
  */
 import type { ChatId } from '#/base/ids';
+import { msLeft, NO_WAIT, waitFor } from '#/base/wait';
 import { markOpenChat } from '#/engine/reads/readMarks';
 import { withPendingReads } from '#/engine/reads/readQueue';
 import { mapKeeping } from '#/engine/rows';
@@ -10,6 +11,7 @@ import type { Engine } from '#/engine/types';
 import { toChat } from '#/model/chats/chatRow';
 import type { Conversation } from '#/model/records';
 import { createTicker } from '#/net/stream/syncLoop';
+import { isDeviceKept } from './keptView';
 import { withLastMessage, withNewestStored } from './mergeMessages';
 import type { SyncRun } from './runState';
 import { shownChat } from './showRows';
@@ -18,7 +20,7 @@ const SHOW_EVERY_MS = 1000;
 const OPEN_CHAT_MESSAGES = 100;
 
 export interface PullProgress {
-  /** New messages of this chat have been stored. */
+  /** New messages of this chat can be shown. */
   add(chat: Conversation): void;
   stop(): void;
 }
@@ -26,14 +28,16 @@ export interface PullProgress {
 export function createPullProgress(engine: Engine, run: SyncRun): PullProgress {
   const pulled = new Map<ChatId, Conversation>();
   const ticker = createTicker(() => void show());
+  let gap = NO_WAIT;
   let isStopped = false;
 
   /** Only adds messages, because the user may have changed the rest of a row since the pass began. */
   async function show() {
     const { activeId = '', local, meId = '' } = engine.input;
     const chats = [...pulled.values()];
-    const isOpenPulled = pulled.has(activeId);
+    const isOpenPulled = isDeviceKept(pulled.get(activeId));
     pulled.clear();
+    gap = waitFor(SHOW_EVERY_MS);
     // If the store fails, the open chat only gets its last message until the pass has ended.
     const read = isOpenPulled && local?.list(activeId, OPEN_CHAT_MESSAGES).catch(() => []);
     const opened = (await read) || [];
@@ -43,26 +47,30 @@ export function createPullProgress(engine: Engine, run: SyncRun): PullProgress {
     const isSeen = opened.length > 0 && engine.input.activeId === activeId;
     if (isSeen) void markOpenChat(engine, run, false);
     const shown = new Map(
-      withPendingReads(chats, reads.pending()).map((chat) => [chat.id, shownChat(engine, chat)]),
+      withPendingReads(chats, reads.pending()).map((chat) => [
+        chat.id,
+        shownChat(engine, run, chat),
+      ]),
     );
     // Before the first pass has ended, a chat that is opened is shown together with this list.
     run.restoredList = run.restoredList?.map((chat) => shown.get(chat.id) ?? chat);
-    engine.input.setChats((rows) =>
-      mapKeeping(rows, (row) => {
+    engine.input.setChats((rows) => {
+      const next = mapKeeping(rows, (row) => {
         const chat = shown.get(row.id);
         if (!chat) return row;
         const old = row.id === activeId ? withNewestStored(row, opened, meId, chat) : row;
         const { activity, listTime, unread } = toChat(chat, meId);
         const moved = activity > row.activity && { activity, listTime };
         return { ...withLastMessage(old, chat, meId), unread, ...moved };
-      }),
-    );
+      });
+      return engine.state.unanswered.layOver(next, rows);
+    });
   }
 
   return {
     add(chat) {
       pulled.set(chat.id, chat);
-      if (!ticker.pending) ticker.arm(SHOW_EVERY_MS);
+      if (!ticker.pending) ticker.arm(msLeft(gap));
     },
     stop() {
       isStopped = true;

@@ -1,21 +1,22 @@
 /** The step of a pass that shows its rows. */
 import { markGone } from '#/engine/device/goneHere';
+import { awaitsOpening } from '#/engine/device/sealedBacklog';
 import type { Engine } from '#/engine/types';
 import type { Conversation, KeptMessage } from '#/model/records';
-import { devicePreview, isHiddenControl, withLastShown } from './keptView';
+import { devicePreview, isHiddenControl, withLastShown, withoutSealed } from './keptView';
 import type { Pass } from './passState';
 import { publish } from './publish';
+import type { SyncRun } from './runState';
 
 export const isHidden = ({ state }: Engine, last: KeptMessage | undefined) =>
   last !== undefined && (isHiddenControl(last) || state.handledControlIds.has(last.id));
 
 /** The chat as its row shows it: with the newest message that this device can show. */
-export function shownChat(engine: Engine, chat: Conversation): Conversation {
+export function shownChat(engine: Engine, run: SyncRun, chat: Conversation): Conversation {
   const preview = engine.state.devicePreviews.get(chat.id);
   const marked = markGone(chat, engine.state);
-  return isHidden(engine, chat.last)
-    ? withLastShown(marked, preview)
-    : devicePreview(marked, preview);
+  if (isHidden(engine, chat.last)) return withLastShown(marked, preview);
+  return awaitsOpening(engine, run, chat) ? withoutSealed(marked) : devicePreview(marked, preview);
 }
 
 /** The list has not been shown, or only the saved one. */
@@ -24,6 +25,6 @@ export const isNewList = ({ run, list }: Pass) => list !== run.lastPublished || 
 export function showRows(pass: Pass): void {
   const { engine, run, list, history } = pass;
   if (!isNewList(pass) && !history && !pass.forced && !pass.removedChanged) return;
-  const shown = list.map((chat) => shownChat(engine, chat));
+  const shown = list.map((chat) => shownChat(engine, run, chat));
   publish(engine, run, shown, history);
 }

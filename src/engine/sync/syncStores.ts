@@ -1,10 +1,11 @@
 /**
  * The step of a pass that updates the store, a few chats at a time. After a long absence it takes
  * minutes, so the chat that the user has opened goes first, and encrypted chats are only opened when
- * all of them have been pulled.
+ * all of them have been pulled. Newer news doesn't wait for that: the pass then ends, and the next one
+ * goes on with the chats that are left.
  */
 import { runJobs } from '#/base/runJobs';
-import { isWaiting } from '#/base/wait';
+import { isWaiting, type Wait, waitFor } from '#/base/wait';
 import {
   acknowledgeKeptChat,
   type ChatSync,
@@ -14,15 +15,18 @@ import {
   storeKeptChats,
 } from '#/engine/device/deviceSync';
 import { applyClear, isPruneDue, needsClear, pruneIfDue } from '#/engine/device/expiry';
-import { isBacklogLong } from '#/engine/device/sealedBacklog';
+import { awaitsOpening, isBacklogLong } from '#/engine/device/sealedBacklog';
 import type { Conversation } from '#/model/records';
 import type { LocalStore } from '#/store/types';
+import { announceIncoming } from './announceIncoming';
 import { isDeviceKept } from './keptView';
 import type { Pass } from './passState';
 import { createPullProgress, type PullProgress } from './pullProgress';
 import { showOpenChat } from './readOpenChat';
 
 const CHATS_AT_ONCE = 4;
+/** Long enough to get further with each pass, however much news there is. */
+const UNINTERRUPTED_MS = 3000;
 
 const needsPull = ({ engine, run }: Pass, chat: Conversation) =>
   isDeviceKept(chat) && (run.pulled.has(chat.id) || !isUpToDate(engine, run, chat));
@@ -73,6 +77,7 @@ interface Work {
   isOpening: boolean;
   /** The server gave no answer in time, or asked for a pause. */
   isHalted: boolean;
+  readonly uninterrupted: Wait;
 }
 
 async function findWork(pass: Pass, store: LocalStore): Promise<Work> {
@@ -80,7 +85,8 @@ async function findWork(pass: Pass, store: LocalStore): Promise<Work> {
   const sealed = [...due].filter((chat) => needsOpening(pass, chat));
   const isLong = await isBacklogLong(pass.engine, pass.run, store, sealed);
   const begun = { pulling: new Set<Conversation>(), pulled: [], stored: [] };
-  return { due, ...begun, isLong, isOpening: false, isHalted: false };
+  const uninterrupted = waitFor(UNINTERRUPTED_MS);
+  return { due, ...begun, isLong, isOpening: false, isHalted: false, uninterrupted };
 }
 
 async function pullChat(pass: Pass, work: Work, sync: ChatSync) {
@@ -127,16 +133,34 @@ function takeDue({ engine, known }: Pass, { due }: Work): Conversation | undefin
   return chat;
 }
 
+/** The next pass has news to read, and is already planned. */
+const isInterrupted = ({ engine, run }: Pass, { uninterrupted }: Work) =>
+  !isWaiting(uninterrupted) && (run.changedIds.size > 0 || engine.state.outdated.isListDue());
+
+/** What the list brings for other chats doesn't wait until the encrypted ones have caught up. */
+function showNews(pass: Pass, progress: PullProgress) {
+  const { engine, run, list, previous } = pass;
+  const isSealed = (chat: Conversation) => awaitsOpening(engine, run, chat);
+  if (!list.some(isSealed)) return;
+  for (const chat of list) {
+    // The open chat shows its new messages together, once they are stored.
+    const isPulledFirst = chat.id === engine.input.activeId && needsPull(pass, chat);
+    if (chat !== previous.get(chat.id) && !isSealed(chat) && !isPulledFirst) progress.add(chat);
+  }
+  announceIncoming(pass);
+}
+
 async function syncChats(pass: Pass, store: LocalStore, progress: PullProgress): Promise<Work> {
   const { engine, run } = pass;
   const work = await findWork(pass, store);
+  showNews(pass, progress);
   await runJobs(CHATS_AT_ONCE, async () => {
     if (!work.isHalted) await showOpenChat(pass);
     if (run.signal.aborted) return undefined;
     const pulled = takePulled(pass, work);
     if (pulled.length > 0) return () => storeChats(pass, work, pulled);
     if (isWaiting(run.retryHold.wait)) work.isHalted = true;
-    if (work.isHalted) return undefined;
+    if (work.isHalted || isInterrupted(pass, work)) return undefined;
     const stored = isWaiting(run.ackWait) ? undefined : work.stored.shift();
     if (stored) return () => acknowledgeChat(pass, work, stored);
     const chat = takeDue(pass, work);
