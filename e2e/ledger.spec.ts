@@ -95,7 +95,19 @@ test('two members keep a cash book', async ({ server, openApp }) => {
   });
 
   await test.step('correct and void', async () => {
-    await openTab(ani, 'Transactions');
+    for (const page of [ani, budi]) {
+      await openTab(page, 'Transactions');
+      await press(page, /^Dinner, /);
+      await press(page, 'Edit');
+    }
+    await type(budi, 'Amount', '150000');
+    await press(budi, 'Save');
+    await expect(ani.getByText('-Rp 150,000')).toBeAttached();
+    await type(ani, 'Amount', '160000');
+    await press(ani, 'Save');
+    await expect(ani.getByRole('alert')).toContainText('changed or deleted in the meantime');
+    await checkScreen(ani, 'ledger-corrected-meanwhile');
+    await press(ani, 'Cancel');
     await press(ani, /^Pay, /);
     await press(ani, 'Edit');
     await type(ani, 'Amount', '5500000');
@@ -117,7 +129,7 @@ test('two members keep a cash book', async ({ server, openApp }) => {
     await checkScreen(ani, 'ledger-transactions');
     await openTab(budi, 'Overview');
     await seeFigure(budi, 'Bank, Bank: Rp 5,500,000');
-    await seeFigure(budi, 'Cash, Cash: -Rp 225,001');
+    await seeFigure(budi, 'Cash, Cash: -Rp 225,000');
   });
 
   await test.step('export', async () => {
@@ -133,7 +145,7 @@ test('two members keep a cash book', async ({ server, openApp }) => {
     expect(rows.map((row) => row.slice('YYYY-MM-DD,'.length)).sort()).toEqual([
       'ATM,transfer in,400000,IDR,Cash,,,,yes',
       'ATM,transfer out,400000,IDR,Bank,,,,yes',
-      'Dinner,Expense,150001,IDR,Cash,Food,,,no',
+      'Dinner,Expense,150000,IDR,Cash,Food,,,no',
       'Pay,Income,5500000,IDR,Bank,,,,no',
       'Settle up: Budi to Ani,Expense,75000,IDR,Cash,,,,no',
     ]);

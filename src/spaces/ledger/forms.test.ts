@@ -4,10 +4,12 @@ import {
   type BuiltOp,
   createAccount,
   createTransaction,
+  editTransaction,
   transferOps,
   voidTransaction,
 } from '#/spaces/core/ops/builders';
 import type { EntityFields } from '#/spaces/core/ops/entityFields';
+import { OUTDATED } from '#/spaces/core/sync/types';
 import { MAX_MINOR } from '#/spaces/core/values/money';
 import { stateOf } from '#test/spaceSeed';
 import { accountFormOf, buildAccountOps, withCurrency } from './accounts/accountForm';
@@ -253,6 +255,35 @@ describe('an edit', () => {
     expect(outcome(buildTxnOps({ ...form, split }, state, 'budi', txn))).toEqual([
       { paidBy: 'budi', ...shares },
     ]);
+  });
+
+  const outdated = { form: OUTDATED };
+  const paidByBudi: Partial<SplitForm> = {
+    mode: 'custom',
+    payer: 'budi',
+    people: ['citra'],
+    custom: { citra: '40' },
+  };
+
+  test.each<[string, EntityFields['txn'], EntityFields['txn'], Partial<TxnForm>, object]>([
+    ['the people, then the amount', shared(33, 33), shared(50), { amount: '200' }, outdated],
+    ['the amount, then the people', shares, { amount: 200 }, custom('40'), outdated],
+    ['the amount, then the payer', shares, { amount: 30 }, split(paidByBudi), outdated],
+    ['the payer, then the amount', shares, { paidBy: 'budi' }, { amount: '200' }, outdated],
+    ['a new split, then the amount', {}, shares, { amount: '30' }, outdated],
+    ['a removed split, then the amount', shares, { splitWith: null }, { amount: '200' }, outdated],
+    ['the amount, then a new split', {}, { amount: 30 }, custom('40'), outdated],
+    ['a new split, then expense to income', {}, shares, { direction: 'in' }, outdated],
+    ['expense to income, then a new split', {}, { direction: 'in' }, custom('40'), outdated],
+    ['the amount, then the note', shares, { amount: 200 }, { note: 'A' }, [{ note: 'A' }]],
+    ['the note, then the amount', shares, { note: 'A' }, { amount: '200' }, [{ amount: 200 }]],
+    ['an amount that nobody shares', {}, { amount: 200 }, { amount: '300' }, [{ amount: 300 }]],
+  ])('of what somebody else has changed meanwhile: %s', (_, stored, theirs, values, expected) => {
+    const created = entry(stored);
+    const opened = bookWith(created).txns.get(created.id)!;
+    const now = bookWith(created, editTransaction(created.id, theirs));
+    const form = { ...formOf(opened, 'budi', 'en'), ...values };
+    expect(outcome(buildTxnOps(form, now, 'budi', opened))).toEqual(expected);
   });
 
   test('is refused once somebody has voided the transaction', () => {

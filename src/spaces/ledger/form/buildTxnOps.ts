@@ -9,6 +9,7 @@ import {
 } from '#/spaces/core/ops/builders';
 import { checkFields, type EntityFields } from '#/spaces/core/ops/entityFields';
 import type { FieldErrors } from '#/spaces/core/ops/opFormat';
+import { OUTDATED } from '#/spaces/core/sync/types';
 import type { Direction, LedgerAccount, LedgerState, Transaction } from '#/spaces/core/types';
 import { isYmd } from '#/spaces/core/values/dates';
 import { MAX_MINOR } from '#/spaces/core/values/money';
@@ -24,6 +25,8 @@ interface Saving {
   state: LedgerState;
   meId: UserId;
   editing?: Transaction;
+  /** The edited transaction as it is now. */
+  current?: Transaction;
   account?: LedgerAccount;
   errors: FieldErrors;
 }
@@ -76,9 +79,22 @@ function splitFields({ form, meId, editing, account, errors }: Saving, amount: n
   return { splitWith: result.shares, paidBy: isImplied ? null : split.payer };
 }
 
+const json = (value: unknown) => JSON.stringify(value ?? null);
+
+/** What decides who owes what. If two members each change a part of it, the parts don't fit. */
+const DEBT_FIELDS = ['amount', 'direction', 'splitWith', 'paidBy'] as const;
+
+/** Whether both this form and somebody else have changed the debts of a bill since it was opened. */
+function isOutdated(fields: TxnFields, { editing, current }: Saving) {
+  if (!editing || !current) return false;
+  const hasNewDebts = (next: TxnFields) =>
+    DEBT_FIELDS.some((name) => json(next[name]) !== json(editing[name]));
+  const isSplit = [editing, current, fields].some(({ splitWith }) => splitWith);
+  return isSplit && hasNewDebts(current) && hasNewDebts({ ...editing, ...fields });
+}
+
 /** Only what differs is sent, so that another member's edit of other fields survives. */
 function opsFor(fields: TxnFields, editing?: Transaction): BuiltOp[] {
-  const json = (value: unknown) => JSON.stringify(value ?? null);
   const changed = Object.entries(fields).filter(
     ([name, value]) => json(value) !== json(editing?.[name as keyof TxnFields]),
   );
@@ -101,6 +117,7 @@ function buildEntry(saving: Saving, direction: Direction, amount: number): FormR
     ...splitFields(saving, amount),
   };
   const errors = { ...checkFields('txn', fields, !editing), ...saving.errors };
+  if (isOutdated(fields, saving)) errors.form = OUTDATED;
   return buildIfValid(errors, () => opsFor(fields, editing));
 }
 
@@ -116,7 +133,7 @@ export function buildTxnOps(
 
   const errors: FieldErrors = {};
   const account = state.accounts.get(form.accountId);
-  const saving: Saving = { form, state, meId, editing, account, errors };
+  const saving: Saving = { form, state, meId, editing, current, account, errors };
   const amount = account ? takeAmount(saving, 'amount', account.currency) : 0;
   if (!account) errors.accountId = 'required';
   else if (editing && editing.currency !== account.currency) errors.accountId = 'other_currency';
