@@ -5,7 +5,7 @@ import { maybeSnapshot } from './compacting';
 import { createLogPages, PAGE_SIZE } from './logPages';
 import { isStopped, type Replica, type Run, unsentOf } from './replica';
 import { afterRestore } from './restoring';
-import { sendUnsent } from './sending';
+import { flush } from './sending';
 import { publish, save } from './settling';
 
 /** Only the first reading shows its progress: until then the screen has nothing else to show. */
@@ -50,6 +50,17 @@ async function readPages(replica: Replica, run: Run): Promise<boolean> {
   return false;
 }
 
+/**
+ * Waits until all is sent or a refresh is requested, which may announce another member's change.
+ * The sending then goes on while the log is read.
+ */
+async function sendUntilRefresh(replica: Replica, run: Run): Promise<void> {
+  const requested = new Promise<void>((resolve) => {
+    run.onReadAgain = resolve;
+  });
+  await Promise.race([flush(replica, run), requested]);
+}
+
 /** Returns whether the log was read to its end and the run is still going. */
 async function syncOnce(replica: Replica, run: Run): Promise<boolean> {
   run.readAgain = false;
@@ -63,17 +74,19 @@ async function syncOnce(replica: Replica, run: Run): Promise<boolean> {
     void save(replica, run);
   }
   publish(replica);
-  if (replica.options.autoRetry && !run.readAgain) await sendUnsent(replica, run);
+  if (replica.options.autoRetry && !run.readAgain) await sendUntilRefresh(replica, run);
   return !isStopped(run);
 }
 
 async function sync(replica: Replica, run: Run): Promise<void> {
   try {
-    // A request that comes during the flush counts too: it may announce another member's change.
     do {
       if (!(await syncOnce(replica, run))) return;
     } while (run.readAgain);
-    if (unsentOf(replica).length === 0) replica.pacing.succeeded();
+    if (unsentOf(replica).length === 0) {
+      replica.pacing.succeeded();
+      replica.pacing.cancelRetry();
+    }
     void maybeSnapshot(replica, run);
   } catch (error) {
     if (isStopped(run)) return;
@@ -90,7 +103,10 @@ export async function refresh(replica: Replica, run: Run): Promise<void> {
   if (isStopped(run)) return;
   // The cache is shown even while the server must not be asked.
   if (!run.isRestored) return afterRestore(replica, run, () => refresh(replica, run));
-  if (run.refreshing) run.readAgain = true;
+  if (run.refreshing) {
+    run.readAgain = true;
+    run.onReadAgain?.();
+  }
   run.refreshing ??= Promise.resolve().then(() => sync(replica, run));
   await run.refreshing;
   await save(replica, run);

@@ -39,6 +39,7 @@ export interface Run {
   saving?: Promise<void>;
   /** A refresh was requested while one was under way. */
   readAgain: boolean;
+  onReadAgain?: () => void;
 }
 
 export const isStopped = (run: Run) => run.link.signal.aborted;

@@ -17,6 +17,7 @@ export interface RetryPacing {
   mustWait(): boolean;
   /** Backs off when the error can pass by itself, or when forced. */
   failed(error: unknown, isForced?: boolean): void;
+  /** Ends the back-off. A planned retry stays, because it may be for another request that failed. */
   succeeded(): void;
   /** Ends this space's back-off early. A wait that the server asked for still holds. */
   skipBackoff(): void;
@@ -48,7 +49,6 @@ export function createRetryPacing(account: object, retry?: () => void): RetryPac
     succeeded() {
       failures = 0;
       pause = NO_WAIT;
-      timer?.cancel();
     },
     skipBackoff() {
       pause = NO_WAIT;

@@ -252,6 +252,50 @@ test('a change that is announced while a refresh is sending is still read', asyn
   expect(space.getSnapshot().confirmed.notes.size).toBe(2);
 });
 
+test.each([
+  ['every answer arrives', undefined],
+  ['a read fails', 'read'],
+  ["a post's answer is lost", 'post'],
+])("others' changes show while one's own are being sent, and %s", async (_, lost) => {
+  const { open, options, write, log } = setUp();
+  const { signal, spaceEntries, sendEntry } = options.transport;
+  let nextLost: string | undefined;
+  /** The server does its work at once, but the answer takes two seconds. */
+  async function slowly<R>(kind: string, work: Promise<R>): Promise<R> {
+    const isLost = kind === nextLost;
+    if (isLost) nextLost = undefined;
+    const answer = await work;
+    await sleep(2000);
+    if (isLost) throw new NetworkError();
+    return answer;
+  }
+  const transport: SpaceSession = {
+    signal,
+    spaceEntries: (...query) => slowly('read', spaceEntries(...query)),
+    sendEntry: (...entry) => slowly('post', sendEntry(...entry)),
+  };
+  const space = open({ transport, autoRetry: true });
+  const notes = (by: string) =>
+    [...space.getSnapshot().state.notes.values()].filter(({ createdBy }) => createdBy === by);
+
+  for (let n = 0; n < 20; n++) void space.send(updateNote(`mine-note-${n}`, {}).op);
+  const shown = new Set([notes('ani').length]);
+  space.subscribe(() => shown.add(notes('ani').length));
+  // So that a read ends in the middle of a post.
+  await vi.advanceTimersByTimeAsync(1000);
+  for (let n = 1; n <= 4; n++) {
+    if (n === 4) nextLost = lost;
+    write(updateNote(`theirs-note-${n}`, {}));
+    void space.refresh();
+    await vi.advanceTimersByTimeAsync(6000);
+    expect(notes('budi')).toHaveLength(n);
+  }
+  expect(space.statuses()).not.toEqual([]);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect([...shown]).toEqual([20]);
+  expect([space.statuses(), await options.outbox.list(), log.length]).toEqual([[], [], 24]);
+});
+
 test('a reading that brings nothing new leaves the view as it is, over an unsent entry too', async () => {
   const { open, upcoming } = setUp(1);
   const space = open();
