@@ -73,14 +73,20 @@ export function watchAbsence(options: AbsenceOptions) {
   /** The window stays small for a while after its call has ended. It then shows the app itself. */
   const isFloating = () => !!floatingWindow?.isPipEnabled() && floatingWindow.isInPip();
 
+  /** The user is away for another reason, so they get none of the time that a question may take. */
+  function endQuestionTime() {
+    departure = departure && { ...departure, isForQuestion: false };
+  }
+
   /** The app counts as left unless a floating window shows a call, or may still appear. */
   function leave(startedAt = performance.now()) {
-    const mayStart = performance.now() - startedAt < FLOATING_STARTS_MS;
-    if (floatingWindow?.isPipEnabled() && (mayStart || floatingWindow.isInPip())) {
-      return planLook(() => leave(startedAt));
-    }
+    // Android has reported the return, but not yet that the window fills the screen.
+    if (lookAgain === onActive) return;
+    const mayStart =
+      floatingWindow?.isPipEnabled() && performance.now() - startedAt < FLOATING_STARTS_MS;
+    if (isFloating() || !mayStart) endQuestionTime();
+    if (isFloating() || mayStart) return planLook(() => leave(startedAt));
     planLook(undefined);
-    departure = departure && { ...departure, isForQuestion: false };
     setAway(true);
     if (seconds() === 0) lock();
   }
@@ -101,7 +107,7 @@ export function watchAbsence(options: AbsenceOptions) {
 
   /** Android drops a prompt without an answer if the app is left just then. */
   function onPromptLost() {
-    departure = departure && { ...departure, isForQuestion: false };
+    endQuestionTime();
     failPrompt?.();
   }
 
@@ -115,7 +121,9 @@ export function watchAbsence(options: AbsenceOptions) {
     await new Promise<void>((resolve) => {
       afterReturn = resolve;
     });
-    return msSince(passedAt) < ANSWER_MS;
+    if (msSince(passedAt) < ANSWER_MS) return true;
+    endQuestionTime();
+    return false;
   }
 
   /** No event reports that a floating window fills the screen again, so it is polled until then. */

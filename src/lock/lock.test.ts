@@ -339,10 +339,13 @@ test('the PIN ends a lost prompt', async () => {
 });
 
 test.each([
-  [999, true],
-  [1000, false],
-])('a prompt that passes %i ms before the return', async (ms, isPassed) => {
-  const { lock, notify } = await started('60');
+  // time-out, time until the return, passed, locked afterwards
+  ['0', 999, true, false],
+  ['0', 1000, false, true],
+  ['60', 1000, false, false],
+])('time-out %s: a prompt that passes %i ms before the return', async (setting, ms, ...outcome) => {
+  const { lock, notify } = await started(setting);
+  lock.open();
   // The finger may have touched the sensor while the user was leaving.
   const asked = lock.prompt(async () => {
     notify('background');
@@ -350,7 +353,37 @@ test.each([
   });
   await vi.advanceTimersByTimeAsync(ms);
   notify('active');
-  expect(await asked).toBe(isPassed);
+  expect([await asked, lock.isLocked()]).toEqual(outcome);
+});
+
+test.each(['duringQuestion', 'prompt'] as const)(
+  '%s: an answer while the window is still reported as floating is no departure',
+  async (ask) => {
+    const { lock, floating, notify } = await started('60');
+    Object.assign(floating, { isAllowed: true, isOn: true });
+    lock.open();
+    notify('background');
+    await vi.advanceTimersByTimeAsync(5000);
+    notify('active');
+    await lock[ask](async () => false);
+    floating.isOn = false;
+    await vi.advanceTimersByTimeAsync(5000);
+    expect(lock.isHidden()).toBe(false);
+  },
+);
+
+test('a prompt that ends in a floating window gives no extra time', async () => {
+  const { lock, floating, notify } = await started('0');
+  lock.open();
+  await lock.prompt(async () => {
+    notify('background');
+    Object.assign(floating, { isAllowed: true, isOn: true });
+    return false;
+  });
+  await vi.advanceTimersByTimeAsync(5000);
+  floating.isOn = false;
+  notify('active');
+  expect(lock.isLocked()).toBe(true);
 });
 
 test('a setting that cannot be read keeps the app locked until somebody opens it', async () => {
