@@ -61,6 +61,13 @@ test('the file contains no plain text of messages, media or metadata', async () 
   expect(await (await start()).store.list('c1')).toEqual([row(1)]);
 });
 
+test('opening an existing file writes nothing, so that a full phone can open it', async () => {
+  await (await start()).store.put('c1', [row(1)]);
+  const raw = await rawBytes();
+  expect(await (await start()).store.list('c1')).toEqual([row(1)]);
+  expect((await rawBytes()) === raw).toBe(true);
+});
+
 /** Simulates a crash at the nth write to the secure store or opening of the file. */
 function endAt(step: number) {
   let left = step;

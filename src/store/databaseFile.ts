@@ -50,9 +50,12 @@ function keyStatement(key: string): string {
   return `PRAGMA key = "x'${key}'"`;
 }
 
-async function unlock(db: Db, key: string) {
+async function unlock(db: Db, key: string, isNew: boolean) {
   try {
     await db.exec(keyStatement(key));
+    // Makes the file shrink when something is deleted. SQLite accepts this only before the first
+    // table. In an existing file it would be a write, and a full phone could not open its store.
+    if (isNew) await db.exec('PRAGMA auto_vacuum = FULL');
     for (const statement of SETTINGS) await db.exec(statement);
   } catch {
     throw cannotOpen();
@@ -78,7 +81,7 @@ function createDatabaseFile(fileName: string, keyName: string): DatabaseFile {
     const key = stored || (await stagedKey());
     const db = await sql.open(fileName);
     try {
-      await unlock(db, key);
+      await unlock(db, key, !stored);
       if (!stored) await secureStore.set(keyName, key);
     } catch (error) {
       // The original error is the one to report.

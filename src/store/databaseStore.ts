@@ -12,6 +12,8 @@ import { isSealedRow, parseRow } from './storedRow';
 import type { DatabaseStore, MetaChanges, RowSelector, SealedHit, StoredRow } from './types';
 
 const META = 'meta:';
+/** Deleting takes up to twice as much free space, for SQLite's journal. */
+const DELETED_AT_ONCE_BYTES = 2 * 1024 * 1024;
 
 const setEntry = (name: string, value: string | null): SqlStep =>
   value === null
@@ -30,9 +32,14 @@ const putRow = (chatId: ChatId, row: StoredRow): SqlStep => ({
   values: [chatId, row.seq, row.id, Date.parse(row.createdAt), JSON.stringify(row)],
 });
 
+interface Condition {
+  where: string;
+  values: Bind[];
+}
+
 /** The conditions that choose a chat's rows, for messages and for their media. */
 function selected(chatId: ChatId, { id, before }: RowSelector) {
-  const chosen = (condition: string, ...values: Bind[]) => ({
+  const chosen = (condition: string, ...values: Bind[]): Condition => ({
     where: `chat_id = ?${condition}`,
     values: [chatId, ...values],
   });
@@ -45,11 +52,22 @@ function selected(chatId: ChatId, { id, before }: RowSelector) {
   return { messages: rows, media: rows };
 }
 
+const deleteMedia = ({ where, values }: Condition): SqlStep => ({
+  sql: `DELETE FROM media WHERE ${where}`,
+  values,
+});
+
+const scrambleMedia = ({ where, values }: Condition): SqlStep => ({
+  // SQLite's `randomblob(0)` returns one byte, not none.
+  sql: `UPDATE media SET data = randomblob(length(data)) WHERE length(data) > 0 AND ${where}`,
+  values,
+});
+
 /** Media are deleted first, because the query that selects them needs the message rows. */
 function deleteSteps(chatId: ChatId, selector: RowSelector): SqlStep[] {
   const { messages, media } = selected(chatId, selector);
   return [
-    { sql: `DELETE FROM media WHERE ${media.where}`, values: media.values },
+    deleteMedia(media),
     { sql: `DELETE FROM messages WHERE ${messages.where}`, values: messages.values },
   ];
 }
@@ -59,18 +77,28 @@ function scrambleSteps(chatId: ChatId, selector: RowSelector): SqlStep[] {
   // Bytes, not characters: a shorter text would leave the end of the old one in the page.
   const length = 'length(CAST(json AS BLOB))';
   return [
-    {
-      // SQLite's `randomblob(0)` returns one byte, not none.
-      sql: `UPDATE media SET data = randomblob(length(data))
-        WHERE length(data) > 0 AND ${media.where}`,
-      values: media.values,
-    },
+    scrambleMedia(media),
     {
       sql: `UPDATE messages SET json = substr(hex(randomblob(${length} / 2 + 1)), 1, ${length})
         WHERE ${messages.where}`,
       values: messages.values,
     },
   ];
+}
+
+/** The ids to delete in each transaction. A large attachment gets one of its own. */
+function inSmallGroups(media: readonly { id: string; bytes: number }[]): string[][] {
+  const groups: string[][] = [];
+  let room = -1;
+  for (const { id, bytes } of media) {
+    if (bytes > room) {
+      groups.push([]);
+      room = DELETED_AT_ONCE_BYTES;
+    }
+    groups.at(-1)!.push(id);
+    room -= bytes;
+  }
+  return groups;
 }
 
 /** Has the same length as the overwritten text, which would otherwise remain in part. */
@@ -145,6 +173,22 @@ export function databaseStore(userId: UserId, scope: string): DatabaseStore {
         await db.run(media!.sql, media!.values);
         return (await db.run(messages!.sql, messages!.values)).changes;
       }),
+    async removeMedia(chatId, selector, overwrite) {
+      const { where, values } = selected(chatId, selector).media;
+      // The smallest first, because deleting a large one may need the space that they free.
+      const media = await all<{ id: string; bytes: number }>(
+        `SELECT media_id AS id, length(data) AS bytes FROM media WHERE ${where} ORDER BY bytes`,
+        ...values,
+      );
+      for (const ids of inSmallGroups(media)) {
+        const chosen = ids.map((id) => ({
+          where: 'media_id = ? AND chat_id = ?',
+          values: [id, chatId],
+        }));
+        if (overwrite) await atomic(chosen.map(scrambleMedia));
+        await atomic(chosen.map(deleteMedia));
+      }
+    },
     search: async (query, limit) => searchRows(await file.db(), query, limit),
 
     async usage() {

@@ -42,7 +42,10 @@ export function erasableStore(
   /** Deletes after overwriting, where the user chose so. */
   const erasing = <T>(chatId: ChatId, selector: RowSelector, remove: () => Promise<T>) =>
     inChat(chatId, async () => {
-      if ((await loadOptions()).overwrite) await store.scramble(chatId, selector);
+      const { overwrite } = await loadOptions();
+      // A single message is deleted together with its media, in one transaction.
+      if (selector.id === undefined) await store.removeMedia(chatId, selector, overwrite);
+      if (overwrite) await store.scramble(chatId, selector);
       return remove();
     });
 
@@ -85,7 +88,9 @@ export function erasableStore(
 
     clear: (chatId, meta) =>
       inChat(chatId, async () => {
-        if ((await loadOptions()).overwrite) {
+        const { overwrite } = await loadOptions();
+        await store.removeMedia(chatId, {}, overwrite);
+        if (overwrite) {
           await store.scramble(chatId, {}, meta);
           await store.clear(chatId);
         } else {

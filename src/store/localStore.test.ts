@@ -1,8 +1,11 @@
-import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { SQLITE_FULL } from '@journeyapps/wa-sqlite';
+import { MemoryVFS } from '@journeyapps/wa-sqlite/src/examples/MemoryVFS.js';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { encodeFilePayload } from '#/crypto/filePayload';
 import type { KeptMessage } from '#/model/records';
 import { chatKeyring } from './chatKeyring';
 import { openMedia, openMsg } from './chatSeal';
+import { databaseFile } from './databaseFile';
 import { databaseStore } from './databaseStore';
 import { erasableStore } from './erasableStore';
 import { setEraseOptions } from './eraseOptions';
@@ -319,7 +322,6 @@ test('overwriting keeps the length in bytes and leaves nothing of the text', asy
   await store.put('c1', [row(1, { body: 'é😀'.repeat(50) }), row(2)]);
   await store.putMedia('c1', media('f1', 1));
   await store.putMedia('c1', media('empty', 1, new Uint8Array()));
-  const { databaseFile } = await import('./databaseFile');
   const db = await databaseFile('u1', '').db();
   const json = async () =>
     db.all<{ json: string; bytes: number }>(
@@ -340,4 +342,68 @@ test('overwriting keeps the length in bytes and leaves nothing of the text', asy
   const [placeholder] = await json();
   expect(placeholder!.bytes).toBe(before!.bytes);
   expect(JSON.parse(placeholder!.json)).toMatchObject({ id: 'm1', body: '', deleted: true });
+});
+
+/** The package's types describe an older form of its file systems. */
+interface MemoryFiles {
+  mapNameToFile: Map<string, { size: number }>;
+  mapIdToFile: Map<number, { size: number }>;
+  jWrite(fileId: number, data: Uint8Array, offset: number): number;
+}
+
+/** Writes fail once all files together, SQLite's journal included, have grown by this much. */
+function leaveFree(bytes: number) {
+  const files = MemoryVFS.prototype as unknown as MemoryFiles;
+  const { jWrite } = files;
+  let capacity: number | undefined;
+  vi.spyOn(files, 'jWrite').mockImplementation(function (this: MemoryFiles, id, data, offset) {
+    const used = [...this.mapNameToFile.values()].reduce((sum, { size }) => sum + size, 0);
+    capacity ??= used + bytes;
+    const growth = Math.max(0, offset + data.length - this.mapIdToFile.get(id)!.size);
+    return used + growth > capacity ? SQLITE_FULL : jWrite.call(this, id, data, offset);
+  });
+}
+
+describe.each([true, false])('on a full phone, overwriting: %s', (overwrite) => {
+  beforeEach(async () => {
+    await setEraseOptions({ keys: false, overwrite });
+    // The phone has its journal on disk, the browser in memory.
+    await (await databaseFile('u1', '').db()).exec('PRAGMA journal_mode = truncate');
+  });
+  afterEach(async () => {
+    vi.restoreAllMocks();
+    await setEraseOptions({ keys: false, overwrite: false });
+  });
+
+  async function putFiles(sizes: number[]) {
+    for (const [index, size] of sizes.entries()) {
+      await store.put('c1', [row(index + 1)]);
+      await store.putMedia('c1', media(`f${index + 1}`, index + 1, new Uint8Array(size)));
+    }
+  }
+
+  test.each([
+    ['clearing', () => store.clear('c1')],
+    ['expiry', () => store.pruneBefore('c1', at(9))],
+  ])('%s deletes more than there is room for, and makes the file smaller', async (_, remove) => {
+    await putFiles(Array(8).fill(1_000_000));
+    leaveFree(5_000_000);
+    await remove();
+    expect(await store.usage()).toEqual({ messages: 0, attachments: 0, attachmentBytes: 0 });
+    const db = await databaseFile('u1', '').db();
+    const [size] = await db.all<{ page_count: number }>('PRAGMA page_count');
+    expect(size!.page_count).toBeLessThan(20);
+  });
+
+  test('a chat with a file that is too large keeps its messages, and can be cleared later', async () => {
+    await putFiles([5_000_000, 1_000_000]);
+    leaveFree(3_000_000);
+    await expect(store.clear('c1', { cleared: '2' })).rejects.toThrow('full');
+    expect(await store.list('c1')).toEqual([row(1), row(2)]);
+    expect(await store.getMeta('cleared')).toBeNull();
+    expect([await store.hasMedia('f1'), await store.hasMedia('f2')]).toEqual([true, false]);
+    vi.restoreAllMocks();
+    await store.clear('c1', { cleared: '2' });
+    expect(await store.chatIds()).toEqual([]);
+  });
 });

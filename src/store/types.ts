@@ -100,6 +100,12 @@ export interface DatabaseStore extends StoreOperations {
   /** Scrambles the message with the row's id, but leaves the row readable among the random data. */
   scrambleAround(chatId: ChatId, row: StoredRow): Promise<void>;
   list(chatId: ChatId, limit?: number, beforeSeq?: number): Promise<StoredRow[]>;
+  /**
+   * Deletes media a few at a time. One transaction needs free space for all that it deletes, so a
+   * full phone could not be freed. This comes before deleting the messages: if it is interrupted,
+   * they still show, and can be deleted again.
+   */
+  removeMedia(chatId: ChatId, selector: RowSelector, overwrite: boolean): Promise<void>;
   /** The same transaction first deletes the messages in `removed` with their media. */
   put(
     chatId: ChatId,
