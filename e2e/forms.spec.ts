@@ -55,7 +55,7 @@ test('a form is built, answered by a viewer and through its link, and exported',
   const [ani, budi] = await server.seed(ANI, BUDI);
   const members = { [budi.id]: 'viewer' } as const;
   await seedSpace(await server.clientOf(ANI), { type: 'form', title: 'Club', members });
-  const maker = await openApp(ani, { viewport: PHONE });
+  const maker = await openApp(ani, { viewport: PHONE, hasClock: true });
   await openSpace(maker, 'Club');
   await buildPicnicForm(maker);
   await expect(text(maker, 'Shown only if "Coming?" is "Yes"')).toBeVisible();
@@ -94,10 +94,12 @@ test('a form is built, answered by a viewer and through its link, and exported',
   await radio(visitor, 'No').click();
   await press(visitor, 'Send answers');
   await expect(text(visitor, /^Thank you/)).toBeVisible();
+  await maker.clock.fastForward('00:30');
+  await expect(text(maker, 'Answers through the link (1)')).toBeVisible();
   const responses = `/v1/public-forms/${link.split('/').at(-1)}/responses`;
   await visitor.request.post(responses, { data: { answers: { q1: '=1+1', q3: 1e8 } } });
 
-  // The maker's screen loaded the link before these two answers came.
+  // The maker's screen read the link before this answer came.
   pageErrors.allow(/status of (500|404)/);
   await server.fault({ method: 'GET', path: responses, status: 500 });
   await expectBriefly(maker, 'The export did not work. Try again.', () =>

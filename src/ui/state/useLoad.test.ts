@@ -31,3 +31,23 @@ test('a value that was set survives an older request and a failed reload', async
   await failing;
   expect(load.state.get()).toMatchObject({ value: 'saved', loading: false, failed: true });
 });
+
+test.each([
+  ['its value', 'newer', undefined],
+  ['the old value, if it fails', 'old', undefined],
+  ['what was set meanwhile', 'set', 'set'],
+  ['what was reloaded meanwhile', 'reloaded', 'reload'],
+])('a refresh in the background leaves %s', async (_, expected, meanwhile) => {
+  const { load, requests } = setUp();
+  load.set('old');
+  const answer = deferred<string>();
+  const refreshing = load.refreshQuietly(() => answer.promise);
+  if (meanwhile === 'set') load.set('set');
+  const reloading = meanwhile === 'reload' && load.reload();
+  if (expected === 'old') answer.reject(new Error('offline'));
+  else answer.resolve('newer');
+  await refreshing;
+  requests[0]?.resolve('reloaded');
+  await reloading;
+  expect(load.state.get()).toEqual({ value: expected, loading: false, failed: false });
+});

@@ -15,6 +15,11 @@ export interface Load<V> extends LoadState<V> {
   reload(): Promise<void>;
   /** Replaces the value, for example with the answer to a change, and drops a load in progress. */
   set(value: V): void;
+  /**
+   * Reads a newer value in the background. A failure shows nothing, and an answer is dropped when
+   * `reload` or `set` was called meanwhile.
+   */
+  refreshQuietly(next: (value: V | undefined) => Promise<V>): Promise<void>;
 }
 
 type Fetch<V> = (signal: AbortSignal) => Promise<V>;
@@ -44,13 +49,26 @@ export function createLoad<V>(fetchValue: Fetch<V> | undefined) {
     }
   }
 
-  return { state, reload, set, stop };
+  async function refreshQuietly(next: (value: V | undefined) => Promise<V>) {
+    if (state.get().loading) return;
+    stop();
+    running = new AbortController();
+    const { signal } = running;
+    try {
+      const value = await next(state.get().value);
+      if (!signal.aborted) set(value);
+    } catch {
+      // The current value stays, and the caller asks again later.
+    }
+  }
+
+  return { state, reload, set, refreshQuietly, stop };
 }
 
 /** Starts from nothing whenever `deps` change. Without `fetchValue` it waits, as for a closed sheet. */
 export function useLoad<V>(fetchValue: Fetch<V> | undefined, deps: DependencyList): Load<V> {
   // biome-ignore lint/correctness/useExhaustiveDependencies: the caller names the dependencies.
-  const { state, reload, set, stop } = useMemo(
+  const { state, reload, set, refreshQuietly, stop } = useMemo(
     () => createLoad(fetchValue),
     [!fetchValue, ...deps],
   );
@@ -58,5 +76,5 @@ export function useLoad<V>(fetchValue: Fetch<V> | undefined, deps: DependencyLis
     void reload();
     return stop;
   }, [reload, stop]);
-  return { ...useStore(state), reload, set };
+  return { ...useStore(state), reload, set, refreshQuietly };
 }

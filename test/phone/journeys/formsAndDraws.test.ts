@@ -49,9 +49,12 @@ test('a form is answered, and another is built, published and exported', async (
   await ani.press('Make a public link');
   await ani.press('Share the link');
   const { forms } = await ani.request(`GET /v1/spaces/${id}/public-forms`);
+  ani.setAppState('background');
   await budi.request(`POST /v1/public-forms/${forms[0].token}/responses`, {
     answers: { q1: 'no' },
   });
+  ani.setAppState('active');
+  await ani.see('Answers through the link (1)');
   await ani.press('Stop taking answers through the link');
   await ani.press('Export CSV');
   const { shared } = ani.native(sharing);

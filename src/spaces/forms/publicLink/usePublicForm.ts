@@ -1,12 +1,21 @@
-/** A form's public link and its answers. The server keeps both; each opening loads them again. */
+/**
+ * A form's public link and its answers. The server keeps both and announces no answer, so the link's
+ * record, which counts them, is read again and again while the form is on screen.
+ */
+import { useEffect } from 'react';
 import type { ChatId } from '#/base/ids';
+import { isSame } from '#/base/sameRecord';
+import { useIsForeground } from '#/chat/useIsForeground';
 import { t } from '#/i18n/t';
 import { chatApi } from '#/net/clients';
 import type { PublicForm, PublicFormResponse } from '#/net/records';
+import { createSyncLoop } from '#/net/stream/syncLoop';
 import type { Form } from '#/spaces/core/types';
 import { formContent } from '#/spaces/forms/formContent';
 import { useAction } from '#/ui/state/useAction';
 import { useLoad } from '#/ui/state/useLoad';
+
+const POLL_MS = 30_000;
 
 export interface LoadedLink {
   /** Undefined when the form has no link. */
@@ -47,7 +56,19 @@ export function usePublicForm(spaceId: ChatId, form: Form, mayManage: boolean): 
     failed,
     reload,
     set,
+    refreshQuietly,
   } = useLoad(mayManage ? read : undefined, [spaceId, form.id]);
+  const isPolling = useIsForeground() && mayManage;
+  useEffect(() => {
+    if (!isPolling) return;
+    const readNewer = async (known?: LoadedLink) => {
+      const link = await findLink(spaceId, form.id);
+      return known && isSame(link, known.link) ? known : withResponses(link);
+    };
+    const loop = createSyncLoop(() => refreshQuietly(readNewer).then(() => POLL_MS), POLL_MS);
+    loop.arm(0);
+    return loop.stop;
+  }, [isPolling, refreshQuietly, spaceId, form.id]);
   const { run, busy, error } = useAction();
   const change = (task: () => Promise<void>) =>
     run(task, { errorText: () => t('mob.form.public.failed') });
