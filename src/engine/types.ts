@@ -141,8 +141,11 @@ export interface FileSending {
   /** The message is being removed from this device: cancels its upload and releases its preview. */
   discard(messageId: MessageId): void;
   releasePreview(messageId: MessageId): void;
-  /** The chat is being cleared on this device: cancels the files that are not uploaded yet. */
-  releaseChat(chatId: ChatId): void;
+  /**
+   * The chat was cleared or removed on this device: cancels its unsent files, or only these, and
+   * releases its previews.
+   */
+  releaseChat(chatId: ChatId, ids?: ReadonlySet<MessageId>): void;
   /** The account changed or the engine ends. */
   cancelAll(): void;
 }

@@ -3,7 +3,7 @@
  * group that the user was removed from can keep its row with the exit notice.
  */
 
-import type { ChatId } from '#/base/ids';
+import type { ChatId, MessageId } from '#/base/ids';
 import { dropSharedHistory } from '#/engine/history/sharedHistory';
 import type { AccountWork } from '#/engine/queues.types';
 import { setRemoved } from '#/engine/sync/removedGroups';
@@ -13,10 +13,10 @@ import { withRows } from '#/store/withRows';
 import { fetchedKey } from './checkpoints';
 import { forgetGone } from './goneHere';
 
-/** Drops what the engine has cached about a chat's history. */
-export function dropCaches(engine: Engine, chatId: ChatId) {
+/** Drops what is cached of a chat's history, and cancels all of its unsent files, or only these. */
+export function dropCaches(engine: Engine, chatId: ChatId, files?: ReadonlySet<MessageId>) {
   const { state, parts } = engine;
-  parts.files.releaseChat(chatId);
+  parts.files.releaseChat(chatId, files);
   state.devicePreviews.delete(chatId);
   state.historyPages.delete(chatId);
   state.outdated.historyChanged(chatId);

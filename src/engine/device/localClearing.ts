@@ -9,7 +9,7 @@ import { changeLoaded } from '#/engine/history/historyPaging';
 import { dropSharedHistory } from '#/engine/history/sharedHistory';
 import type { ChatOperations } from '#/engine/liveChats.types';
 import type { AccountWork, OutboxItem, SendProgress } from '#/engine/queues.types';
-import { withMessages } from '#/engine/rows';
+import { isAwaitingServer, withMessages } from '#/engine/rows';
 import { lastSeqOf, setSendStatus } from '#/engine/sending/ownRows';
 import { SAVED_CLEARED } from '#/engine/sync/firstPaint';
 import { isDeviceKept } from '#/engine/sync/keptView';
@@ -159,6 +159,11 @@ async function clearLocal(engine: Engine, work: AccountWork, chatId: ChatId) {
   const { state, input } = engine;
   const items = work.outbox.entries().filter((entry) => entry.chatId === chatId);
   const unsent = new Set(items.map(({ id }) => id));
+  // Most unsent files are not in the outbox.
+  engine.changeChat(chatId, (row) => {
+    for (const message of row.messages) if (isAwaitingServer(message)) unsent.add(message.id);
+    return row;
+  });
   void input.api.clearMediaCache();
   // First, or unsent texts would still be sent if the app ended in between.
   await work.outbox.dropChat(chatId).catch(() => {
@@ -181,7 +186,7 @@ async function clearLocal(engine: Engine, work: AccountWork, chatId: ChatId) {
   work.check();
   await eraseSaved(engine, chatId);
   work.check();
-  dropCaches(engine, chatId);
+  dropCaches(engine, chatId, unsent);
   if (through > 0) {
     work.reads.mark(chatId, through);
     engine.kickPass(chatId);
@@ -228,7 +233,10 @@ async function reloadLocal(engine: Engine, work: AccountWork, chatIds: ChatId[])
 export function createLocalClearing(engine: Engine): LocalClearing {
   return {
     removeLocal: (chatId, id) => withWork(engine, (work) => removeLocal(engine, work, chatId, id)),
-    clearLocal: (chatId) => withWork(engine, (work) => clearLocal(engine, work, chatId)),
+    clearLocal: (chatId) =>
+      withWork(engine, (work) =>
+        engine.parts.holds.holdDuring(chatId, () => clearLocal(engine, work, chatId)),
+      ),
     reloadLocal: (chatIds) => withWork(engine, (work) => reloadLocal(engine, work, chatIds)),
     forgetRemoved: (chatId) =>
       withWork(engine, async (work) => {

@@ -73,7 +73,7 @@ async function post(engine: Engine, { job, owner }: FileDelivery, chat: Conversa
 }
 
 async function attempt(engine: Engine, delivery: FileDelivery): Promise<FileOutcome> {
-  const { job, check } = delivery;
+  const { job, owner, check } = delivery;
   const before = sendTarget(engine, job.chatId);
   if (!before) throw new NotSynced();
   const isSealed = Boolean(before.e2ee);
@@ -81,17 +81,19 @@ async function attempt(engine: Engine, delivery: FileDelivery): Promise<FileOutc
   if (notice) return { kind: 'refused', notice };
   await uploadOnce(delivery, isSealed);
   await job.turn?.ready;
+  await engine.parts.holds.untilReleased(job.chatId);
   check();
   // If the chat became encrypted during the upload, the next attempt starts over.
   const chat = sendTarget(engine, job.chatId);
   if (!chat || Boolean(chat.e2ee) !== isSealed) throw new NotSynced();
   const answer = await post(engine, delivery, chat);
-  check();
-  await keepOwnCopy(engine, job.chatId, answer, check, async () => ({
+  // Also for a file that was cancelled during its post: only this device can open its own sealed copy.
+  owner.check();
+  await keepOwnCopy(engine, job.chatId, answer, owner.check, async () => ({
     bytes: await contentOf(delivery),
     mime: isSealed ? job.type : answer.media?.mime || job.type,
   }));
-  check();
+  owner.check();
   removeFromOutbox(engine, job.id);
   return { kind: 'sent', seq: answer.seq };
 }

@@ -251,3 +251,61 @@ test.each([
   }
   expect(await ani.store.getMeta('outbox')).toBeNull();
 });
+
+const busyServer = { method: 'POST', path: '*/messages', status: 429, retryAfter: 30 };
+
+test.each([
+  ['is being uploaded', { path: '*/media', delayMs: 8000 }],
+  ['could not be uploaded', { path: '*/media', status: 413 }],
+  ['waits to be posted', busyServer],
+])('clearing the chat cancels a file that %s, with its row', async (_, fault) => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await world.service.control('/fault', fault);
+  ani.chats.sendFile(chatId, file('a.txt'));
+  await world.pass(4000);
+  // The upload ends meanwhile.
+  ani.writeMs = 3000;
+  const clearing = ani.chats.clearLocal(chatId);
+  await world.pass(1000);
+  ani.chats.sendFile(chatId, file('new.txt'));
+  await during(clearing);
+  expect(files(ani, chatId)).toMatchObject([{ fileName: 'new.txt' }]);
+  expect(released).toContain('a.txt');
+  await world.pass(60_000);
+  budi.open(chatId);
+  await world.pass(4000);
+  for (const device of [ani, budi]) {
+    expect(files(device, chatId)).toMatchObject([{ fileName: 'new.txt' }]);
+  }
+});
+
+test('a file is still sent if its chat could not be cleared', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  await world.service.control('/fault', { path: '*/media', delayMs: 5000 });
+  ani.chats.sendFile(chatId, file('a.txt'));
+  await world.pass(1000);
+  ani.fillStore(1000);
+  await expect(during(ani.chats.clearLocal(chatId))).rejects.toThrow('full');
+  await world.pass(10_000);
+  expect(files(ani, chatId)).toMatchObject([{ fileName: 'a.txt', status: 'sent' }]);
+});
+
+test('an encrypted file that the server accepts while its chat is cleared stays readable', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await world.pass(3000);
+  await world.service.control('/fault', { method: 'POST', path: '*/messages', delayMs: 3000 });
+  ani.chats.sendFile(chatId, file('a.txt'));
+  await world.pass(1500);
+  await during(ani.chats.clearLocal(chatId));
+  expect(files(ani, chatId)).toEqual([]);
+  await world.pass(10_000);
+  const [row] = files(ani, chatId);
+  expect(row).toMatchObject({ fileName: 'a.txt', status: 'sent', secure: true });
+  const kept = await ani.store.getMedia(row!.mediaId!);
+  expect(new TextDecoder().decode(kept!.bytes)).toBe('content of a.txt');
+  expect([released, await ani.store.getMeta('outbox')]).toEqual([['a.txt'], null]);
+});

@@ -30,8 +30,7 @@ interface Files {
 }
 
 function removeJob({ jobs }: Files, job: FileJob) {
-  jobs.delete(job.id);
-  job.release?.();
+  if (jobs.delete(job.id)) job.release?.();
 }
 
 function dropPreview({ engine, previews }: Files, { chatId, id }: PreviewRef) {
@@ -93,9 +92,9 @@ async function runJob(files: Files, job: FileJob) {
   link.close();
   job.running = undefined;
   job.turn?.done();
-  if (job.isCancelled) return;
   if (outcome.kind === 'sent') onSent(files, job, outcome.seq);
-  else if (outcome.kind === 'refused') onRefused(files, job, outcome.notice);
+  if (job.isCancelled) return;
+  if (outcome.kind === 'refused') onRefused(files, job, outcome.notice);
   else if (outcome.kind === 'failed') await onFailed(files, job);
 }
 
@@ -176,8 +175,8 @@ export function createFileSending(engine: Engine): FileSending {
       previews.release(id);
     },
     releasePreview: previews.release,
-    releaseChat(chatId) {
-      cancelWhere((job) => job.chatId === chatId && !job.uploaded);
+    releaseChat(chatId, ids) {
+      cancelWhere((job) => job.chatId === chatId && (!ids || ids.has(job.id)));
       previews.releaseChat(chatId);
     },
     cancelAll() {

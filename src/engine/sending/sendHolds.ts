@@ -1,6 +1,6 @@
 /** The waits before the next attempt to send a message, by message id. Texts and files share them. */
 import { ApiError, isUnanswered } from '#/base/errors';
-import type { MessageId } from '#/base/ids';
+import type { ChatId, MessageId } from '#/base/ids';
 import { createListeners } from '#/base/listeners';
 import { backoff, deliveryRetryDelay, serverWait, sleep } from '#/base/retry';
 import { createKeyedSerial } from '#/base/serial';
@@ -25,8 +25,13 @@ export interface SendHolds {
   retryDelay(error: unknown, attempt: number, id: MessageId): number | undefined;
   /** The server is reachable again: ends the delays after attempts that got no answer. */
   endOutage(): void;
-  /** Begins no attempt to send the message during the work, which may cancel it. */
-  holdDuring<T>(id: MessageId, work: () => Promise<T>): Promise<T>;
+  /**
+   * Begins no attempt to send the message during the work, which may cancel it. Given a chat, none of
+   * its files is posted.
+   */
+  holdDuring<T>(id: MessageId | ChatId, work: () => Promise<T>): Promise<T>;
+  /** Waits until no such work runs. */
+  untilReleased(id: MessageId | ChatId): Promise<void>;
   drop(id: MessageId): void;
   clear(): void;
 }
@@ -37,14 +42,16 @@ export function createSendHolds(): SendHolds {
   const unanswered = new Set<MessageId>();
   const outageEnd = createListeners();
   const inTurn = createKeyedSerial();
+  const untilReleased = (id: MessageId | ChatId) => inTurn(id, () => {});
   return {
+    untilReleased,
     async waitHeld(owner, id, delayMs, signal = owner.signal) {
       const wakes = unanswered.delete(id) ? outageEnd : undefined;
       if (delayMs > 0) await sleep(delayMs, signal, wakes);
       const wait = msLeft(waits.get(id));
       if (wait > LONGEST_WAIT_MS) return false;
       if (wait > 0) await sleep(wait, signal);
-      await inTurn(id, () => {});
+      await untilReleased(id);
       owner.check();
       waits.delete(id);
       return true;

@@ -110,6 +110,7 @@ export const scenarios: Record<string, Scenario> = {
       ['Budi', write],
       ['Ani', goOffline],
       ['Ani', write],
+      ['Ani', sendFile],
       ['Ani', write],
       ['Ani', clearHere, 5],
       ['Ani', write],
