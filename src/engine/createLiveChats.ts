@@ -28,12 +28,15 @@ export interface LiveChatsEngine {
   stop(): void;
 }
 
-const queuesOf = ({ local }: EngineInput): StoreQueues => ({
-  reads: createReadQueue(local),
-  outbox: createOutbox(local),
-  schedule: local && createDeviceSchedule(local),
-  reactions: local && createReactionOutbox(local),
-});
+function queuesOf({ local }: EngineInput): StoreQueues {
+  const outbox = createOutbox(local);
+  return {
+    reads: createReadQueue(local),
+    outbox,
+    schedule: local && createDeviceSchedule(local, outbox),
+    reactions: local && createReactionOutbox(local),
+  };
+}
 
 /** Lets the chat client serve attachments from the store. */
 function connectMedia({ api, local }: EngineInput) {

@@ -57,7 +57,7 @@ export interface OutboxItem extends OutgoingText {
 export interface SendProgress {
   /**
    * - undefined: it waits until its chat's run sends it.
-   * - "held": it is still being saved, or is part of a file or schedule that will let it wait.
+   * - "held": it is still being saved, or is part of a file that will let it wait.
    * - "sending": its chat's run sends it.
    * - "left": it failed, and is left to the user's retry.
    */
@@ -85,8 +85,8 @@ export interface Outbox {
   /** Saves what the store has not taken yet. Never rejects. */
   save(): Promise<void>;
   /**
-   * Adds the item as "held" unless it is there already, and fails when the one there differs. It takes
-   * effect once it is stored.
+   * Stores a scheduled item, and fails when another one with its id is there. It is sent once it is
+   * added, or after the app has started again and no schedule lists it any more.
    */
   keep(item: OutboxItem, check: () => void): Promise<void>;
   remove(id: MessageId): Promise<void>;
@@ -180,7 +180,8 @@ export interface DeviceSchedule {
   put(entry: DeviceScheduleEntry): Promise<void>;
   /** A field given as undefined is removed. False when the entry is gone. */
   update(id: MessageId, patch: Partial<DeviceScheduleEntry>): Promise<boolean>;
-  remove(id: MessageId): Promise<void>;
+  /** False when the entry is gone. */
+  remove(id: MessageId): Promise<boolean>;
   dropChat(chatId: ChatId): Promise<void>;
   /** True when an entry was sent, failed or dropped. */
   runDue(

@@ -23,6 +23,8 @@ const targets = new Map([
 const targetOf = (chatId: string) => targets.get(chatId);
 const now = () => NOW;
 const check = () => {};
+const discarded: string[] = [];
+const outbox = { discard: async (id: string) => void discarded.push(id) };
 
 test.each([
   ['a second early', entry('a', -1000), []],
@@ -43,7 +45,7 @@ test.each([
 
 test('a due message enters the outbox, then leaves the schedule, then is sent', async () => {
   const store = memoryMeta();
-  const schedule = createDeviceSchedule(store);
+  const schedule = createDeviceSchedule(store, outbox);
   await schedule.put(entry('second', 0));
   await schedule.put(entry('first', MINUTE));
   await schedule.put(entry('later', -MINUTE));
@@ -66,7 +68,7 @@ test('a due message enters the outbox, then leaves the schedule, then is sent', 
 
 test('a message that can not be handed over stays, and does not hold up the next', async () => {
   const store = memoryMeta({ [KEY]: [entry('stuck', MINUTE), entry('fine', 0)] });
-  const schedule = createDeviceSchedule(store);
+  const schedule = createDeviceSchedule(store, outbox);
   const started: string[] = [];
   const handOff = async ({ id }: DeviceScheduleEntry) => {
     if (id === 'stuck') throw new Error('conflict');
@@ -77,8 +79,9 @@ test('a message that can not be handed over stays, and does not hold up the next
 });
 
 test('the user may move, cancel or send a message at once, a failed one too', async () => {
-  const store = memoryMeta({ [KEY]: [entry('a', DAY), entry('b', DAY), entry('c', DAY)] });
-  const schedule = createDeviceSchedule(store);
+  const old = entry('old', 8 * DAY, { failed: 'missed' });
+  const store = memoryMeta({ [KEY]: [entry('a', DAY), entry('b', DAY), entry('c', DAY), old] });
+  const schedule = createDeviceSchedule(store, outbox);
   const handOff = async () => () => {};
   await schedule.runDue(now, targetOf, handOff, check);
   expect((await schedule.list()).map(({ failed }) => failed)).toEqual([
@@ -93,4 +96,6 @@ test('the user may move, cancel or send a message at once, a failed one too', as
   expect(await schedule.list()).toEqual([entry('a', -MINUTE)]);
   await schedule.dropChat('c1');
   expect(store.json(KEY)).toBeNull();
+  // A hand-over that failed may have left each of them in the outbox.
+  expect(discarded).toEqual(['old', 'a', 'b', 'a']);
 });

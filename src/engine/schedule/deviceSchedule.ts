@@ -5,15 +5,19 @@
  */
 
 import type { ChatId, MessageId } from '#/base/ids';
+import { asRecord, parseList } from '#/base/json';
 import { createStoredList, isStoredEntry, type Meta } from '#/engine/device/storedList';
 import type {
   DeviceSchedule,
   DeviceScheduleEntry,
   DeviceScheduleFailure,
   HandOff,
+  Outbox,
   ScheduleTarget,
 } from '#/engine/queues.types';
 import type { ScheduledMessage } from '#/net/types';
+
+const KEY = 'device-scheduled';
 
 /** Over all chats, failed ones included. */
 export const DEVICE_SCHEDULE_LIMIT = 100;
@@ -64,14 +68,38 @@ export function asScheduled({ chatId, ...entry }: DeviceScheduleEntry): Schedule
 const without = (entries: DeviceScheduleEntry[], id: MessageId) =>
   entries.filter((entry) => entry.id !== id);
 
-export function createDeviceSchedule(store: Meta): DeviceSchedule {
+/** Doesn't wait for a change of the schedule, which may itself be waiting for the outbox. */
+export async function scheduledIds(store: Pick<Meta, 'getMeta'>): Promise<ReadonlySet<unknown>> {
+  return new Set(parseList(await store.getMeta(KEY)).map((entry) => asRecord(entry).id));
+}
+
+export function createDeviceSchedule(store: Meta, outbox: Pick<Outbox, 'discard'>): DeviceSchedule {
   const { list, change } = createStoredList<DeviceScheduleEntry>(
     store,
-    'device-scheduled',
+    KEY,
     isStoredEntry,
     'invalid device schedule',
   );
   let isRunning = false;
+
+  /**
+   * Changes or removes entries. One whose hand-over has failed may be in the outbox, too, from where
+   * it would be sent as it was.
+   */
+  async function revise(
+    isMeant: (entry: DeviceScheduleEntry) => boolean,
+    patch?: Partial<DeviceScheduleEntry>,
+  ): Promise<boolean> {
+    let isThere = false;
+    await change(async (entries) => {
+      const meant = entries.filter(isMeant);
+      isThere = meant.length > 0;
+      for (const { id } of meant) await outbox.discard(id);
+      if (!patch) return entries.filter((entry) => !meant.includes(entry));
+      return entries.map((entry) => (meant.includes(entry) ? { ...entry, ...patch } : entry));
+    });
+    return isThere;
+  }
 
   /** Decides again: the user may have moved or cancelled the message since it was planned. */
   async function handleDue(
@@ -89,6 +117,7 @@ export function createDeviceSchedule(store: Meta): DeviceSchedule {
       if (!entry || !decision) return entries;
       isChanged = true;
       if (decision === 'send') start = await handOff(entry);
+      if (decision === 'drop') await outbox.discard(id);
       if (decision === 'send' || decision === 'drop') return without(entries, id);
       return entries.map((one) => (one === entry ? { ...one, failed: decision } : one));
     }, check);
@@ -99,16 +128,11 @@ export function createDeviceSchedule(store: Meta): DeviceSchedule {
   return {
     list,
     put: (entry) => change((entries) => [...without(entries, entry.id), entry]),
-    async update(id, patch) {
-      let isThere = false;
-      await change((entries) => {
-        isThere = entries.some((entry) => entry.id === id);
-        return entries.map((entry) => (entry.id === id ? { ...entry, ...patch } : entry));
-      });
-      return isThere;
+    update: (id, patch) => revise((entry) => entry.id === id, patch),
+    remove: (id) => revise((entry) => entry.id === id),
+    async dropChat(chatId) {
+      await revise((entry) => entry.chatId === chatId);
     },
-    remove: (id) => change((entries) => without(entries, id)),
-    dropChat: (chatId) => change((entries) => entries.filter((entry) => entry.chatId !== chatId)),
     async runDue(now, targetOf, handOff, check) {
       if (isRunning) return false;
       isRunning = true;

@@ -135,7 +135,7 @@ test('a new text for a message on the server is refused once its chat is encrypt
   expect(await people.requests(/scheduled/)).toEqual([]);
 });
 
-test('a new text comes too late once the device has sent the message, and never reaches the server', async () => {
+test('a change comes too late once the device has sent the message, and never reaches the server', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await encryptedPair();
   const { scheduleApi } = ani.chats;
@@ -151,8 +151,10 @@ test('a new text comes too late once the device has sent the message, and never 
   const changes = [scheduleApi.reschedule(sentFirst, change)];
   const sending = scheduleApi.sendScheduled(sentMeanwhile);
   changes.push(scheduleApi.reschedule(sentMeanwhile, change));
-  const results = await during(Promise.allSettled([...changes, sending]));
+  const cancelling = scheduleApi.cancelScheduled(sentMeanwhile);
+  const results = await during(Promise.allSettled([...changes, cancelling, sending]));
   expect(results).toMatchObject([
+    { reason: { code: 'not_found' } },
     { reason: { code: 'not_found' } },
     { reason: { code: 'not_found' } },
     { status: 'fulfilled' },
@@ -160,4 +162,45 @@ test('a new text comes too late once the device has sent the message, and never 
   expect(await people.requests(/scheduled/)).toEqual([]);
   await world.pass(5000);
   expect(texts(budi, chatId)).toEqual(['Old', 'Old']);
+});
+
+test.each([
+  ['right away', 0],
+  ['after a restart', 20],
+])('what a full storage kept in the schedule is cancelled or changed %s', async (_, offMinutes) => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await encryptedPair();
+  const ids = [newMessageId(), newMessageId(), newMessageId()] as const;
+  for (const id of ids) {
+    await during(ani.chats.scheduleApi.schedule(chatId, id, 'Old', inMs(2 * MINUTE)));
+  }
+  const { setMeta } = ani.store;
+  ani.store.setMeta = async (key, value) => {
+    if (key === 'device-scheduled') throw new Error('database or disk is full');
+    await setMeta(key, value);
+  };
+  await world.pass(3 * MINUTE);
+  expect(await ani.store.getMeta('outbox')).toContain(ids[2]);
+  const restart = async () => {
+    ani.kill();
+    ani.start();
+    await world.pass(15_000);
+  };
+  if (offMinutes > 0) {
+    ani.kill();
+    world.shiftDate(offMinutes * MINUTE);
+    await restart();
+  }
+  ani.store.setMeta = setMeta;
+  const { cancelScheduled, reschedule } = ani.chats.scheduleApi;
+  const [cancelled, moved, reworded] = ids;
+  await during(cancelScheduled(cancelled));
+  await during(reschedule(moved, { sendAt: inMs(5 * MINUTE) }));
+  await during(reschedule(reworded, { body: 'New', sendAt: inMs(2 * MINUTE) }));
+  await restart();
+  budi.open(chatId);
+  await world.pass(MINUTE);
+  expect([texts(ani, chatId), texts(budi, chatId)]).toEqual([[], []]);
+  await world.pass(5 * MINUTE);
+  expect(texts(budi, chatId)).toEqual(['New', 'Old']);
 });

@@ -177,8 +177,9 @@ async function cancelScheduled(engine: Engine, id: MessageId) {
     await engine.input.api.cancelScheduled(id);
     return;
   }
-  await work.schedule?.remove(id);
+  const isThere = await work.schedule?.remove(id);
   work.check();
+  if (!isThere) throw gone();
   await engine.parts.scheduling.refresh(work.valid);
 }
 

@@ -71,15 +71,16 @@ test('nothing from before the history was wiped gets back into the store', async
 
 test('a change without effect leaves the store alone', async () => {
   const store = memoryMeta({ outbox: [item('a', { afterSeq: 3, rejected: true })] });
-  const read = vi.spyOn(store, 'getMeta');
   const outbox = createOutbox(store);
+  await outbox.load();
+  const read = vi.spyOn(store, 'getMeta');
   await outbox.reject('a');
   await outbox.reject('x');
   await outbox.forget(['x']);
   await outbox.remove('x');
   await outbox.dropChat('c2');
   await outbox.place(() => 9);
-  expect([read.mock.calls.length, store.writes]).toEqual([1, 0]);
+  expect([read.mock.calls.length, store.writes]).toEqual([0, 0]);
 });
 
 test('keeping a message twice stores it once; another message with its id is a conflict', async () => {
@@ -88,16 +89,17 @@ test('keeping a message twice stores it once; another message with its id is a c
   const keep = (entry: OutboxItem) => outbox.keep(entry, () => {});
   await keep(item('a'));
   await keep(item('a', { createdAt: 'later' }));
-  expect([ids(await outbox.list()), store.writes]).toEqual([['a'], 1]);
+  expect([ids(store.json('outbox')), store.writes]).toEqual([['a'], 1]);
   await expect(keep(item('a', { text: 'other' }))).rejects.toThrow('conflicts');
   await expect(keep(item('a', { forwarded: true }))).rejects.toThrow('conflicts');
+  await outbox.add(item('a'));
   await outbox.reject('a');
   await expect(keep(item('a'))).rejects.toThrow('conflicts');
   const cancelled = () => {
     throw new Error('account changed');
   };
   await expect(outbox.keep(item('b'), cancelled)).rejects.toThrow('account changed');
-  expect(ids(await outbox.list())).toEqual(['a']);
+  expect(ids(store.json('outbox'))).toEqual(['a']);
 });
 
 test.each(['{}', '[1]', 'no json'])(

@@ -7,6 +7,7 @@ import type { MessageId } from '#/base/ids';
 import { isSameList } from '#/base/lists';
 import { createStoredList, isStoredEntry, type Meta } from '#/engine/device/storedList';
 import type { Outbox, OutboxEntry, OutboxItem, SendProgress } from '#/engine/queues.types';
+import { scheduledIds } from '#/engine/schedule/deviceSchedule';
 import type { LocalStore } from '#/store/types';
 
 /** The key of the separate outbox for unsent space operations. */
@@ -75,11 +76,13 @@ export function createOutbox(
   /** Writes what is unsaved, and then this change, which is given up if that fails. */
   async function write(next: Change = (items) => [...items], check?: () => void) {
     let written: Change[] = [];
-    await stored.change((items) => {
+    await stored.change(async (items) => {
+      // The user may still cancel or change what the device's schedule lists, so that isn't sent yet.
+      const scheduled = isLoaded ? undefined : await scheduledIds(store);
       dropWiped();
       written = unsaved;
       const latest = written.reduce<OutboxItem[]>((changed, change) => change(changed), items);
-      if (!isLoaded) takeStored(latest);
+      if (!isLoaded) takeStored(latest.filter(({ id }) => !scheduled?.has(id)));
       return next(latest);
     }, check);
     unsaved = unsaved.filter((change) => !written.includes(change));
@@ -134,9 +137,6 @@ export function createOutbox(
         if (!known.rejected && isSameMessage(known, item)) return [...items];
         throw new Error('scheduled handoff conflicts with an existing outbox message');
       }, check);
-      if (!entries.some(({ id }) => id === item.id)) {
-        entries = [...entries, { ...item, state: 'held' }];
-      }
     },
     async discard(id) {
       const discarding = without((item) => item.id === id);

@@ -55,8 +55,8 @@ export function createTextSending(engine: Engine): TextSending {
       await sending;
     },
     sendKept(item, owner) {
+      void sendNew(item, owner);
       show(item.id);
-      void release(item, owner);
     },
     retry(chatId, message) {
       const { id, text, fileName, afterSeq } = message;
