@@ -10,7 +10,8 @@ export interface Picture {
   /** "cannotShow": the bytes are there but can't be decoded, so retrying is of no use. */
   problem?: 'failed' | 'cannotShow';
   onError(): void;
-  retry(): void;
+  /** When the user asks for it, the download doesn't wait for others. */
+  retry(byUser?: boolean): void;
 }
 
 interface Search {
@@ -22,6 +23,7 @@ interface Search {
   /** The source failed to render, and nothing else is left to try. */
   isBroken?: boolean;
   problem?: Picture['problem'];
+  isOpened?: boolean;
 }
 
 function firstSearch({ mediaId, preview }: MessageRow): Search {
@@ -29,11 +31,19 @@ function firstSearch({ mediaId, preview }: MessageRow): Search {
   return { source: (mediaId && chatApi.cachedMediaSource(mediaId)) || undefined };
 }
 
-/** For one message; its component is keyed by the message's id. */
-export function usePicture(m: MessageRow): Picture {
+/** Pictures of the messages on screen are downloaded before those of the others. */
+export const loadFirst = (onScreen: MessageRow[]) =>
+  chatApi.loadFirst(onScreen.flatMap(({ mediaId }) => mediaId ?? []));
+
+/**
+ * For one message; its component is keyed by the message's id. With `isOpened`, the user has asked
+ * for this picture, so its download doesn't wait for others.
+ */
+export function usePicture(m: MessageRow, isOpened = false): Picture {
   const { mediaId } = m;
   const [search, setSearch] = useState(() => firstSearch(m));
   const { source, preview, isReloaded, isBroken, problem } = search;
+  const isUrgent = isOpened || search.isOpened;
   const isPreview = source !== undefined && source.uri === preview;
   if (m.preview && m.preview !== preview) setSearch(firstSearch(m));
   // A preview that failed while the picture was being sent gives way to the uploaded picture.
@@ -49,13 +59,13 @@ export function usePicture(m: MessageRow): Picture {
         learn({ problem: isThere ? 'cannotShow' : 'failed' }),
       );
     } else if (!source && mediaId) {
-      chatApi.imageSource(mediaId, request.signal).then(
+      chatApi.imageSource(mediaId, request.signal, isUrgent).then(
         (found) => learn({ source: found }),
         () => learn({ problem: 'failed' }),
       );
     }
     return () => request.abort();
-  }, [source, isBroken, problem, mediaId]);
+  }, [source, isBroken, problem, mediaId, isUrgent]);
 
   function onError() {
     if (!source || isPreview || isReloaded || !mediaId) {
@@ -70,6 +80,6 @@ export function usePicture(m: MessageRow): Picture {
     source,
     problem,
     onError,
-    retry: () => setSearch(mediaId ? { preview } : firstSearch(m)),
+    retry: (byUser) => setSearch(mediaId ? { preview, isOpened: byUser } : firstSearch(m)),
   };
 }

@@ -48,7 +48,7 @@ export function LiveImage(props: LiveImageProps) {
     <Tap
       role="button"
       aria-label={hasFailed ? t('mob.image.retry') : label}
-      onPress={hasFailed ? retry : onPress}
+      onPress={hasFailed ? () => retry(true) : onPress}
       onLongPress={onLongPress}
       delayLongPress={HOLD_MS}
       style={[styles.box, { aspectRatio, backgroundColor: c['surface-3'] }]}

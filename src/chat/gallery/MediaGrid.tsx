@@ -1,9 +1,10 @@
 /** A chat's photos and videos as square tiles, newest first. */
 import { useMemo, useState } from 'react';
-import { FlatList, StyleSheet, View } from 'react-native';
+import { FlatList, StyleSheet, View, type ViewToken } from 'react-native';
 import { LiveImage } from '#/chat/attachments/LiveImage';
 import { VideoMarks } from '#/chat/attachments/VideoMarks';
 import { useT } from '#/i18n/t';
+import { loadFirst } from '#/media/usePicture';
 import { viewerItems } from '#/media/viewer/viewerItems';
 import type { MessageRow } from '#/model/records';
 import { Tap } from '#/ui/controls/Tap';
@@ -13,6 +14,9 @@ import { GUTTER, radius, space } from '#/ui/theme/tokens';
 
 const COLUMNS = 3;
 const GAP = space.xs;
+
+const loadShownFirst = ({ viewableItems }: { viewableItems: ViewToken<MessageRow>[] }) =>
+  loadFirst(viewableItems.map(({ item }) => item));
 
 export interface MediaGridProps {
   messages: readonly MessageRow[];
@@ -37,6 +41,7 @@ export function MediaGrid({ messages, ...actions }: MediaGridProps) {
           maxToRenderPerBatch={4}
           windowSize={5}
           columnWrapperStyle={styles.row}
+          onViewableItemsChanged={loadShownFirst}
           renderItem={({ item }) => <MediaTile m={item} size={size} {...actions} />}
           ListEmptyComponent={<EmptyState icon="image" title={t('web.chat.noMedia')} />}
         />

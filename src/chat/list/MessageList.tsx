@@ -11,6 +11,7 @@ import {
   type NativeSyntheticEvent,
   StyleSheet,
   View,
+  type ViewToken,
 } from 'react-native';
 import type { ChatId, MessageId } from '#/base/ids';
 import { useChatState, useChatView } from '#/chat/chatContext';
@@ -19,6 +20,7 @@ import type { RowSummary } from '#/chat/types';
 import { useIsForeground } from '#/chat/useIsForeground';
 import { useOlderMessages } from '#/engine/history/useOlderMessages';
 import { useT } from '#/i18n/t';
+import { loadFirst } from '#/media/usePicture';
 import { type BubbleRow, messageRows } from '#/model/messages/messageRows';
 import { nameChanges } from '#/model/people/people';
 import type { ChatRow, MessageRow } from '#/model/records';
@@ -54,6 +56,8 @@ export interface MessageListProps {
 
 const rowKey = ({ m }: BubbleRow) => m.id;
 const isVisible = () => appLife.state() === 'active';
+const loadShownFirst = ({ viewableItems }: { viewableItems: ViewToken<BubbleRow>[] }) =>
+  loadFirst(viewableItems.map(({ item }) => item.m));
 /** The rows that the user sees stay where they are when newer ones arrive. */
 const KEEP_PLACE = { minIndexForVisible: 0 };
 
@@ -154,6 +158,7 @@ export const MessageList = memo(function MessageList(props: MessageListProps) {
         updateCellsBatchingPeriod={50}
         removeClippedSubviews={false}
         scrollEventThrottle={100}
+        onViewableItemsChanged={loadShownFirst}
         onScroll={moved}
         onMomentumScrollEnd={moved}
         onScrollEndDrag={moved}

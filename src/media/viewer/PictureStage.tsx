@@ -19,7 +19,7 @@ const LOW_STAGE = 4 * TOUCH;
 
 export function PictureStage({ m, ...options }: { m: MessageRow } & Omit<ZoomOptions, 'picture'>) {
   const t = useT();
-  const { source, problem, onError, retry } = usePicture(m);
+  const { source, problem, onError, retry } = usePicture(m, true);
   const [natural, setNatural] = useState<Size>({ w: 0, h: 0 });
   const picture = fitSize(natural, options.box);
   const { handlers, transform, zoomBy } = useZoom({ ...options, picture });

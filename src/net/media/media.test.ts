@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { bytesToB64 } from '#/crypto/bytes';
+import { bytesToB64, concatBytes, utf8 } from '#/crypto/bytes';
 import { rememberFileKey } from '#/crypto/fileKeys';
 import { sealFile } from '#/crypto/sealedFile';
 import { createChatApi } from '#/net/api/chatApi';
@@ -142,6 +142,54 @@ test('pictures: the address while plain, opened when sealed, from the cache the 
   chat.reset();
   expect(chat.cachedMediaSource(sealed)).toBeNull();
   expect(await chat.isKept('elsewhere')).toBe(false);
+});
+
+test('pictures are downloaded three at a time, those on screen first', async () => {
+  const started: string[] = [];
+  const answers = new Map<string, (status: number) => void>();
+  vi.stubGlobal('fetch', async (url: string, { signal }: RequestInit) => {
+    const id = url.slice(-1);
+    started.push(id);
+    const status = await new Promise<number>((resolve, reject) => {
+      answers.set(id, resolve);
+      signal?.addEventListener('abort', () => reject(signal.reason));
+    });
+    return new Response(PNG, { status, headers: { 'Content-Type': 'image/png' } });
+  });
+  const api = createChatApi({ baseUrl: BASE, getAccessToken: async () => 't' });
+  const { store } = memoryStore();
+  const cache = createMediaCache(store);
+  await cache.put('cached', concatBytes(Uint8Array.of(9), utf8('image/png'), PNG));
+  api.setMediaCache(cache);
+  const settled: string[] = [];
+  const ask = (id: string, signal?: AbortSignal, isOpened?: boolean) =>
+    api.imageSource(id, signal, isOpened).then(
+      () => settled.push(id),
+      () => settled.push(`${id} failed`),
+    );
+  const startedNow = (ids: string) => vi.waitFor(() => expect(started.join('')).toBe(ids));
+
+  const gone = new AbortController();
+  for (const id of '123456') void ask(id, id === '6' ? gone.signal : undefined);
+  void ask('1');
+  await startedNow('123');
+  await ask('cached');
+  void ask('9', undefined, true);
+  await startedNow('1239');
+
+  api.loadFirst(['6', '5']);
+  gone.abort();
+  answers.get('1')?.(200);
+  await startedNow('12395');
+  answers.get('2')?.(500);
+  await startedNow('123954');
+  expect(settled).toEqual(['cached', '6 failed', '1', '1', '2 failed']);
+
+  for (const id of '78') void ask(id);
+  api.reset();
+  await vi.waitFor(() => expect(settled).toHaveLength(11));
+  for (const id of 'abc') void ask(id);
+  await startedNow('123954abc');
 });
 
 test('previews download no more than their limit', async () => {

@@ -13,6 +13,7 @@ import type { LocalMedia, MediaApi, MediaCache, MediaSource } from '#/net/types'
 import type { Fetch } from '#/platform/http.types';
 import { type Content, download, mediaPath, previewBytes } from './mediaDownload';
 import { createOpenedImages } from './openedImages';
+import { createPictureQueue } from './pictureQueue';
 import { sweepCache } from './sweepCache';
 
 const RAW_MS = 120_000;
@@ -41,6 +42,7 @@ function opened(id: string, content: Content): Content {
 
 export function createMediaReads(baseUrl: string, { scope }: AccountRequests, stream?: Fetch) {
   const images = createOpenedImages(scope);
+  const queue = createPictureQueue();
   let local: LocalMedia | null = null;
   let cache: MediaCache | null = null;
   let sweepGap = NO_WAIT;
@@ -51,16 +53,6 @@ export function createMediaReads(baseUrl: string, { scope }: AccountRequests, st
     const found = await local?.getMedia(id).catch(() => null);
     return found ? { type: found.mime, bytes: found.bytes } : null;
   };
-
-  async function readCached(operation: AccountOperation, id: string): Promise<Content> {
-    const cached = unpackEntry((await cache?.get(id)) ?? null);
-    operation.check();
-    if (cached) return cached;
-    const content = await download(operation, id, SHOWN_MS);
-    const entry = /^(image|audio)\//.test(content.type) ? packEntry(content) : null;
-    if (entry) void cache?.put(id, entry);
-    return content;
-  }
 
   const show = (operation: AccountOperation, id: string, content: Content) => {
     operation.check();
@@ -77,6 +69,25 @@ export function createMediaReads(baseUrl: string, { scope }: AccountRequests, st
       return show(operation, id, opened(id, await download(operation, id, SHOWN_MS)));
     const token = await operation.token();
     return { uri: baseUrl + mediaPath(id), headers: { Authorization: `Bearer ${token}` } };
+  }
+
+  /** What needs no download. */
+  async function pictureAtHand(operation: AccountOperation, id: string) {
+    const known = images.get(id);
+    if (known) return known;
+    const onDevice = await kept(id);
+    operation.check();
+    if (onDevice) return sourceOf(operation, id);
+    const cached = unpackEntry((await cache?.get(id)) ?? null);
+    operation.check();
+    return cached && show(operation, id, opened(id, cached));
+  }
+
+  async function downloadPicture(operation: AccountOperation, id: string) {
+    const content = await download(operation, id, SHOWN_MS);
+    const entry = /^(image|audio)\//.test(content.type) ? packEntry(content) : null;
+    if (entry) void cache?.put(id, entry);
+    return show(operation, id, opened(id, content));
   }
 
   async function sweep(caller: Caller) {
@@ -108,16 +119,16 @@ export function createMediaReads(baseUrl: string, { scope }: AccountRequests, st
           return (onDevice ?? opened(id, await download(operation, id, RAW_MS))).bytes;
         }),
       mediaSource: async (id, signal) => caller.run(signal, (operation) => sourceOf(operation, id)),
-      imageSource: async (id, signal) =>
+      imageSource: async (id, signal, isOpened) =>
         caller.run(signal, async (operation) => {
           if (!cache) return sourceOf(operation, id);
-          const known = images.get(id);
-          if (known) return known;
-          const onDevice = await kept(id);
-          operation.check();
-          if (onDevice) return sourceOf(operation, id);
-          return show(operation, id, opened(id, await readCached(operation, id)));
+          const read = async () =>
+            (await pictureAtHand(operation, id)) ?? downloadPicture(operation, id);
+          if (isOpened) return read();
+          // Read again in its turn, because it may have arrived by another way meanwhile.
+          return (await pictureAtHand(operation, id)) ?? queue.run(id, operation.signal, read);
         }),
+      loadFirst: queue.loadFirst,
       cachedMediaSource: images.get,
       forgetMediaSource: images.forget,
       mediaPreviewBytes: async (id, limit, prefixAllowed, signal) =>

@@ -39,7 +39,10 @@ export interface MediaApi {
   mediaRaw(id: string, signal?: AbortSignal): Promise<Uint8Array>;
   mediaBytes(id: string, signal?: AbortSignal): Promise<Uint8Array>;
   mediaSource(id: string, signal?: AbortSignal): Promise<MediaSource>;
-  imageSource(id: string, signal?: AbortSignal): Promise<MediaSource>;
+  /** Waits for its turn if it has to be downloaded, unless the user has opened it. */
+  imageSource(id: string, signal?: AbortSignal, isOpened?: boolean): Promise<MediaSource>;
+  /** Takes the pictures on screen, which are downloaded before the others that wait. */
+  loadFirst(ids: string[]): void;
   /** Returns only what is already in memory, and never starts a download. */
   cachedMediaSource(id: string): MediaSource | null;
   /** Call this when the address failed to render, then request the source again. */

@@ -55,26 +55,55 @@ test('a turned photo keeps its place if the user includes places', async () => {
   expect(readGps(photo!.bytes!)).toBeDefined();
 });
 
-test('photos that come on screen are cached without listing the cached ones again', async () => {
+async function openAlbum() {
   const world = createWorld();
   const ani = await world.signUp('Ani');
   const budi = await world.addUser('Budi');
   const chat = `/v1/conversations/${(await world.say(budi, ani, 'Our holidays')).chatId}`;
-  async function upload(n: number): Promise<string> {
-    const address = `POST ${chat}/media?name=${n}.jpg`;
-    return (await budi.request(address, Uint8Array.of(0xff, 0xd8, 0xff, n))).id;
-  }
+  return {
+    world,
+    ani,
+    async upload(n: number): Promise<string> {
+      const address = `POST ${chat}/media?name=${n}.jpg`;
+      return (await budi.request(address, Uint8Array.of(0xff, 0xd8, 0xff, n))).id;
+    },
+    post: (n: number, mediaId: string) =>
+      budi.request(`POST ${chat}/messages`, { id: `photo-${n}`, body: '', mediaId }),
+  };
+}
+
+test('photos that come on screen are cached without listing the cached ones again', async () => {
+  const { ani, upload, post } = await openAlbum();
   const CACHE = 'cache/media-cache';
   for (let n = 0; n < 60; n++) addFile(ani, `${CACHE}/${await upload(n)}`, 'sealed');
   ani.restart();
-  for (let n = 0; n < 3; n++) {
-    const message = { id: `photo-${n}`, body: '', mediaId: await upload(n) };
-    await budi.request(`POST ${chat}/messages`, message);
-  }
+  for (let n = 0; n < 3; n++) await post(n, await upload(n));
   await ani.press(/^Budi, /);
   await ani.waitFor(() => readdirSync(`${ani.storage}/${CACHE}`).length === 63);
   const listings = ani
     .calls('ExponentFileSystem.readDirectoryAsync')
     .filter(([uri]) => String(uri).includes(CACHE));
   expect(listings).toHaveLength(1);
+});
+
+test('a chat that opens at its first unread photo downloads that one before newer ones', async () => {
+  const { world, ani, upload, post } = await openAlbum();
+  const photos: { path: string; release(): void }[] = [];
+  for (let n = 0; n < 9; n++) {
+    const mediaId = await upload(n);
+    const path = `/v1/media/${mediaId}`;
+    photos.push({ path, release: world.holdAnswer(`GET ${path}`) });
+    await post(n, mediaId);
+  }
+  const requested = async () => {
+    const log = (await world.control('/log')) as { path: string }[];
+    return photos.flatMap(({ path }, n) => (log.some((one) => one.path === path) ? n : []));
+  };
+  await ani.press(/^Budi, /);
+  await ani.see('Scroll to latest message');
+  await ani.see(/^Budi, Our holidays/);
+  await ani.waitFor(async () => (await requested()).length === 3);
+  for (const n of await requested()) photos[n]!.release();
+  await ani.waitFor(async () => (await requested()).length > 3);
+  expect((await requested())[0]).toBeLessThan(3);
 });
