@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ApiError, NetworkError } from '#/base/errors';
 import { deferred } from '#test/deferred';
 import { E2EE } from './E2EE';
+import { acceptedDevices, forgetAccepted } from './peers';
 import type {
   DeviceBundle,
   DeviceRef,
@@ -379,6 +380,22 @@ test('a changed key is refused until it is accepted', async () => {
   expect(await ani.e2ee.open(budi.ref, await seal(budi, ani, 'next'))).toBe('next');
   expect(await ani.e2ee.safety('budi')).toMatchObject({ state: 'ok' });
   expect(await ani.e2ee.safety('nobody')).toEqual({ state: 'unavailable' });
+});
+
+test('a device stays listed as accepted if another of its keys was accepted meanwhile', async () => {
+  const { ani, budi } = await createPair();
+  const { kv } = ani.table;
+  const accept = (device: Device, { identityDH }: { identityDH: string }) =>
+    ani.e2ee.acceptKeys([{ ...device.ref, identityDH }]);
+  const keys = server.published.get('budi/b1')!;
+  await accept(budi, keys);
+  const done = await acceptedDevices(kv);
+  await accept(createDevice('citra', 'c1'), keys);
+  await forgetAccepted(kv, done, () => {});
+  expect(await acceptedDevices(kv)).toMatchObject([{ userId: 'citra' }]);
+  await accept(budi, server.published.get('ani/a1')!);
+  await forgetAccepted(kv, done, () => {});
+  expect(await acceptedDevices(kv)).toMatchObject([{ userId: 'citra' }, { userId: 'budi' }]);
 });
 
 test('an invalid key is neither trusted nor included in a safety number', async () => {

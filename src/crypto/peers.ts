@@ -150,24 +150,44 @@ export async function knownDevices(keys: KeyValues, userIds: UserId[]): Promise<
   return lists.flat();
 }
 
+/** A device whose changed key was accepted. */
+export interface AcceptedDevice extends DeviceRef {
+  /** That key, in hex. Older versions didn't note it. */
+  ik?: string;
+}
+
+/** Whether the list has the device with the same key. */
+export const hasAccepted = (devices: readonly AcceptedDevice[], device: AcceptedDevice) =>
+  devices.some((other) => sameDevice(other, device) && other.ik === device.ik);
+
 /**
- * The devices whose changed keys were accepted, and whose locked messages have not all been tried
- * again since.
+ * The devices whose changed keys were accepted, and whose locked messages and their attachments have
+ * not all been tried again since.
  */
-export const acceptedDevices = async (keys: Pick<KeyValues, 'get'>): Promise<DeviceRef[]> =>
+export const acceptedDevices = async (keys: Pick<KeyValues, 'get'>): Promise<AcceptedDevice[]> =>
   JSON.parse((await keys.get(ACCEPTED)) ?? '[]');
 
-export const forgetAccepted = (keys: Pick<KeyValues, 'del'>) => keys.del(ACCEPTED);
-
-async function noteAccepted(keys: KeyValues, device: DeviceRef) {
+/** A device stays listed if another key of it has been accepted meanwhile. */
+export async function forgetAccepted(
+  keys: Pick<KeyValues, 'get' | 'set'>,
+  done: readonly AcceptedDevice[],
+  check: Check,
+) {
   const accepted = await acceptedDevices(keys);
-  if (accepted.some((other) => sameDevice(other, device))) return;
-  await keys.set(ACCEPTED, JSON.stringify([...accepted, device]));
+  check();
+  const left = accepted.filter((device) => !hasAccepted(done, device));
+  await keys.set(ACCEPTED, JSON.stringify(left));
+}
+
+async function noteAccepted(keys: KeyValues, { userId, deviceId }: DeviceRef, ik: string) {
+  const device = { userId, deviceId, ik };
+  const others = (await acceptedDevices(keys)).filter((other) => !sameDevice(other, device));
+  await keys.set(ACCEPTED, JSON.stringify([...others, device]));
 }
 
 /** Trusts this key whatever was trusted before; sessions under another one are dropped. */
 export async function replaceTrust(keys: KeyValues, device: DeviceRef, identityDH: Uint8Array) {
-  await noteAccepted(keys, device);
+  await noteAccepted(keys, device, toHex(identityDH));
   await remember(keys, device);
   const trusted = await trustRecord(keys, device);
   // The sessions of a key that is accepted once more may be needed for messages still locked.

@@ -51,6 +51,8 @@ export function mediaKeeper(
   async function keepLocked(message: KeptMessage, media: MessageMedia) {
     const mediaId = lockedId(media.id);
     if (!message.sealed || (await store.hasMedia(mediaId))) return;
+    // The message was opened meanwhile, and its attachment is stored.
+    if (await store.hasMedia(media.id)) return;
     const bytes = await fetchRaw(media.id);
     await keep(message, { mediaId, mime: 'application/octet-stream', bytes });
   }

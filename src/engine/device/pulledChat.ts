@@ -57,10 +57,12 @@ export function pulledChat(
 }
 
 /** How many messages of each chat are in the next part; empty when all are stored. */
-export function nextPart(chats: readonly PulledChat[]): Map<PulledChat, number> {
-  const part = new Map<PulledChat, number>();
+export function nextPart<Chat extends Pick<PulledChat, 'rows'>>(
+  chats: readonly Chat[],
+): Map<Chat, number> {
+  const part = new Map<Chat, number>();
   for (let size = 0; size < PART_MESSAGES; size++) {
-    let first: { chat: PulledChat; row: KeptMessage } | undefined;
+    let first: { chat: Chat; row: KeptMessage } | undefined;
     for (const chat of chats) {
       const row = chat.rows[part.get(chat) ?? 0];
       if (row && (!first || row.createdAt < first.row.createdAt)) first = { chat, row };

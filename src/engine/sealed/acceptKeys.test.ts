@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { acceptedDevices } from '#/crypto/peers';
+import { MAX_SKIP } from '#/crypto/ratchet';
 import { elapsedMs } from '#test/simulation/clock';
 import type { Device } from '#test/simulation/device';
 import { createPeople, type People } from '#test/simulation/people';
@@ -16,12 +17,14 @@ const texts = (device: Device, chatId: string) =>
     .messages.filter(({ kind }) => kind !== 'system')
     .map(({ text, locked }) => (locked ? 'locked' : text));
 
-/** Ani and Budi have a chat and a group, both encrypted. */
-async function twoChats() {
+interface Chats {
+  ani: Device;
+  budi: Device;
+  chatIds: string[];
+}
+
+async function encrypt({ ani, budi, chatIds }: Chats): Promise<Chats> {
   const { world, during } = people;
-  const { ani, budi, chatId } = await people.pair();
-  const group = await during(ani.chats.createGroup('Trip', [budi.userId]));
-  const chatIds = [chatId, group];
   for (const id of chatIds) await during(ani.chats.enableE2EE(id));
   await world.pass(3000);
   // From now on Ani's device trusts the key that Budi's has.
@@ -29,7 +32,17 @@ async function twoChats() {
   return { ani, budi, chatIds };
 }
 
-type Chats = Awaited<ReturnType<typeof twoChats>>;
+/** Ani and Budi have a chat and a group, both encrypted. */
+async function twoChats(): Promise<Chats> {
+  const { ani, budi, chatId } = await people.pair();
+  const group = await people.during(ani.chats.createGroup('Trip', [budi.userId]));
+  return encrypt({ ani, budi, chatIds: [chatId, group] });
+}
+
+function sendFile(device: Device, chatId: string, caption: string) {
+  const file = { name: 'a.txt', type: 'text/plain', body: new Uint8Array(9), size: 9 };
+  device.chats.sendFile(chatId, file, caption);
+}
 
 /** Budi's app is installed anew, so that Ani can't read what he writes. Returns his new keys. */
 async function writeWithNewKeys({ ani, budi, chatIds }: Chats, text: string) {
@@ -39,8 +52,7 @@ async function writeWithNewKeys({ ani, budi, chatIds }: Chats, text: string) {
   budi.start();
   await world.pass(3000);
   for (const id of chatIds) await during(budi.chats.send(id, text));
-  const file = { name: 'a.txt', type: 'text/plain', body: new Uint8Array(9), size: 9 };
-  budi.chats.sendFile(chatIds[0]!, file, `File with ${text}`);
+  sendFile(budi, chatIds[0]!, `File with ${text}`);
   await world.pass(4000);
   const devices = await during(ani.api.userKeys(budi.userId));
   const { userId } = budi;
@@ -48,6 +60,12 @@ async function writeWithNewKeys({ ani, budi, chatIds }: Chats, text: string) {
 }
 
 const isAnyLeft = async ({ store }: Device) => (await acceptedDevices(store.kv)).length > 0;
+
+/** For each attachment of the chat, whether the device has stored it. */
+async function keptFiles({ store }: Device, chatId: string) {
+  const media = (await store.list(chatId)).flatMap((row) => row.media?.id ?? []);
+  return Promise.all(media.map((id) => store.hasMedia(id)));
+}
 
 /** Each strikes Ani's device, and is over after half a minute. */
 const FAULTS: [name: string, strike: (ani: Device) => void][] = [
@@ -104,10 +122,7 @@ test.each(FAULTS)(
     }
     const withFiles = written.flatMap((text) => [text, `File with ${text}`]);
     expect(chatIds.map((id) => texts(ani, id))).toEqual([withFiles, written]);
-    const stored = await ani.store.list(chatIds[0]!);
-    const media = stored.flatMap((row) => row.media?.id ?? []);
-    const kept = await Promise.all(media.map((id) => ani.store.hasMedia(id)));
-    expect(kept).toEqual(written.map(() => true));
+    expect(await keptFiles(ani, chatIds[0]!)).toEqual(written.map(() => true));
     expect(await isAnyLeft(ani)).toBe(false);
     const announced = ani.incoming.map(({ message }) => message.id);
     expect(new Set(announced).size).toBe(announced.length);
@@ -185,4 +200,115 @@ test('a long history is read in parts, and other direct chats are not read', asy
   expect(read.mock.calls.map(([chatId]) => chatId)).not.toContain(other);
   const stored = await ani.store.list(chatIds[1]!, 10, 100);
   expect(stored.at(-1)).toMatchObject({ body: 'Hello' });
+});
+
+/** Budi writes with new keys. His files could not be kept as they arrived, and load slowly now. */
+async function writeWithSlowFiles(chats: Chats) {
+  const { service, pass } = people.world;
+  const file = { method: 'GET', path: '/v1/media/*' };
+  await service.control('/fault', { ...file, times: 2, status: 503 });
+  const keys = await writeWithNewKeys(chats, 'Hello');
+  sendFile(chats.budi, chats.chatIds[0]!, 'Photo');
+  await pass(5000);
+  await service.control('/fault', { ...file, times: 10, delayMs: 20_000 });
+  await people.requests(/./);
+  return keys;
+}
+
+test('accepted keys open texts at once, and files follow even after a restart', async () => {
+  const { world, during } = people;
+  const chats = await twoChats();
+  const { ani, chatIds } = chats;
+  const citra = await people.phone('Citra', '+628110000003');
+  const other = await during(ani.chats.createDirect(citra.userId));
+  const others = await encrypt({ ani, budi: citra, chatIds: [other] });
+  const hers = await writeWithNewKeys(others, 'Hi');
+  const his = await writeWithSlowFiles(chats);
+  const start = elapsedMs();
+  for (const keys of [his, hers, his]) await during(ani.chats.acceptKeys(keys));
+  expect(elapsedMs() - start).toBeLessThan(1000);
+  ani.open(other);
+  await world.pass(1000);
+  expect(texts(ani, other)).toEqual(['Hi', 'File with Hi']);
+
+  await world.pass(25_000);
+  expect(await keptFiles(ani, chatIds[0]!)).toEqual([false, true]);
+  ani.kill();
+  world.network.offlineUntil.set(ani.id, elapsedMs() + 10_000);
+  ani.start();
+  await world.pass(10_000);
+  expect(await isAnyLeft(ani)).toBe(true);
+  await world.pass(60_000);
+  expect(await keptFiles(ani, chatIds[0]!)).toEqual([true, true]);
+  expect(await isAnyLeft(ani)).toBe(false);
+  // The second download was interrupted.
+  expect(await people.requests(/GET .*media/)).toHaveLength(3);
+});
+
+/** Budi's device uses one sequence of keys for all these messages, one for each chat id. */
+async function storeLocked({ ani, budi }: Chats, chatIds: string[]) {
+  const to = [{ userId: ani.userId, deviceId: ani.id }];
+  const sealed = chatIds.map((_, at) => budi.e2ee.seal(`${at}`, [], to));
+  const copies = await people.during(Promise.all(sealed));
+  const rows = copies.map(([copy], at) => ({
+    id: `m${at}`,
+    conversationId: chatIds[at]!,
+    seq: 100 + at,
+    senderId: budi.userId,
+    kind: 'text' as const,
+    body: '',
+    createdAt: new Date(Date.now() + at).toISOString(),
+    enc: true,
+    fromDevice: budi.id,
+    sealed: copy!.body,
+    sealedErr: 'key_changed',
+  }));
+  for (const id of new Set(chatIds)) {
+    const own = rows.filter(({ conversationId }) => conversationId === id);
+    await ani.store.put(id, own);
+  }
+}
+
+test('texts open however many keys belong to other chats, also to a group that was left', async () => {
+  const { world, during } = people;
+  const chats = await twoChats();
+  const { ani, budi, chatIds } = chats;
+  const [chatId, group] = chatIds as [string, string];
+  const left = await during(ani.chats.createGroup('Left', [budi.userId]));
+  await during(ani.chats.enableE2EE(left));
+  const keys = await writeWithNewKeys(chats, 'Hello');
+  await during(budi.chats.leave(left));
+  await world.pass(3000);
+  const many = (count: number, id: string) => Array.from({ length: count }, () => id);
+  const rare = [...many(MAX_SKIP - 100, group), chatId];
+  await storeLocked(chats, [
+    chatId,
+    ...rare,
+    ...rare,
+    ...rare,
+    ...many(MAX_SKIP + 1, left),
+    chatId,
+  ]);
+  const read = vi.spyOn(ani.store, 'list');
+  await during(ani.chats.acceptKeys(keys));
+  expect([...new Set(read.mock.calls.map(([id]) => id))].at(-1)).toBe(left);
+  const stored = await Promise.all([chatId, group, left].map((id) => ani.store.list(id)));
+  expect(stored.flat().filter((row) => row.sealed)).toEqual([]);
+});
+
+test('attachments that are still being pulled are not all downloaded twice', async () => {
+  const { world, during } = people;
+  const chats = await twoChats();
+  const { ani, budi, chatIds } = chats;
+  await people.requests(/./);
+  const file = { method: 'GET', path: '/v1/media/*' };
+  await world.service.control('/fault', { ...file, times: 100, delayMs: 5000 });
+  const keys = await writeWithNewKeys(chats, 'Hello');
+  for (let at = 0; at < 8; at++) sendFile(budi, chatIds[0]!, `Photo ${at}`);
+  await world.pass(8000);
+  await during(ani.chats.acceptKeys(keys));
+  await world.pass(60_000);
+  expect(await keptFiles(ani, chatIds[0]!)).toEqual(Array(9).fill(true));
+  // Only the one where both have met.
+  expect((await people.requests(/GET .*media/)).length).toBeLessThanOrEqual(10);
 });

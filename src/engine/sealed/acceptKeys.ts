@@ -1,38 +1,61 @@
 /**
  * Trusts changed keys that the user has accepted, and opens the messages that these had locked. The
- * key table lists the accepted devices until that is done: after a failure or a restart, the sync
- * passes go on with it.
+ * key table lists the accepted devices until that is done and their attachments are stored: after a
+ * failure or a restart, the sync passes go on with it.
  */
 import { abortError, isAbortError } from '#/base/errors';
 import type { ChatId } from '#/base/ids';
 import { perOwner } from '#/base/perOwner';
+import { backoff, rateLimitMs, sleep } from '#/base/retry';
 import { createSerial } from '#/base/serial';
 import { isWaiting, waitFor } from '#/base/wait';
-import { acceptedDevices, forgetAccepted, sameDevice } from '#/crypto/peers';
-import type { ChangedKey, Check, DeviceRef } from '#/crypto/types';
+import {
+  type AcceptedDevice,
+  acceptedDevices,
+  forgetAccepted,
+  hasAccepted,
+  sameDevice,
+} from '#/crypto/peers';
+import type { ChangedKey, Check } from '#/crypto/types';
 import { noEncryption } from '#/engine/chatErrors';
 import { newestStored } from '#/engine/device/goneHere';
+import { nextPart } from '#/engine/device/pulledChat';
 import { setDevicePreview } from '#/engine/engineState';
 import type { AccountWork } from '#/engine/queues.types';
 import type { Engine } from '#/engine/types';
+import type { KeptMessage } from '#/model/records';
 import { markUnopened, reportableRow } from '#/store/unopenedMessages';
 import {
   type FoundControl,
-  keepReopened,
+  keepFiles,
   keysStillChanged,
   type Reopening,
-  type ReopenResult,
+  readSent,
   reopenLocked,
+  type SentRows,
+  storeReasons,
 } from './reopenLocked';
 
 const RETRY_MAX_MS = 30 * 60_000;
+/** After half a minute, because each try may download a file that the device has no room for. */
+const FIRST_RETRY = 5;
 
 /** A key must not be replaced while messages are being opened with it. */
 const turnsOf = perOwner(createSerial);
+/** Attachments can take long, so they load outside those turns, but none of them twice. */
+const fileTurnsOf = perOwner(createSerial);
+/** The attempts whose texts are open and whose attachments are not all stored. */
+const loadingOf = perOwner(() => new Set<Attempt>());
 
 interface Attempt extends Reopening {
+  devices: readonly AcceptedDevice[];
   work: AccountWork;
 }
+
+type Choice = (device: AcceptedDevice) => boolean;
+
+const isLoading = (engine: Engine, device: AcceptedDevice) =>
+  [...loadingOf(engine)].some(({ devices }) => hasAccepted(devices, device));
 
 /** The work is cancelled if the account or the key manager changes. */
 const checkOf =
@@ -43,20 +66,17 @@ const checkOf =
   };
 
 /** Undefined if there is nothing left to open. */
-async function startAttempt(engine: Engine, work: AccountWork): Promise<Attempt | undefined> {
+async function startAttempt(
+  engine: Engine,
+  work: AccountWork,
+  isWanted: Choice,
+): Promise<Attempt | undefined> {
   const { enc, store } = work;
   if (!enc || !store) return undefined;
   const check = checkOf(engine, work);
-  const devices = await acceptedDevices(store.kv);
+  const devices = (await acceptedDevices(store.kv)).filter(isWanted);
   check();
-  if (devices.length === 0) return undefined;
-  const userIds = devices.map(({ userId }) => userId);
-  let stillChanged: Promise<DeviceRef[]> | undefined;
-  const waiting = () => {
-    stillChanged ??= keysStillChanged(enc, userIds, check, work.signal);
-    return stillChanged;
-  };
-  return { work, enc, store, devices, waiting, check };
+  return devices.length > 0 ? { work, enc, store, devices, check } : undefined;
 }
 
 async function applyControls(
@@ -72,58 +92,118 @@ async function applyControls(
   }
 }
 
-async function reopenChat(engine: Engine, chatId: ChatId, attempt: Attempt) {
-  const { store, work, check } = attempt;
-  check();
-  const result = await reopenLocked(chatId, attempt, (controls) =>
-    applyControls(engine, chatId, controls, attempt),
-  );
-  if (!result) return undefined;
-  for (const row of result.still) {
-    if (!reportableRow(row, work.me)) continue;
-    const device = { userId: row.senderId, deviceId: row.fromDevice! };
-    engine.unopened.note(chatId, row.id, device);
+/**
+ * The stored chats in which these devices may have written: those with their users first, then the
+ * groups that these may have left.
+ */
+async function chatsToRead({ state }: Engine, { store, devices }: Attempt): Promise<ChatId[][]> {
+  const userIds = new Set(devices.map(({ userId }) => userId));
+  const theirs: ChatId[] = [];
+  const others: ChatId[] = [];
+  for (const id of await store.chatIds()) {
+    const chat = state.knownChats.get(id) ?? state.restoredChats.get(id);
+    if (chat && !chat.e2ee) continue;
+    if (chat?.members.some((one) => userIds.has(one.userId))) theirs.push(id);
+    else if (chat?.kind !== 'direct') others.push(id);
   }
+  return [theirs, others];
+}
+
+/** The others are sealed for another key, or were opened before. */
+const mayOpenLater = ({ sealedErr }: KeptMessage) =>
+  sealedErr === 'undecryptable' || sealedErr === 'no_session';
+
+/**
+ * Opens over all chats in the order of sending, because a device uses one sequence of keys for them,
+ * and only a limited number of keys may be skipped. Tries the rest again as long as others open.
+ */
+async function reopenInOrder(engine: Engine, sent: readonly SentRows[], attempt: Attempt) {
+  for (let hasOpened = true; hasOpened; ) {
+    hasOpened = false;
+    const round = sent.map((chat) => ({ ...chat, rows: chat.locked.splice(0) }));
+    for (let part = nextPart(round); part.size > 0; part = nextPart(round)) {
+      for (const [{ chatId, rows, locked, failed, files }, count] of part) {
+        const tried = await reopenLocked(chatId, rows.splice(0, count), attempt, (controls) =>
+          applyControls(engine, chatId, controls, attempt),
+        );
+        locked.push(...tried.filter(mayOpenLater));
+        failed.push(...tried.filter((row) => !row.secure && !mayOpenLater(row)));
+        files.push(...tried.filter((row) => row.secure && row.media));
+        hasOpened ||= tried.some((row) => row.secure);
+      }
+    }
+  }
+}
+
+async function showNewest(engine: Engine, chatId: ChatId, { store, check }: Attempt) {
   const newest = await newestStored(store, chatId);
   check();
   setDevicePreview(engine.state, chatId, newest);
   engine.state.outdated.rowsChanged();
-  return result;
 }
 
-/** The stored chats in which these devices may have written. Their users may have left a group. */
-async function chatsToRead({ state }: Engine, { store, devices }: Attempt): Promise<ChatId[]> {
-  const userIds = new Set(devices.map(({ userId }) => userId));
-  const mayContain = (id: ChatId) => {
-    const chat = state.knownChats.get(id) ?? state.restoredChats.get(id);
-    if (!chat) return true;
-    const isTheirs = chat.kind !== 'direct' || chat.members.some((one) => userIds.has(one.userId));
-    return chat.e2ee && isTheirs;
-  };
-  return (await store.chatIds()).filter(mayContain);
-}
-
-async function reopenTexts(engine: Engine, attempt: Attempt) {
-  const results = new Map<ChatId, ReopenResult>();
-  for (const id of await chatsToRead(engine, attempt)) {
-    const result = await reopenChat(engine, id, attempt);
-    if (result) results.set(id, result);
+async function reopenTexts(engine: Engine, attempt: Attempt): Promise<SentRows[]> {
+  const sent: SentRows[] = [];
+  for (const chatIds of await chatsToRead(engine, attempt)) {
+    for (const id of chatIds) {
+      const rows = await readSent(id, attempt);
+      if (rows) sent.push(rows);
+    }
+    await reopenInOrder(engine, sent, attempt);
+    for (const { chatId } of sent) await showNewest(engine, chatId, attempt);
+    engine.kickPass();
   }
-  attempt.check();
-  return results;
+  return sent;
 }
 
-/** Resolves to whether there was anything to open. */
-async function reopenAll(engine: Engine, work: AccountWork): Promise<boolean> {
-  const attempt = await startAttempt(engine, work);
-  if (!attempt) return false;
-  // An attachment can take long, or find no room, so all texts come first.
-  const results = await reopenTexts(engine, attempt);
+/** Only now that all have been tried, the senders are told what stays locked. */
+async function reportLocked(engine: Engine, sent: readonly SentRows[], attempt: Attempt) {
+  const { enc, devices, work, check } = attempt;
+  const left = sent.filter(({ locked, failed }) => locked.length + failed.length > 0);
+  if (left.length === 0) return;
+  const userIds = devices.map(({ userId }) => userId);
+  const waiting = await keysStillChanged(enc, userIds, check, work.signal);
+  for (const { chatId, locked, failed } of left) {
+    const rows = await storeReasons(chatId, [...locked, ...failed], waiting, attempt);
+    check();
+    for (const row of rows) {
+      if (!reportableRow(row, work.me)) continue;
+      const device = { userId: row.senderId, deviceId: row.fromDevice! };
+      engine.unopened.note(chatId, row.id, device);
+    }
+    await showNewest(engine, chatId, attempt);
+  }
   engine.kickPass();
-  for (const [id, result] of results) {
-    await keepReopened(id, result, attempt, (mediaId) => work.api.mediaRaw(mediaId));
+}
+
+/**
+ * What can follow once the texts are open. Never rejects, and tries until it is done. If the work is
+ * cancelled, the devices stay listed, and a later pass goes on with what is missing.
+ */
+async function finish(engine: Engine, sent: readonly SentRows[], attempt: Attempt) {
+  const { store, devices, work, check } = attempt;
+  const download = (id: string) => work.api.mediaRaw(id, work.signal);
+  const loading = loadingOf(engine).add(attempt);
+  for (let failures = 0; loading.has(attempt); failures++) {
+    try {
+      await reportLocked(engine, sent, attempt);
+      await fileTurnsOf(engine)(() => keepFiles(sent, attempt, download));
+      await turnsOf(engine)(() => forgetAccepted(store.kv, devices, check));
+      loading.delete(attempt);
+    } catch (error) {
+      const waitMs = Math.max(rateLimitMs(error), backoff(FIRST_RETRY + failures, RETRY_MAX_MS));
+      if (isAbortError(error)) loading.delete(attempt);
+      else await sleep(waitMs, work.signal).catch(() => loading.delete(attempt));
+    }
   }
-  await forgetAccepted(attempt.store.kv);
+}
+
+/** Resolves, once the texts are open, to whether there was anything to open. */
+async function reopenAll(engine: Engine, work: AccountWork, isWanted: Choice): Promise<boolean> {
+  const attempt = await startAttempt(engine, work, isWanted);
+  if (!attempt) return false;
+  const sent = await reopenTexts(engine, attempt);
+  void finish(engine, sent, attempt);
   return true;
 }
 
@@ -136,19 +216,11 @@ export async function resumeReopening(engine: Engine): Promise<boolean> {
   const failures = (state.reopenBackoff?.failures ?? 0) + 1;
   const wait = waitFor(Math.min(RETRY_MAX_MS, 1000 * 2 ** failures));
   state.reopenBackoff = { failures, wait };
-  const isReopened = await turnsOf(engine)(() => reopenAll(engine, work));
+  const isReopened = await turnsOf(engine)(() =>
+    reopenAll(engine, work, (device) => !isLoading(engine, device)),
+  );
   state.reopenBackoff = undefined;
   return isReopened;
-}
-
-/** Messages under the key that a device had until now can't be opened any more after this. */
-async function trust(engine: Engine, work: AccountWork, keys: ChangedKey[]) {
-  const unfinished = await startAttempt(engine, work);
-  const isReplaced = unfinished?.devices.some((device) =>
-    keys.some((key) => sameDevice(key, device)),
-  );
-  if (unfinished && isReplaced) await reopenTexts(engine, unfinished);
-  await work.enc!.acceptKeys(keys, checkOf(engine, work));
 }
 
 export async function acceptKeys(engine: Engine, keys: ChangedKey[]): Promise<void> {
@@ -157,11 +229,15 @@ export async function acceptKeys(engine: Engine, keys: ChangedKey[]): Promise<vo
   if (!work.enc) throw noEncryption();
   const check = checkOf(engine, work);
   const accepted = keys.map((key) => ({ ...key }));
+  const isAccepted: Choice = (device) => accepted.some((key) => sameDevice(key, device));
   await turnsOf(engine)(async () => {
     check();
-    await trust(engine, work, accepted);
+    // Messages under the key that a device had until now can't be opened any more after this.
+    const unfinished = await startAttempt(engine, work, isAccepted);
+    if (unfinished) await reopenTexts(engine, unfinished);
+    await work.enc!.acceptKeys(accepted, check);
     check();
-    await reopenAll(engine, work).catch((error) => {
+    await reopenAll(engine, work, isAccepted).catch((error) => {
       // The keys are accepted all the same, and the next pass goes on with the messages.
       if (isAbortError(error)) throw error;
     });

@@ -5,7 +5,7 @@ import type { E2EE } from '#/crypto/types';
 import type { KeptMessage } from '#/model/records';
 import { openLocalStore } from '#/store/openLocalStore';
 import type { LocalStore } from '#/store/types';
-import { reopenLocked } from './reopenLocked';
+import { readSent, reopenLocked } from './reopenLocked';
 
 const row = (seq: number, more: Partial<KeptMessage>): KeptMessage => ({
   id: `m${seq}`,
@@ -27,10 +27,10 @@ const locked = row(2, {
 
 const done = async () => {};
 const device = { userId: 'budi', deviceId: 'd1' };
-const reopen = (keys: object, store: LocalStore, applyControls = done) => {
-  const waiting = async () => [];
-  const reopening = { enc: keys as E2EE, store, devices: [device], waiting, check: () => {} };
-  return reopenLocked('c1', reopening, applyControls);
+const reopen = async (keys: object, store: LocalStore, applyControls = done) => {
+  const reopening = { enc: keys as E2EE, store, devices: [device], check: () => {} };
+  const sent = await readSent('c1', reopening);
+  return reopenLocked('c1', sent!.locked, reopening, applyControls);
 };
 
 test('a reopened reaction that cannot be stored is not lost', async () => {

@@ -1,8 +1,8 @@
 /**
- * Retries the messages of one chat that changed keys had locked, after the user has accepted those
- * keys. The results are merged into the current rows under the row lock.
+ * Retries messages that changed keys had locked, after the user has accepted those keys. The results
+ * are merged into the current rows under the row lock.
  */
-import { isAbortError } from '#/base/errors';
+import { isAbortError, isTransient } from '#/base/errors';
 import type { ChatId, UserId } from '#/base/ids';
 import { createScreenTurns } from '#/base/screenTurns';
 import { E2EEError } from '#/crypto/E2EEError';
@@ -24,78 +24,82 @@ export interface Reopening {
   enc: E2EE;
   store: LocalStore;
   devices: readonly DeviceRef[];
-  /** Devices whose changed keys are still not accepted. Asks the server, but only once. */
-  waiting(): Promise<readonly DeviceRef[]>;
   check: Check;
 }
 
 export type FoundControl = [row: KeptMessage, control: ControlMessage];
 
-export interface ReopenResult {
-  /** Messages with attachments, of the same devices, that were readable already. */
-  before: KeptMessage[];
-  opened: KeptMessage[];
-  still: KeptMessage[];
+/** What these devices have sent to one chat, oldest first. */
+export interface SentRows {
+  readonly chatId: ChatId;
+  /** Still to be tried. */
+  readonly locked: KeptMessage[];
+  /** Tried, and they will not open even if others do. */
+  readonly failed: KeptMessage[];
+  /** Readable messages with attachments. */
+  readonly files: KeptMessage[];
 }
 
 const sentBy = (row: KeptMessage, devices: readonly DeviceRef[]) =>
   devices.some(({ userId, deviceId }) => row.senderId === userId && row.fromDevice === deviceId);
 
-/** Reads a page at a time, because a long history in one piece would freeze the screen. */
-async function readRows(
-  { store, check }: Pick<Reopening, 'store' | 'check'>,
+/**
+ * Returns undefined if these devices have sent nothing to the chat. Reads a page at a time, because a
+ * long history in one piece would freeze the screen.
+ */
+export async function readSent(
   chatId: ChatId,
-  isWanted: (row: KeptMessage) => boolean,
-): Promise<KeptMessage[]> {
+  { store, devices, check }: Reopening,
+): Promise<SentRows | undefined> {
   const giveWay = createScreenTurns();
-  const wanted: KeptMessage[] = [];
+  const sent: KeptMessage[] = [];
   for (let before: number | undefined; ; ) {
     const page = await store.list(chatId, PAGE_ROWS, before);
     check();
-    if (page.length === 0) return wanted.sort((a, b) => a.seq - b.seq);
-    wanted.push(...page.filter(isWanted));
+    if (page.length === 0) break;
+    sent.push(...page.filter((row) => row.enc && !row.deleted && sentBy(row, devices)));
     before = page[0]!.seq;
     await giveWay();
   }
+  if (sent.length === 0) return undefined;
+  sent.sort((a, b) => a.seq - b.seq);
+  return {
+    chatId,
+    locked: sent.filter((row) => !row.secure && row.sealed),
+    failed: [],
+    files: sent.filter((row) => row.secure && row.media),
+  };
 }
 
-/** Sealed for a key that is no longer trusted: it will never open. */
-function reasonNow(error: E2EEError, row: KeptMessage, waiting: readonly DeviceRef[]) {
-  const isOldKey = error.code === 'key_changed' && !sentBy(row, waiting);
-  return isOldKey ? 'old_key' : lockReason(error);
-}
-
-async function retry(
-  enc: E2EE,
-  row: KeptMessage,
-  onControl: OnControl,
-  waiting: readonly DeviceRef[],
-): Promise<KeptMessage> {
+async function retry(enc: E2EE, row: KeptMessage, onControl: OnControl): Promise<KeptMessage> {
   const device = { userId: row.senderId, deviceId: row.fromDevice! };
   try {
     const text = await enc.open(device, row.sealed!, { defer: true, again: true });
     return openedRow(row, text, onControl);
   } catch (error) {
     if (!(error instanceof E2EEError)) throw error;
-    return { ...row, sealedErr: reasonNow(error, row, waiting) };
+    return { ...row, sealedErr: lockReason(error) };
   }
 }
 
-async function writeBack(reopening: Reopening, chatId: ChatId, rows: KeptMessage[]) {
-  const { store, check } = reopening;
-  const ids = new Set(rows.map(({ id }) => id));
-  const current = await readRows(reopening, chatId, ({ id }) => ids.has(id));
-  const stored = new Map(current.map((row) => [row.id, row]));
-  const messages = rows.flatMap((row) => {
-    const now = stored.get(row.id);
-    if (row.control || !now || now.deleted || now.secure) return [];
+async function writeBack(
+  { store, check }: Reopening,
+  chatId: ChatId,
+  rows: readonly KeptMessage[],
+): Promise<KeptMessage[]> {
+  const messages: KeptMessage[] = [];
+  for (const row of rows) {
+    const now = row.control ? undefined : await storedAt(store, chatId, row.id, row.seq);
+    if (!now || now.deleted || now.secure) continue;
     const { reactions, unopened } = now;
-    return [{ ...row, ...(reactions && { reactions }), ...(unopened && { unopened }) }];
-  });
+    messages.push({ ...row, ...(reactions && { reactions }), ...(unopened && { unopened }) });
+  }
+  check();
   if (messages.length > 0) await store.put(chatId, messages);
   for (const { reaction, senderId } of rows) {
     if (reaction) await applyReaction(store, chatId, reaction, senderId, check);
   }
+  return messages;
 }
 
 async function removeControls(store: LocalStore, chatId: ChatId, rows: KeptMessage[]) {
@@ -107,28 +111,28 @@ async function removeControls(store: LocalStore, chatId: ChatId, rows: KeptMessa
 type ApplyControls = (controls: readonly FoundControl[]) => Promise<void>;
 
 /**
- * Every step can be repeated, so a try that fails or ends half-way costs nothing: control messages
- * are removed after they were applied, and the used keys are saved last.
+ * Returns the messages as they are now. Those that stay locked are not written, because they may open
+ * after others have. Every step can be repeated, so a try that fails or ends half-way costs nothing:
+ * control messages are removed after they were applied, and the used keys are saved last.
  */
-async function reopenRows(
+export async function reopenLocked(
   chatId: ChatId,
   locked: readonly KeptMessage[],
   reopening: Reopening,
   applyControls: ApplyControls,
 ): Promise<KeptMessage[]> {
-  const { enc, store, waiting, check } = reopening;
-  // Not during the batch, because the answer has to wait for its end.
-  const stillChanged = await waiting();
+  const { enc, store, check } = reopening;
   const controls: FoundControl[] = [];
   const rows: KeptMessage[] = [];
   await enc.begin();
   try {
     for (const row of locked) {
       check();
-      rows.push(await retry(enc, row, (...found) => controls.push(found), stillChanged));
+      rows.push(await retry(enc, row, (...found) => controls.push(found)));
     }
     check();
-    await withRows(chatId, () => writeBack(reopening, chatId, rows));
+    const opened = rows.filter((row) => row.secure);
+    await withRows(chatId, () => writeBack(reopening, chatId, opened));
     await applyControls(controls);
     check();
     await withRows(chatId, () => removeControls(store, chatId, rows));
@@ -142,24 +146,22 @@ async function reopenRows(
   return rows;
 }
 
-/** Returns undefined if these devices have sent nothing to the chat. */
-export async function reopenLocked(
+/**
+ * Stores why these stay locked. Returns those that are still there. `waiting` are the devices whose
+ * changed keys are still not accepted.
+ */
+export async function storeReasons(
   chatId: ChatId,
+  rows: readonly KeptMessage[],
+  waiting: readonly DeviceRef[],
   reopening: Reopening,
-  applyControls: ApplyControls,
-): Promise<ReopenResult | undefined> {
-  const isSent = (row: KeptMessage) =>
-    row.enc === true && !row.deleted && sentBy(row, reopening.devices);
-  const sent = await readRows(reopening, chatId, isSent);
-  if (sent.length === 0) return undefined;
-  const locked = sent.filter((row) => !row.secure && row.sealed);
-  const rows = locked.length > 0 ? await reopenRows(chatId, locked, reopening, applyControls) : [];
-  const messages = rows.filter((row) => !row.control);
-  return {
-    before: sent.filter((row) => row.secure && row.media),
-    opened: messages.filter((row) => row.secure),
-    still: messages.filter((row) => !row.secure),
-  };
+): Promise<KeptMessage[]> {
+  const known = rows.map((row) => {
+    // Sealed for a key that is no longer trusted: it will never open.
+    const isOldKey = row.sealedErr === 'key_changed' && !sentBy(row, waiting);
+    return isOldKey ? { ...row, sealedErr: 'old_key' } : row;
+  });
+  return withRows(chatId, () => writeBack(reopening, chatId, known));
 }
 
 /** The devices whose keys in the directory still differ from the ones this device trusts. */
@@ -186,27 +188,32 @@ export async function keysStillChanged(
 }
 
 /**
- * Stores the attachments of reopened messages, from the sealed copies kept here if it can. It looks
- * for such copies of `before`, too: an earlier try may have ended before it got to the attachments.
+ * Stores the attachments that are missing, from the sealed copies kept here if it can. If the server
+ * can't be asked now, it rejects after it has tried those that are here.
  */
-export async function keepReopened(
-  chatId: ChatId,
-  { before, opened }: ReopenResult,
+export async function keepFiles(
+  sent: readonly SentRows[],
   { store, check }: Reopening,
   fetchRaw: FetchRaw,
 ): Promise<void> {
+  let failure: unknown;
   const download = (id: string) =>
     fetchRaw(id).catch((error) => {
-      // The screen that shows the file downloads it again.
-      if (isAbortError(error)) throw error;
+      if (isTransient(error)) failure = error;
+      else if (isAbortError(error)) throw error;
+      // Otherwise the server no longer has the file.
     });
-  for (const row of [...before, ...opened]) {
+  // Newest first, because a pull may be downloading the same attachments from the other end.
+  const rows = sent.flatMap(({ chatId, files }) =>
+    files.toReversed().map((row) => ({ chatId, row })),
+  );
+  for (const { chatId, row } of rows) {
     const { media, seq, createdAt } = row;
     const payload = media && decodeFilePayload(row.body);
     if (!media || payload?.id !== media.id || (await store.hasMedia(media.id))) continue;
     check();
     const locked = await store.getMedia(lockedId(media.id));
-    const sealed = locked?.bytes ?? (opened.includes(row) ? await download(media.id) : undefined);
+    const sealed = locked?.bytes ?? (failure ? undefined : await download(media.id));
     check();
     const bytes = sealed && openWith(sealed, payload);
     if (!bytes) continue;
@@ -220,4 +227,5 @@ export async function keepReopened(
     });
   }
   check();
+  if (failure) throw failure;
 }
