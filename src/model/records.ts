@@ -197,6 +197,7 @@ export interface MessageRow {
   keyChanged?: true;
   /** "m:ss". */
   duration?: string;
+  /** When it was sent, in milliseconds. Missing until the server's copy is shown. */
   at?: number;
   secure?: true;
   mime?: string;

@@ -8,7 +8,7 @@ import { withMessages, withRow } from '#/engine/rows';
 import type { SyncRun } from '#/engine/sync/runState';
 import type { Engine } from '#/engine/types';
 import { retentionMs } from '#/model/chats/retention';
-import type { ChatRow, Conversation } from '#/model/records';
+import type { ChatRow, Conversation, KeptMessage, MessageRow } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 import { withRows } from '#/store/withRows';
 import { clearedKey } from './checkpoints';
@@ -48,14 +48,38 @@ export async function applyClear(engine: Engine, store: LocalStore, chat: Conver
   engine.state.appliedClear.set(id, clearedSeq);
 }
 
+/**
+ * Passes don't read older pages again, and they keep the rows of a chat that has no last message, which
+ * may just not be known yet. So both are checked here.
+ */
+function hideExpired({ state, input }: Engine, chatId: ChatId, limit: number) {
+  const isLeft = ({ createdAt }: KeptMessage) => Date.parse(createdAt) >= limit;
+  const cache = state.historyPages.get(chatId);
+  if (cache) {
+    const [msgs, recent] = [cache.msgs.filter(isLeft), cache.recent.filter(isLeft)];
+    state.historyPages.set(chatId, { ...cache, msgs, recent });
+  }
+  input.setChats((rows) =>
+    withRow(rows, chatId, (row) => {
+      const isExpired = ({ at }: MessageRow) => at !== undefined && at < limit;
+      const seq = row.messages.findLast(isExpired)?.seq;
+      return seq === undefined ? row : withoutCleared(row, seq);
+    }),
+  );
+}
+
 /** Uses the server's clock, so that a wrong date on the device deletes nothing. */
 async function pruneDevice(engine: Engine, store: LocalStore, chat: Conversation) {
   const now = engine.input.api.serverNow();
   if (now === null) return;
+  const limit = now - retentionMs(chat);
+  hideExpired(engine, chat.id, limit);
   await readGroupHistory(store, chat, now);
-  const before = new Date(now - retentionMs(chat)).toISOString();
+  const before = new Date(limit).toISOString();
   const removed = await withRows(chat.id, () => store.pruneBefore(chat.id, before));
-  if (removed > 0) setDevicePreview(engine.state, chat.id, await newestStored(store, chat.id));
+  if (removed === 0) return;
+  setDevicePreview(engine.state, chat.id, await newestStored(store, chat.id));
+  engine.state.outdated.rowsChanged();
 }
 
 export const isPruneDue = (run: SyncRun, chat: Conversation) =>

@@ -15,6 +15,7 @@ test('a plain message carries only what it has', () => {
     from: 'u1',
     kind: 'text',
     text: 'hi',
+    at: new Date(2025, 4, 20, 9, 5).getTime(),
     day: 'Today',
     time: '09:05',
     seq: 7,

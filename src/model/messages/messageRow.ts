@@ -67,7 +67,7 @@ export function toMessage(message: KeptMessage, meId: UserId, chat?: Conversatio
     locked: flag(isLocked),
     keyChanged: flag(isLocked && message.sealedErr === 'key_changed'),
     duration: voiceSeconds === undefined ? undefined : clock(voiceSeconds),
-    at: voiceSeconds === undefined ? undefined : created.getTime(),
+    at: created.getTime(),
     secure: flag(message.secure),
     mime: shown?.mime,
     mediaId: shown && media?.id,
