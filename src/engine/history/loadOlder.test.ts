@@ -73,6 +73,21 @@ test('changes to messages in an older page survive a reload', async () => {
   ]);
 });
 
+test('a chat that is opened again shows older messages as others have changed them', async () => {
+  const { world, during } = people;
+  const { ani, chatId, rows } = await longChat(70);
+  await during(ani.chats.loadOlder(chatId));
+  await world.pass(2000);
+  expect(rows()[0]).toMatchObject({ text: 'Text 1' });
+  ani.open(undefined);
+  // As on another device.
+  await during(ani.api.edit(chatId, idOf(1), 'Edited'));
+  ani.open(chatId);
+  await world.pass(2000);
+  await during(ani.chats.loadOlder(chatId));
+  expect(rows()[0]).toMatchObject({ text: 'Edited' });
+});
+
 test('all messages can be reached that were pulled after the user had written in the chat', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();

@@ -43,7 +43,9 @@ export function startRunControl(engine: Engine, onChange: () => void): RunContro
   function onChatOpened() {
     if (!handle.run.live) return handle.showStoredEarly();
     const chatId = engine.input.activeId;
-    if (chatId && chatId !== lastOpened) {
+    // Passes don't read older pages again, so others may have edited or deleted messages there.
+    const hasOlderPages = chatId && engine.state.historyPages.get(chatId)?.msgs.length;
+    if (chatId && (chatId !== lastOpened || hasOlderPages)) {
       // The first chat that is opened in a run was loaded a moment ago, so it needs no reload.
       if (lastOpened) (offline ? checkReopened : unloadReopened)(engine, chatId);
       lastOpened = chatId;
