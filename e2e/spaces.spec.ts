@@ -325,7 +325,7 @@ test('refusals are dismissed, and the owner hands the space over and leaves', as
   const members = { [budi.id]: 'viewer' } as const;
   const client = await server.clientOf(ANI);
   const ops = [...packingList(), createTask({ title: 'Check the tyres' })];
-  await seedSpace(client, { type: 'notes', title: 'Trip', members, ops });
+  const id = await seedSpace(client, { type: 'notes', title: 'Trip', members, ops });
   const page = await openApp(ani);
   await openSpace(page, 'Trip');
   await tab(page, /^Tasks/);
@@ -343,6 +343,10 @@ test('refusals are dismissed, and the owner hands the space over and leaves', as
   await expect(heading(page, 'Saved')).toBeVisible();
 
   await press(page, 'Members');
+  await expect(page.getByRole('dialog').getByText('Viewer', { exact: true })).toBeVisible();
+  // As on another device.
+  await client.get(`PUT /v1/spaces/${id}/members/${budi.id}`, { role: 'admin' });
+  await expect(page.getByRole('dialog').getByText('Admin', { exact: true })).toBeVisible();
   await press(page, 'Change role · Budi');
   await page.getByRole('radio', { name: 'Editor' }).click();
   await expect(page.getByRole('radio', { name: 'Editor' })).toBeHidden();

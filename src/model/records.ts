@@ -282,6 +282,11 @@ export interface ChatRow {
   /** The other members. */
   memberIds: UserId[];
   selfName?: string;
+  /**
+   * Groups only: who wrote the last message. The chat list finds the name in `PEOPLE`, and renders the
+   * row again because this changes with it.
+   */
+  lastAuthor?: string;
   online?: true;
   lastSeenAt?: number;
   /** Presence text of chats without a known time. */

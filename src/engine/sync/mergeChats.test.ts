@@ -53,6 +53,10 @@ test('unchanged chats keep their row objects, an equal new record included', () 
   const first = merge([], chat(3));
   expect(merge(first, chat(3))[0]).toBe(first[0]);
   expect(merge(first, chat(4))[0]).not.toBe(first[0]);
+  // The chat list names who wrote the last message.
+  const [me, budi] = chat(3).members;
+  const renamed = chat(3, { members: [me!, { ...budi!, name: 'Bud' }] });
+  expect(merge(first, renamed)[0]).not.toBe(first[0]);
 });
 
 test('a message is only converted again when something that its row shows has changed', () => {

@@ -5,23 +5,28 @@
 import type { UserId } from '#/base/ids';
 import { mapKeeping } from '#/engine/rows';
 import type { Engine } from '#/engine/types';
-import type { Conversation } from '#/model/records';
-import { markRow } from './mergeChats';
+import type { ChatRow, Conversation } from '#/model/records';
 
+const KEY = 'presence/';
+
+/** Laid over what passes show, because a pass may have read the list before the event. */
 export function showPresence(engine: Engine, user: UserId, on: boolean, at = Date.now()): void {
-  engine.input.setChats((rows) =>
-    mapKeeping(rows, (row) => {
-      const isTheirs = row.type === 'private' && row.live && row.memberIds.includes(user);
-      if (!isTheirs || (on && row.online)) return row;
-      return markRow(row, ({ online: _, lastSeenAt: __, ...rest }) =>
-        on ? { ...rest, online: true } : { ...rest, lastSeenAt: at },
-      );
-    }),
-  );
+  const { knownChats, restoredChats } = engine.state;
+  const chats = knownChats.size > 0 ? knownChats : restoredChats;
+  for (const { id, kind, members } of chats.values()) {
+    if (kind !== 'direct' || !members.some(({ userId }) => userId === user)) continue;
+    const change = (row: ChatRow): ChatRow => {
+      if (on && row.online) return row;
+      const { online: _, lastSeenAt: __, ...rest } = row;
+      return on ? { ...rest, online: true } : { ...rest, lastSeenAt: at };
+    };
+    engine.showChange(KEY + user, id, change).answered();
+  }
 }
 
 /** The next pass that reaches the server brings the dots back. */
 export function forgetPresence({ input, state }: Engine): void {
+  state.unanswered.dropAll(KEY);
   input.setChats((rows) =>
     mapKeeping(rows, (row) => {
       if (!row.online) return row;

@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { sleep } from '#/base/retry';
 import { elapsedMs } from '#test/simulation/clock';
 import type { Device } from '#test/simulation/device';
 import { RELIABLE } from '#test/simulation/network';
@@ -151,4 +152,40 @@ test('nobody counts as online without a connection, and it brings the dots back 
   budi.start();
   await world.pass(10_000);
   expect(isOnline()).toBe(true);
+});
+
+test('somebody who leaves while the list is read does not stay online, nor without a connection', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.setStorage(chatId, 'device'));
+  await during(ani.chats.send(chatId, 'Hello'));
+  await world.pass(30_000);
+  const isOnline = () => ani.row(chatId)?.online ?? false;
+  const { fetch } = world.network;
+  const slowly = vi.spyOn(world.network, 'fetch').mockImplementation(async (address, init) => {
+    const response = await fetch(address, init);
+    if (address.endsWith(`/v1/conversations/${chatId}`)) await sleep(2000);
+    return response;
+  });
+  await during(budi.chats.send(chatId, 'Bye'));
+  await world.pass(500);
+  budi.kill();
+  await world.pass(100);
+  for (let turn = 0; turn < 12; turn++) {
+    await world.pass(500);
+    expect(isOnline()).toBe(false);
+  }
+  slowly.mockRestore();
+
+  budi.start();
+  await world.pass(500);
+  expect(isOnline()).toBe(true);
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+  await dropStream(ani);
+  await world.pass(10_000);
+  expect([ani.chats.offline, isOnline()]).toEqual([true, false]);
+  world.network.conditions = { ...RELIABLE, maxDelayMs: 1e9 };
+  ani.open(chatId);
+  await world.pass(1000);
+  expect(isOnline()).toBe(false);
 });

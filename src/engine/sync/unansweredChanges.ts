@@ -26,6 +26,8 @@ export interface ShownChange {
 export interface UnansweredChanges {
   /** Replaces an earlier change under the same key. */
   add(key: string, chatId: ChatId, change: UnansweredChange['change']): ShownChange;
+  /** Drops the changes whose keys begin with this. */
+  dropAll(keyStart: string): void;
   /**
    * Call it when a pass begins to read. The result drops and returns the changes that are in what it
    * then read; without an id it has read all chats.
@@ -79,6 +81,9 @@ export function createUnansweredChanges(): UnansweredChanges {
           if (changes.get(key) === added) changes.delete(key);
         },
       };
+    },
+    dropAll(keyStart) {
+      for (const key of changes.keys()) if (key.startsWith(keyStart)) changes.delete(key);
     },
     beginRead() {
       const answered = [...changes].filter(([, { isAnswered }]) => isAnswered);

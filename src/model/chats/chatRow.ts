@@ -126,12 +126,14 @@ function membersOf({ chat, meId, me }: Parts) {
   const isAdmin = ({ role }: ConversationMember) =>
     isSpace ? role === 'owner' || role === 'admin' : role !== 'member';
   const owner = chat.members.find((member) => member.role === 'owner');
+  const author = chat.members.find(({ userId }) => userId === chat.last?.senderId);
   return {
     spaceType: isSpace ? chat.spaceType : undefined,
     role: isSpace ? chat.role : undefined,
     lastSeq: isSpace ? chat.lastSeq : undefined,
     subscribers,
     selfName: me?.name || undefined,
+    lastAuthor: chat.kind === 'group' ? author?.name : undefined,
     members: membersLabel(chat, subscribers),
     admins: chat.members.filter(isAdmin).map(idOf),
     owner: owner && idOf(owner),

@@ -61,7 +61,12 @@ export function SpaceSheets(props: SpaceSheetsProps) {
         />
       )}
       {sheet === 'members' && (
-        <MembersSheet {...props} readRoster={roster.readAll} onClose={onClose} />
+        <MembersSheet
+          {...props}
+          readRoster={roster.readAll}
+          latest={roster.members ?? []}
+          onClose={onClose}
+        />
       )}
       {sheet === 'link' && (
         <LinkToGroupSheet

@@ -31,6 +31,8 @@ const byRoleThenAge = (a: SpaceMember, b: SpaceMember) =>
 export interface MembersSheetProps
   extends Pick<SpaceScreenProps, 'chat' | 'meId' | 'people' | 'lookup' | 'actions'> {
   readRoster(): Promise<SpaceRoster>;
+  /** The screen reads them again whenever the space changes. */
+  latest: readonly SpaceMember[];
   onClose(): void;
 }
 
@@ -68,13 +70,13 @@ export function MembersSheet(props: MembersSheetProps) {
 
 type RosterListProps = MembersSheetProps & { members: Members; roster: SpaceRoster };
 
-function RosterList({ chat: { role: myRole }, meId, members, roster }: RosterListProps) {
+function RosterList({ chat: { role: myRole }, meId, members, roster, latest }: RosterListProps) {
   const t = useT();
   const [unfoldedId, setUnfoldedId] = useState<string>();
   return (
     <>
       <View>
-        {roster.members.toSorted(byRoleThenAge).map((member) => (
+        {latest.toSorted(byRoleThenAge).map((member) => (
           <View key={member.userId}>
             <MemberRow
               {...{ member, myRole, members }}
@@ -97,7 +99,7 @@ function RosterList({ chat: { role: myRole }, meId, members, roster }: RosterLis
       {roster.noRoom > 0 && (
         <Notice tone="warn">{t('mob.space.members.noRoom', { n: roster.noRoom })}</Notice>
       )}
-      {mustTransferBeforeLeaving(myRole, roster.members.length) && (
+      {mustTransferBeforeLeaving(myRole, latest.length) && (
         <Muted>{t('mob.space.members.ownerHint')}</Muted>
       )}
       {myRole !== 'owner' && (
