@@ -55,6 +55,30 @@ test('locked messages are reported once, within the span asked for', async () =>
   expect([kept.length, kept[0], kept.at(-1)]).toEqual([500, 'x101', 'x100']);
 });
 
+test('a long history is searched in pages, and no further after the account has ended', async () => {
+  const rows = Array.from({ length: 1000 }, (_, at) => row(at + 1, { secure: at % 400 > 0 }));
+  await store.put('c3', rows);
+  const pages: number[] = [];
+  const paged: typeof store = {
+    ...store,
+    async list(...args) {
+      const page = await store.list(...args);
+      pages.push(page.length);
+      return page;
+    },
+  };
+  const found = await lockedToReport(paged, 'c3', 'me');
+  expect(found.map(({ id }) => id)).toEqual(['m1', 'm401', 'm801']);
+  expect(Math.max(...pages)).toBeLessThanOrEqual(200);
+
+  const read = pages.length;
+  const ended = () => {
+    throw new Error('the account has ended');
+  };
+  await expect(lockedToReport(paged, 'c3', 'me', undefined, ended)).rejects.toThrow('ended');
+  expect(pages).toHaveLength(read + 1);
+});
+
 test('own encrypted messages note who could not open them, once', async () => {
   const own = { senderId: 'me', secure: true, sealed: undefined, sealedErr: undefined };
   await store.put('c2', [row(1, own), row(2, { ...own, enc: undefined }), row(3)]);

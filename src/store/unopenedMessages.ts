@@ -5,6 +5,7 @@
 
 import type { ChatId, MessageId, UserId } from '#/base/ids';
 import { parseJson } from '#/base/json';
+import { createScreenTurns } from '#/base/screenTurns';
 import type { Check } from '#/crypto/types';
 import type { UnopenedReports } from '#/crypto/unopenedReports';
 import type { KeptMessage } from '#/model/records';
@@ -12,6 +13,7 @@ import type { LocalStore, LockedMessage } from './types';
 import { withRows } from './withRows';
 
 const REPORTED_MAX = 500;
+const PAGE_ROWS = 200;
 const PAUSES = 'e2ee-rep-at';
 const reportedKey = (chatId: ChatId) => `e2ee-rep:${chatId}`;
 
@@ -39,24 +41,33 @@ export async function rememberReported(store: Meta, chatId: ChatId, ids: Message
   await store.setMeta(reportedKey(chatId), JSON.stringify(kept));
 }
 
-/** Stored messages to report; with a span, those above `since` and up to `upTo`. */
+/**
+ * Stored messages to report; with a span, those above `since` and up to `upTo`. Reads a page at a time,
+ * because a long history in one piece would freeze the screen.
+ */
 export async function lockedToReport(
   store: Rows & Meta,
   chatId: ChatId,
   ownUserId: UserId,
-  span?: { since: number; upTo: number },
+  { since, upTo }: { since: number; upTo?: number } = { since: 0 },
+  check: Check = () => {},
 ): Promise<LockedMessage[]> {
-  if (span && span.upTo <= span.since) return [];
-  const rows = span
-    ? await store.list(chatId, span.upTo - span.since, span.upTo + 1)
-    : await store.list(chatId);
-  const locked = rows.filter(
-    (row) => row.seq > (span?.since ?? 0) && reportableRow(row, ownUserId),
-  );
+  const giveWay = createScreenTurns();
+  const locked: KeptMessage[] = [];
+  for (let before = upTo && upTo + 1; before === undefined || before > since + 1; ) {
+    const page = await store.list(chatId, PAGE_ROWS, before);
+    if (page.length === 0) break;
+    locked.push(...page.filter((row) => row.seq > since && reportableRow(row, ownUserId)));
+    before = page[0]!.seq;
+    await giveWay();
+    check();
+  }
   if (locked.length === 0) return [];
   const reported = await reportedIds(store, chatId);
+  check();
   return locked
     .filter(({ id }) => !reported.has(id))
+    .sort((a, b) => a.seq - b.seq)
     .map(({ id, senderId, fromDevice }) => ({
       id,
       device: { userId: senderId, deviceId: fromDevice! },

@@ -28,13 +28,19 @@ export function isReportDue(engine: Engine): string | undefined {
   return unopened.has(open.id) || isUnscanned ? open.id : undefined;
 }
 
-async function scan(engine: Engine, store: LocalStore, chatId: ChatId, meId: UserId) {
+async function scan(
+  engine: Engine,
+  store: LocalStore,
+  chatId: ChatId,
+  meId: UserId,
+  check: SendOwner['check'],
+) {
   const { fetchedSeq, reportScanSeq } = engine.state;
   const upTo = fetchedSeq.get(chatId);
   const since = reportScanSeq.get(chatId);
   if (upTo === undefined || upTo === since) return;
   const span = since === undefined ? undefined : { since, upTo };
-  for (const { id, device } of await lockedToReport(store, chatId, meId, span)) {
+  for (const { id, device } of await lockedToReport(store, chatId, meId, span, check)) {
     engine.unopened.note(chatId, id, device);
   }
   reportScanSeq.set(chatId, upTo);
@@ -77,7 +83,7 @@ export async function reportUnopened(engine: Engine, run: SyncRun, chatId: ChatI
   run.reportInFlight = true;
   let batch: UnopenedBatch | null = null;
   try {
-    await scan(engine, store, chatId, meId);
+    await scan(engine, store, chatId, meId, owner.check);
     if (!run.pausesLoaded) await loadPauses(store, unopened);
     run.pausesLoaded = true;
     if (unopened.has(chatId)) unopened.drop(chatId, await reportedIds(store, chatId));
