@@ -104,11 +104,12 @@ test('a change in a space renders only the notes that it changes', async () => {
       ...{ id: messageId(), kind: 'op' },
       body: JSON.stringify({ v: 1, t: 'put', e, id, f }),
     });
-  for (const title of ['Packing', 'Tickets', 'Route'])
+  // "Packing" stays on top: it is the newest, and in the same millisecond the smallest id comes first.
+  for (const title of ['Tickets', 'Route', 'Packing'])
     await put('note', `note-${title}`, { title });
   await ani.press('Spaces');
   await ani.press(/^Trip/);
-  await ani.see('Route');
+  await ani.see('Packing');
 
   /** The rows that render until the change shows. */
   const renderedUntil = (shown: string, ...change: Parameters<typeof put>) =>
@@ -118,11 +119,11 @@ test('a change in a space renders only the notes that it changes', async () => {
     });
   const task = { title: 'Book the train', done: false };
   expect(await renderedUntil('Tasks (1)', 'task', 'new-task', task)).toEqual([]);
-  const item = { noteId: 'note-Route', text: 'Harbour', pos: 1, done: false };
-  const withItem = 'Route, Harbour, 0 of 1 done';
-  expect(await renderedUntil(withItem, 'item', 'new-item', item)).toEqual(['note-Route']);
+  const item = { noteId: 'note-Packing', text: 'Socks', pos: 1, done: false };
+  const withItem = 'Packing, Socks, 0 of 1 done';
+  expect(await renderedUntil(withItem, 'item', 'new-item', item)).toEqual(['note-Packing']);
   const pin = { pinned: true };
-  expect(await renderedUntil(`${withItem}, Pinned`, 'note', 'note-Route', pin)).toEqual([
-    'note-Route',
+  expect(await renderedUntil(`${withItem}, Pinned`, 'note', 'note-Packing', pin)).toEqual([
+    'note-Packing',
   ]);
 });
