@@ -56,10 +56,15 @@ export function isUpToDate(engine: Engine, run: SyncRun, chat: Conversation): bo
  * have put the checkpoint above the chat's end, and no later message would ever be pulled. Then the
  * server is asked for all that this device has not acknowledged.
  */
-async function loadStoredState({ engine, store, chat }: ChatSync) {
+export async function loadStoredState(
+  engine: Engine,
+  store: LocalStore,
+  chat: Conversation,
+): Promise<void> {
+  // First, because a chat whose checkpoint is known is not read again.
+  const newest = await newestStored(store, chat.id);
   const fetched = await fetchedOf(engine, store, chat.id);
   if (fetched > chat.lastSeq) setFetched(engine, store, chat.id, 0);
-  const newest = await newestStored(store, chat.id);
   if (newest) engine.state.devicePreviews.set(chat.id, newest);
 }
 
@@ -200,7 +205,7 @@ async function finish(sync: ChatSync, hasMessages: boolean): Promise<SyncOutcome
 export const pullKeptChat = (sync: ChatSync) =>
   attempt(sync, async () => {
     const { engine, run, store, chat } = sync;
-    if (!engine.state.fetchedSeq.has(chat.id)) await loadStoredState(sync);
+    if (!engine.state.fetchedSeq.has(chat.id)) await loadStoredState(engine, store, chat);
     const fetched = await fetchedOf(engine, store, chat.id);
     const known = run.pulled.get(chat.id);
     if (chat.lastSeq <= fetched && !chat.refetch && !known) {

@@ -24,9 +24,16 @@ export function announceIncoming(pass: Pass): void {
   const { input, state, parts } = engine;
   for (const chat of list) {
     const seen = state.seenLastSeq.get(chat.id);
-    if (seen !== undefined && (chat.lastSeq <= seen || awaitsOpening(engine, run, chat))) continue;
+    if (seen !== undefined && chat.lastSeq <= seen) continue;
     const conversation = shownChat(engine, run, chat);
-    const message = chat.last ?? conversation.last;
+    const last = chat.last ?? conversation.last;
+    // An own message or a notice may have followed before the text could be opened.
+    const message = isIncoming(pass, chat, last) ? last : run.unannounced.get(chat.id);
+    if (seen !== undefined && awaitsOpening(engine, run, chat)) {
+      if (message) run.unannounced.set(chat.id, message);
+      continue;
+    }
+    run.unannounced.delete(chat.id);
     const isNew = isIncoming(pass, chat, message);
     // The stored message that the chat shows may be newer than the list.
     state.seenLastSeq.set(chat.id, Math.max(chat.lastSeq, isNew ? message.seq : 0));

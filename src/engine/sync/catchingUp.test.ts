@@ -33,15 +33,27 @@ function slowLine(device: Device) {
 }
 
 async function secondsUntil(isDone: () => unknown): Promise<number> {
-  for (let seconds = 0; seconds < 120; seconds++) {
+  for (let seconds = 0; seconds < 200; seconds++) {
     if (isDone()) return seconds;
     await people.world.pass(1000);
   }
   return Number.POSITIVE_INFINITY;
 }
 
-/** Budi comes out of a tunnel, or starts his app in the morning. Many encrypted groups have news. */
-async function afterAbsence(kind: string) {
+const shows = (device: Device, id: string, text: string) =>
+  device.row(id)?.messages.some((message) => message.text === text && message.seq);
+
+interface Absence {
+  /** The app was closed; otherwise the phone was only in a tunnel. */
+  isClosed?: boolean;
+  /** How many of the encrypted groups have news; the others are quiet. */
+  withNews?: number;
+  /** Budi writes this in the plain chat, and in the last group. */
+  written?: string;
+}
+
+/** Budi is back on a slow line, with news in many encrypted groups and in his plain chat with Ani. */
+async function afterAbsence({ isClosed, withNews = GROUPS, written }: Absence) {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
   const groups: string[] = [];
@@ -50,44 +62,86 @@ async function afterAbsence(kind: string) {
     await during(ani.chats.enableE2EE(id));
     groups.push(id);
   }
-  await during(ani.chats.send(groups[0]!, 'Old'));
-  await world.pass(20_000);
+  await world.pass(10_000);
+  for (const id of groups) await during(ani.chats.send(id, 'Old'));
+  await world.pass(60_000);
   world.network.offlineUntil.set(budi.id, Number.POSITIVE_INFINITY);
   await world.pass(5000);
-  void budi.chats.send(chatId, 'Written offline');
+  if (written) for (const id of [chatId, groups.at(-1)!]) void budi.chats.send(id, written);
   await world.pass(60_000);
-  if (kind === 'a start') budi.kill();
-  for (const id of groups.slice(1)) await during(ani.chats.send(id, 'News'));
+  if (isClosed) budi.kill();
+  for (const id of groups.slice(-withNews)) await during(ani.chats.send(id, 'News'));
   await during(ani.chats.send(chatId, 'Early'));
   slowLine(budi);
+  budi.incoming.splice(0);
   world.network.offlineUntil.delete(budi.id);
   budi.start();
   return { ani, budi, chatId, groups };
 }
 
-test.each(['a tunnel', 'a start'])(
-  'after %s, news in other chats does not wait until the encrypted ones have caught up',
-  async (kind) => {
-    const { during } = people;
-    const { ani, budi, chatId, groups } = await afterAbsence(kind);
-    const shows = (device: Device, id: string, text: string) =>
-      device.row(id)?.messages.some((message) => message.text === text && message.seq);
+test.each([true, false])(
+  'other news does not wait until the encrypted groups have caught up (app was closed: %s)',
+  async (isClosed) => {
+    const { during, world } = people;
+    const absence = { isClosed, written: 'Written offline' };
+    const { ani, budi, chatId, groups } = await afterAbsence(absence);
     expect(await secondsUntil(() => shows(budi, chatId, 'Early'))).toBeLessThan(5);
     expect(await secondsUntil(() => shows(ani, chatId, 'Written offline'))).toBeLessThan(5);
     await during(ani.chats.send(chatId, 'Late'));
     const isLateHeard = () => budi.incoming.some(({ message }) => message.body === 'Late');
     expect(await secondsUntil(isLateHeard)).toBeLessThan(8);
+    const newId = await during(ani.chats.createGroup('New', [budi.userId]));
+    await during(ani.chats.send(newId, 'Welcome'));
+    expect(await secondsUntil(() => shows(budi, newId, 'Welcome'))).toBeLessThan(8);
 
-    const withNews = groups.slice(1);
-    const isAllShown = () => withNews.every((id) => shows(budi, id, 'News'));
+    const isAllShown = () => groups.every((id) => shows(budi, id, 'News'));
     expect(isAllShown()).toBe(false);
     expect(await secondsUntil(isAllShown)).toBeLessThan(40);
-    expect(budi.row(groups[0]!)!.messages.at(-1)).toMatchObject({ text: 'Old' });
-    await people.world.pass(10_000);
-    // Whatever came during the tunnel is announced once, and with its text.
-    const heard = budi.incoming.flatMap(({ chatId: id, conversation }) =>
-      withNews.includes(id) ? [conversation.last?.body] : [],
-    );
-    expect(heard).toEqual(kind === 'a start' ? [] : withNews.map(() => 'News'));
+    await world.pass(10_000);
+    // What came while the app ran is announced once, also where an own text has followed it.
+    const heard = budi.incoming.flatMap((one) => (groups.includes(one.chatId) ? one.chatId : []));
+    expect(heard.sort()).toEqual(isClosed ? [] : groups.toSorted());
   },
 );
+
+test('without an event stream, new texts do not wait either', async () => {
+  const { world, during } = people;
+  const { fetch } = world.network;
+  vi.spyOn(world.network, 'fetch').mockImplementation((address, init) => {
+    const isStream = address.includes('/v1/events');
+    return isStream ? Promise.reject(new TypeError('no stream')) : fetch(address, init);
+  });
+  const { ani, budi, chatId } = await afterAbsence({ isClosed: true });
+  await secondsUntil(() => shows(budi, chatId, 'Early'));
+  await world.pass(3000);
+  await during(ani.chats.send(chatId, 'Late'));
+  expect(await secondsUntil(() => shows(budi, chatId, 'Late'))).toBeLessThan(10);
+});
+
+test('meanwhile quiet groups keep their place, and the open chat does not count as unread', async () => {
+  const { world } = people;
+  const { ani, budi, chatId, groups } = await afterAbsence({ isClosed: true, withNews: 15 });
+  await world.pass(1000);
+  const quiet = groups.slice(0, 15);
+  const places = () => quiet.map((id) => [budi.row(id)?.activity, budi.row(id)?.listTime]);
+  const before = places();
+  budi.open(chatId);
+  await secondsUntil(() => shows(budi, chatId, 'Early') && budi.row(chatId)!.unread === 0);
+  void ani.chats.send(chatId, 'Late');
+  for (let at = 0; at < 250; at++) {
+    await world.pass(100);
+    expect([budi.row(chatId)!.unread, places()]).toEqual([0, before]);
+  }
+});
+
+test('lively encrypted groups do not keep the others from catching up', async () => {
+  const { world } = people;
+  const { ani, budi, groups } = await afterAbsence({ isClosed: true });
+  const others = groups.slice(0, 25);
+  let seconds = 0;
+  for (; seconds < 120 && !others.every((id) => shows(budi, id, 'News')); seconds++) {
+    void ani.chats.send(groups[25 + (seconds % 5)]!, 'More');
+    await world.pass(1000);
+  }
+  expect(seconds).toBeLessThan(70);
+});

@@ -1,6 +1,6 @@
 /**
- * After a long absence a pass can take minutes. Meanwhile this shows the chats whose news is there, at
- * most once a second. The end of the pass publishes all rows.
+ * After a long absence a pass can take minutes. Meanwhile this shows the chats that are stored already,
+ * at most once a second. The end of the pass publishes all rows.
  */
 import type { ChatId } from '#/base/ids';
 import { msLeft, NO_WAIT, waitFor } from '#/base/wait';
@@ -11,7 +11,6 @@ import type { Engine } from '#/engine/types';
 import { toChat } from '#/model/chats/chatRow';
 import type { Conversation } from '#/model/records';
 import { createTicker } from '#/net/stream/syncLoop';
-import { isDeviceKept } from './keptView';
 import { withLastMessage, withNewestStored } from './mergeMessages';
 import type { SyncRun } from './runState';
 import { shownChat } from './showRows';
@@ -20,7 +19,7 @@ const SHOW_EVERY_MS = 1000;
 const OPEN_CHAT_MESSAGES = 100;
 
 export interface PullProgress {
-  /** New messages of this chat can be shown. */
+  /** New messages of this chat have been stored. */
   add(chat: Conversation): void;
   stop(): void;
 }
@@ -35,7 +34,7 @@ export function createPullProgress(engine: Engine, run: SyncRun): PullProgress {
   async function show() {
     const { activeId = '', local, meId = '' } = engine.input;
     const chats = [...pulled.values()];
-    const isOpenPulled = isDeviceKept(pulled.get(activeId));
+    const isOpenPulled = pulled.has(activeId);
     pulled.clear();
     gap = waitFor(SHOW_EVERY_MS);
     // If the store fails, the open chat only gets its last message until the pass has ended.

@@ -7,7 +7,7 @@ import { longerWait, type Wait, waitFor } from '#/base/wait';
 import type { PulledChat } from '#/engine/device/pulledChat';
 import type { ReadQueue, ReadSender, SendOwner } from '#/engine/queues.types';
 import type { Engine } from '#/engine/types';
-import type { Conversation } from '#/model/records';
+import type { Conversation, KeptMessage } from '#/model/records';
 import type { RetryHold } from '#/net/http/readPolicy';
 import type { SyncLoop } from '#/net/stream/syncLoop';
 import { createPins } from '#/store/pins';
@@ -56,6 +56,8 @@ export interface SyncRun {
   restoredList?: Conversation[];
 
   lastPublished?: Conversation[];
+  /** The newest message of others, in chats whose messages are not opened yet. */
+  unannounced: Map<ChatId, KeptMessage>;
   dayStamp: string;
   /** The unsent messages are not shown yet, or could not be read; the next pass tries again. */
   isOutboxUnread: boolean;
@@ -64,6 +66,8 @@ export interface SyncRun {
 
   pruneGaps: Map<ChatId, Wait>;
   removedPreviewLoaded: Set<ChatId>;
+  /** The last pass has ended before it got to these. */
+  leftChats: ChatId[];
   /** Messages that are not stored or not acknowledged yet. */
   pulled: Map<ChatId, PulledChat>;
   /** Attachments of these chats are being downloaded. */
@@ -117,12 +121,14 @@ export function createRunState(engine: Engine, parts: Pick<SyncRun, Fixed>): Syn
     ackWait: waitFor(STREAM_OPENS_MS),
     connections: 0,
     changedIds: new Set(),
+    unannounced: new Map(),
     dayStamp: today(),
     isOutboxUnread: false,
     exitAsked: new Set(),
     exitChanged: false,
     pruneGaps: new Map(),
     removedPreviewLoaded: new Set(),
+    leftChats: [],
     pulled: new Map(),
     keeping: new Set(),
     largeFiles: createSerial(),

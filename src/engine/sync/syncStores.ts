@@ -10,6 +10,7 @@ import {
   acknowledgeKeptChat,
   type ChatSync,
   isUpToDate,
+  loadStoredState,
   pullKeptChat,
   type SyncOutcome,
   storeKeptChats,
@@ -21,8 +22,10 @@ import type { LocalStore } from '#/store/types';
 import { announceIncoming } from './announceIncoming';
 import { isDeviceKept } from './keptView';
 import type { Pass } from './passState';
+import { publish } from './publish';
 import { createPullProgress, type PullProgress } from './pullProgress';
 import { showOpenChat } from './readOpenChat';
+import { shownChat } from './showRows';
 
 const CHATS_AT_ONCE = 4;
 /** Long enough to get further with each pass, however much news there is. */
@@ -59,10 +62,22 @@ function dueChats(pass: Pass): Set<Conversation> {
   const { engine, run, list, known } = pass;
   // The user has left these chats, or keeps them on the server now.
   for (const id of run.pulled.keys()) if (!isDeviceKept(known.get(id))) run.pulled.delete(id);
-  const due = list.filter(
-    (chat) => needsClear(engine, chat) || needsPull(pass, chat) || isPruneDue(run, chat),
-  );
-  return new Set(due);
+  const isDue = (chat: Conversation) =>
+    needsClear(engine, chat) || needsPull(pass, chat) || isPruneDue(run, chat);
+  // In their old order, or lively chats, which lead the list, would keep the others waiting.
+  const left = run.leftChats.flatMap((id) => known.get(id) ?? []);
+  return new Set([...left, ...list].filter(isDue));
+}
+
+/** If the pass ends before it gets to a chat, the chat's row needs this all the same. */
+async function loadStoredStates({ engine, list }: Pass, store: LocalStore) {
+  const isKnown = ({ id }: Conversation) => engine.state.fetchedSeq.has(id);
+  const unknown = list.filter((chat) => isDeviceKept(chat) && !isKnown(chat));
+  const load = (chat: Conversation) =>
+    loadStoredState(engine, store, chat).catch(() => {
+      // The pull of this chat tries again, and handles a store that fails.
+    });
+  await Promise.all(unknown.map(load));
 }
 
 /** The chats that this pass still has to work on, by their next step. */
@@ -81,6 +96,7 @@ interface Work {
 }
 
 async function findWork(pass: Pass, store: LocalStore): Promise<Work> {
+  await loadStoredStates(pass, store);
   const due = dueChats(pass);
   const sealed = [...due].filter((chat) => needsOpening(pass, chat));
   const isLong = await isBacklogLong(pass.engine, pass.run, store, sealed);
@@ -133,27 +149,36 @@ function takeDue({ engine, known }: Pass, { due }: Work): Conversation | undefin
   return chat;
 }
 
-/** The next pass has news to read, and is already planned. */
-const isInterrupted = ({ engine, run }: Pass, { uninterrupted }: Work) =>
-  !isWaiting(uninterrupted) && (run.changedIds.size > 0 || engine.state.outdated.isListDue());
+/** The next pass may have news to read. Without a stream, only the list tells. */
+function isInterrupted({ engine, run }: Pass, { uninterrupted }: Work): boolean {
+  if (isWaiting(uninterrupted)) return false;
+  const isPolling = !run.streaming && engine.input.isVisible();
+  return isPolling || run.changedIds.size > 0 || engine.state.outdated.isListDue();
+}
 
 /** What the list brings for other chats doesn't wait until the encrypted ones have caught up. */
-function showNews(pass: Pass, progress: PullProgress) {
+function showNews(pass: Pass) {
   const { engine, run, list, previous } = pass;
+  const { activeId } = engine.input;
   const isSealed = (chat: Conversation) => awaitsOpening(engine, run, chat);
-  if (!list.some(isSealed)) return;
-  for (const chat of list) {
-    // The open chat shows its new messages together, once they are stored.
-    const isPulledFirst = chat.id === engine.input.activeId && needsPull(pass, chat);
-    if (chat !== previous.get(chat.id) && !isSealed(chat) && !isPulledFirst) progress.add(chat);
-  }
+  const hasNews = list.some((chat) => chat !== previous.get(chat.id) && !isSealed(chat));
+  if (!hasNews || !list.some(isSealed)) return;
+  const before = run.live ? previous : engine.state.restoredChats;
+  const shown = list.map((chat) => {
+    // The open chat shows its new messages together, once they are read or stored.
+    const known = chat.id === activeId ? before.get(chat.id) : undefined;
+    return shownChat(engine, run, known ?? chat);
+  });
+  // Before the first pass has ended, a chat that is opened is shown together with this list.
+  if (run.restoredList) run.restoredList = shown;
+  publish(engine, run, shown);
   announceIncoming(pass);
 }
 
 async function syncChats(pass: Pass, store: LocalStore, progress: PullProgress): Promise<Work> {
   const { engine, run } = pass;
   const work = await findWork(pass, store);
-  showNews(pass, progress);
+  showNews(pass);
   await runJobs(CHATS_AT_ONCE, async () => {
     if (!work.isHalted) await showOpenChat(pass);
     if (run.signal.aborted) return undefined;
@@ -177,8 +202,10 @@ export async function syncStores(pass: Pass): Promise<void> {
   if (!store) return;
   const progress = createPullProgress(engine, run);
   try {
-    const { isHalted, stored } = await syncChats(pass, store, progress);
+    const { isHalted, stored, due } = await syncChats(pass, store, progress);
+    run.leftChats = [...due].map(({ id }) => id);
     if (isHalted) engine.kickPass();
+    else if (due.size > 0) run.loop.wake();
     // They show now, and a later pass acknowledges them.
     if (stored.length > 0) pass.forced = true;
   } finally {
