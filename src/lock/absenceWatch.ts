@@ -128,7 +128,10 @@ export function watchAbsence(options: AbsenceOptions) {
 
   /** No event reports that a floating window fills the screen again, so it is polled until then. */
   function onActive() {
-    if (isFloating()) return planLook(onActive);
+    if (isFloating()) {
+      endQuestionTime();
+      return planLook(onActive);
+    }
     planLook(undefined);
     isInFront = true;
     afterReturn?.();

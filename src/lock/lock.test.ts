@@ -372,17 +372,22 @@ test.each(['duringQuestion', 'prompt'] as const)(
   },
 );
 
-test('a prompt that ends in a floating window gives no extra time', async () => {
+test.each([
+  ['in the floating window', false],
+  ['while the full window is still reported as floating', true],
+])('a prompt that ends %s gives no extra time', async (_, isBack) => {
   const { lock, floating, notify } = await started('0');
   lock.open();
   await lock.prompt(async () => {
     notify('background');
     Object.assign(floating, { isAllowed: true, isOn: true });
+    await vi.advanceTimersByTimeAsync(30_000);
+    if (isBack) notify('active');
     return false;
   });
-  await vi.advanceTimersByTimeAsync(5000);
+  if (!isBack) notify('active');
   floating.isOn = false;
-  notify('active');
+  await vi.advanceTimersByTimeAsync(5000);
   expect(lock.isLocked()).toBe(true);
 });
 
