@@ -84,6 +84,8 @@ async function sync(replica: Replica, run: Run): Promise<void> {
       if (!(await syncOnce(replica, run))) return;
     } while (run.readAgain);
     if (unsentOf(replica).length === 0) {
+      // A post whose answer was lost has failed, but its entry was read.
+      replica.offline = false;
       replica.pacing.succeeded();
       replica.pacing.cancelRetry();
     }

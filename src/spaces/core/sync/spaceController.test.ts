@@ -296,6 +296,27 @@ test.each([
   expect([space.statuses(), await options.outbox.list(), log.length]).toEqual([[], [], 24]);
 });
 
+test("a space isn't offline for good if a post's answer is lost after its entry was read", async () => {
+  const { open, options } = setUp();
+  const transport: SpaceSession = {
+    ...options.transport,
+    async sendEntry(...entry) {
+      await options.transport.sendEntry(...entry);
+      await sleep(20_000);
+      throw new NetworkError();
+    },
+  };
+  const space = open({ transport, autoRetry: true });
+  await space.refresh();
+  void space.send(titled('Mine'));
+  void space.refresh();
+  await vi.advanceTimersByTimeAsync(1000);
+  // The server announces the entry.
+  void space.refresh();
+  await vi.advanceTimersByTimeAsync(300_000);
+  expect([space.statuses(), space.getSnapshot().offline]).toEqual([[], false]);
+});
+
 test('a reading that brings nothing new leaves the view as it is, over an unsent entry too', async () => {
   const { open, upcoming } = setUp(1);
   const space = open();
