@@ -104,3 +104,21 @@ test('all messages can be reached that were pulled after the user had written in
   await during(ani.chats.loadOlder(chatId));
   expect(ani.row(chatId)!.messages.filter(({ kind }) => kind === 'text')).toHaveLength(121);
 });
+
+test('what was read stays when the chat is reopened just after the connection was lost', async () => {
+  const { world, during } = people;
+  const { ani, chatId, rows } = await longChat(150);
+  await during(ani.chats.loadOlder(chatId));
+  const shown = rows().length;
+  expect(shown).toBeGreaterThan(100);
+  ani.open(undefined);
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+  await world.pass(500);
+  ani.open(chatId);
+  await world.pass(60_000);
+  expect(rows()).toHaveLength(shown);
+  world.network.conditions = RELIABLE;
+  await world.pass(60_000);
+  while (await during(ani.chats.loadOlder(chatId)));
+  expect(rows().filter(({ kind }) => kind === 'text')).toHaveLength(150);
+});

@@ -8,21 +8,26 @@ import { unloadedChat, withRow } from '#/engine/rows';
 import { isDeviceKept } from '#/engine/sync/keptView';
 import { withStored } from '#/engine/sync/mergeMessages';
 import type { Engine } from '#/engine/types';
-import type { MessageRow } from '#/model/records';
+import type { ChatRow, MessageRow } from '#/model/records';
 import { emptyHistory, loadedMessages, reloadHistory } from './historyPaging';
 import { createPageReader } from './historyReader';
 
 const STORED_MESSAGES = 100;
 
-/** Drops the older pages of an earlier visit and keeps only the newest messages. */
-export function unloadReopened(engine: Engine, chatId: ChatId) {
+/**
+ * Drops the older pages of an earlier visit. Of a chat that was closed only for a while, all messages
+ * stay readable until its newest page is read, because the connection may just have been lost.
+ */
+export function unloadReopened(engine: Engine, chatId: ChatId, isLatest: boolean) {
   const { state, input } = engine;
   const removed = state.removedChats.get(chatId);
   const isKnown = state.knownChats.has(chatId) || (input.local && isDeviceKept(removed));
   if (!isKnown) return;
   state.historyPages.delete(chatId);
   state.outdated.historyChanged(chatId);
-  input.setChats((rows) => withRow(rows, chatId, (row) => (row.live ? unloadedChat(row) : row)));
+  const unload = (row: ChatRow) =>
+    isLatest ? { ...row, loadedSeq: 0, hasOlder: false } : unloadedChat(row);
+  input.setChats((rows) => withRow(rows, chatId, (row) => (row.live ? unload(row) : row)));
 }
 
 /**

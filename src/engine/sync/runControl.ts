@@ -47,7 +47,8 @@ export function startRunControl(engine: Engine, onChange: () => void): RunContro
     const hasOlderPages = chatId && engine.state.historyPages.get(chatId)?.msgs.length;
     if (chatId && (chatId !== lastOpened || hasOlderPages)) {
       // The first chat that is opened in a run was loaded a moment ago, so it needs no reload.
-      if (lastOpened) (offline ? checkReopened : unloadReopened)(engine, chatId);
+      if (lastOpened && offline) checkReopened(engine, chatId);
+      else if (lastOpened) unloadReopened(engine, chatId, chatId === lastOpened);
       lastOpened = chatId;
     }
     if (chatId) void showStoredHistory(engine, chatId);
