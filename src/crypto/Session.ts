@@ -2,7 +2,8 @@
  * The encrypted channel between this device and one other. Until the peer has replied, each message
  * from the initiator includes the key agreement data that the peer needs to set up its side.
  */
-import { fromB64, fromHex, toB64, toHex } from './bytes';
+import { parseRecord } from '#/base/json';
+import { fromB64, fromHex, readU32, toB64, toHex } from './bytes';
 import {
   alreadyReceived,
   decrypt,
@@ -66,6 +67,16 @@ const fromSent = ({ ik, ikSig, ek, spkId, opkId }: SentStart): SessionStart => (
   spkId,
   ...(opkId !== undefined && { opkId }),
 });
+
+/** How many texts the device had sealed with the same sequence of keys before this one. */
+export function keysBefore(body: string): number {
+  try {
+    return readU32(fromB64(String(parseRecord(body)?.h)), 36);
+  } catch {
+    // It will not open either.
+    return 0;
+  }
+}
 
 export class Session {
   private constructor(

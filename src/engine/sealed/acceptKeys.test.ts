@@ -312,3 +312,68 @@ test('attachments that are still being pulled are not all downloaded twice', asy
   // Only the one where both have met.
   expect((await people.requests(/GET .*media/)).length).toBeLessThanOrEqual(10);
 });
+
+test('a large group that was left keeps its texts, too', async () => {
+  const { world, during } = people;
+  const chats = await twoChats();
+  const { ani, budi, chatIds } = chats;
+  const chatId = chatIds[0]!;
+  const left = await during(ani.chats.createGroup('Left', [budi.userId]));
+  await during(ani.chats.enableE2EE(left));
+  const keys = await writeWithNewKeys(chats, 'Hello');
+  await during(budi.chats.leave(left));
+  await world.pass(3000);
+  const part = [...Array.from({ length: 900 }, () => left), chatId];
+  await storeLocked(chats, [...part, ...part, ...part]);
+  await during(ani.chats.acceptKeys(keys));
+  const stored = await Promise.all([chatId, left].map((id) => ani.store.list(id)));
+  expect(stored.flat().filter((row) => row.sealed)).toHaveLength(0);
+});
+
+test('a file for which there is no room keeps no other one waiting', async () => {
+  const { world, during } = people;
+  const chats = await twoChats();
+  const { ani, budi, chatIds } = chats;
+  const keys = await writeWithNewKeys(chats, 'Hello');
+  await world.pass(5000);
+  const failure = { method: 'GET', path: '/v1/media/*', times: 1, status: 503 };
+  await world.service.control('/fault', failure);
+  const video = { name: 'a.mp4', type: 'video/mp4', body: new Uint8Array(5000), size: 5000 };
+  budi.chats.sendFile(chatIds[0]!, video, 'Video');
+  await world.pass(20_000);
+  const { putMedia } = ani.store;
+  vi.spyOn(ani.store, 'putMedia').mockImplementation((chatId, media) =>
+    media.bytes.length > 4000 ? Promise.reject(new Error('full')) : putMedia(chatId, media),
+  );
+  await people.requests(/./);
+  await during(ani.chats.acceptKeys(keys));
+  await world.pass(3_500_000);
+  expect(await keptFiles(ani, chatIds[0]!)).toEqual([true, false]);
+  expect((await people.requests(/GET .*media/)).length).toBeLessThan(4);
+});
+
+test('a reaction that was withdrawn from a locked message does not come back', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  const citra = await people.phone('Citra', '+628110000003');
+  const group = await during(ani.chats.createGroup('Trip', [budi.userId, citra.userId]));
+  const chats = await encrypt({ ani, budi, chatIds: [chatId, group] });
+  await writeWithNewKeys(chats, 'Its key was never accepted');
+  // The attachments are tried again and again.
+  const failures = { method: 'GET', path: '/v1/media/*', times: 12, status: 503 };
+  await world.service.control('/fault', failures);
+  const keys = await writeWithNewKeys(chats, 'Hello');
+  const { id, seq } = (await ani.store.list(group)).find((row) => row.sealed)!;
+  const reactions = async () =>
+    (await ani.store.list(group)).find((row) => row.id === id)!.reactions;
+  citra.open(group);
+  await world.pass(3000);
+  citra.chats.react(group, id, '👍', seq, false);
+  await world.pass(3000);
+  expect(await reactions()).toEqual({ '👍': [citra.userId] });
+  await during(ani.chats.acceptKeys(keys));
+  await world.pass(2000);
+  citra.chats.react(group, id, '👍', seq, true);
+  await world.pass(120_000);
+  expect(await reactions()).toBeUndefined();
+});

@@ -16,9 +16,12 @@ import {
   hasAccepted,
   sameDevice,
 } from '#/crypto/peers';
+import { MAX_STORED_SKIPPED } from '#/crypto/ratchet';
+import { keysBefore } from '#/crypto/Session';
 import type { ChangedKey, Check } from '#/crypto/types';
 import { noEncryption } from '#/engine/chatErrors';
 import { newestStored } from '#/engine/device/goneHere';
+import { NotKeptError } from '#/engine/device/mediaKeeper';
 import { nextPart } from '#/engine/device/pulledChat';
 import { setDevicePreview } from '#/engine/engineState';
 import type { AccountWork } from '#/engine/queues.types';
@@ -37,7 +40,7 @@ import {
 } from './reopenLocked';
 
 const RETRY_MAX_MS = 30 * 60_000;
-/** After half a minute, because each try may download a file that the device has no room for. */
+/** The first retry follows after about half a minute. */
 const FIRST_RETRY = 5;
 
 /** A key must not be replaced while messages are being opened with it. */
@@ -142,13 +145,19 @@ async function showNewest(engine: Engine, chatId: ChatId, { store, check }: Atte
   engine.state.outdated.rowsChanged();
 }
 
+/** Opened before the other groups have been read, these could drop the keys of texts there. */
+const mustWait = (sent: readonly SentRows[]) =>
+  sent.some(({ locked }) => locked.some((row) => keysBefore(row.sealed!) > MAX_STORED_SKIPPED));
+
 async function reopenTexts(engine: Engine, attempt: Attempt): Promise<SentRows[]> {
   const sent: SentRows[] = [];
-  for (const chatIds of await chatsToRead(engine, attempt)) {
+  const [theirs = [], others = []] = await chatsToRead(engine, attempt);
+  for (const chatIds of [theirs, others]) {
     for (const id of chatIds) {
       const rows = await readSent(id, attempt);
       if (rows) sent.push(rows);
     }
+    if (chatIds === theirs && mustWait(sent)) continue;
     await reopenInOrder(engine, sent, attempt);
     for (const { chatId } of sent) await showNewest(engine, chatId, attempt);
     engine.kickPass();
@@ -191,7 +200,10 @@ async function finish(engine: Engine, sent: readonly SentRows[], attempt: Attemp
       await turnsOf(engine)(() => forgetAccepted(store.kv, devices, check));
       loading.delete(attempt);
     } catch (error) {
-      const waitMs = Math.max(rateLimitMs(error), backoff(FIRST_RETRY + failures, RETRY_MAX_MS));
+      // A file for which there is no room would be downloaded again with every try.
+      const isFull = error instanceof NotKeptError;
+      const backoffMs = isFull ? RETRY_MAX_MS : backoff(FIRST_RETRY + failures, RETRY_MAX_MS);
+      const waitMs = Math.max(rateLimitMs(error), backoffMs);
       if (isAbortError(error)) loading.delete(attempt);
       else await sleep(waitMs, work.signal).catch(() => loading.delete(attempt));
     }

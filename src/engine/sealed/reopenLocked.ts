@@ -9,7 +9,7 @@ import { E2EEError } from '#/crypto/E2EEError';
 import { decodeFilePayload } from '#/crypto/filePayload';
 import type { Check, ControlMessage, DeviceRef, E2EE } from '#/crypto/types';
 import { lockReason } from '#/crypto/unopenedReports';
-import { type FetchRaw, lockedId, openWith } from '#/engine/device/mediaKeeper';
+import { type FetchRaw, lockedId, NotKeptError, openWith } from '#/engine/device/mediaKeeper';
 import { applyReaction, storedAt } from '#/engine/reactions/storedReactions';
 import type { KeptMessage } from '#/model/records';
 import type { LocalStore } from '#/store/types';
@@ -91,8 +91,10 @@ async function writeBack(
   for (const row of rows) {
     const now = row.control ? undefined : await storedAt(store, chatId, row.id, row.seq);
     if (!now || now.deleted || now.secure) continue;
+    // What others have added or withdrawn since `row` was read.
     const { reactions, unopened } = now;
-    messages.push({ ...row, ...(reactions && { reactions }), ...(unopened && { unopened }) });
+    const { reactions: _, unopened: __, ...rest } = row;
+    messages.push({ ...rest, ...(reactions && { reactions }), ...(unopened && { unopened }) });
   }
   check();
   if (messages.length > 0) await store.put(chatId, messages);
@@ -196,10 +198,11 @@ export async function keepFiles(
   { store, check }: Reopening,
   fetchRaw: FetchRaw,
 ): Promise<void> {
-  let failure: unknown;
+  let unanswered: unknown;
+  let unkept: unknown;
   const download = (id: string) =>
     fetchRaw(id).catch((error) => {
-      if (isTransient(error)) failure = error;
+      if (isTransient(error)) unanswered = error;
       else if (isAbortError(error)) throw error;
       // Otherwise the server no longer has the file.
     });
@@ -213,7 +216,7 @@ export async function keepFiles(
     if (!media || payload?.id !== media.id || (await store.hasMedia(media.id))) continue;
     check();
     const locked = await store.getMedia(lockedId(media.id));
-    const sealed = locked?.bytes ?? (failure ? undefined : await download(media.id));
+    const sealed = locked?.bytes ?? (unanswered ? undefined : await download(media.id));
     check();
     const bytes = sealed && openWith(sealed, payload);
     if (!bytes) continue;
@@ -224,8 +227,12 @@ export async function keepFiles(
       check();
       if (!now || now.deleted) return;
       await store.putMedia(chatId, { mediaId: media.id, seq, createdAt, mime, bytes });
+    }).catch((error) => {
+      if (isAbortError(error)) throw error;
+      // The device may have no room for this one, but for those after it.
+      unkept = locked ? error : new NotKeptError('attachment not stored', { cause: error });
     });
   }
   check();
-  if (failure) throw failure;
+  if (unkept ?? unanswered) throw unkept ?? unanswered;
 }
