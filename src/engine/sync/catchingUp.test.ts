@@ -48,18 +48,22 @@ interface Absence {
   isClosed?: boolean;
   /** How many of the encrypted groups have news; the others are quiet. */
   withNews?: number;
+  /** How many new messages each of these has. */
+  each?: number;
+  /** The groups are not encrypted, only kept on the device. */
+  isPlain?: boolean;
   /** Budi writes this in the plain chat, and in the last group. */
   written?: string;
 }
 
 /** Budi is back on a slow line, with news in many encrypted groups and in his plain chat with Ani. */
-async function afterAbsence({ isClosed, withNews = GROUPS, written }: Absence) {
+async function afterAbsence({ isClosed, withNews = GROUPS, each = 1, isPlain, written }: Absence) {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
   const groups: string[] = [];
   for (let count = 0; count < GROUPS; count++) {
     const id = await during(ani.chats.createGroup(`Group ${count}`, [budi.userId]));
-    await during(ani.chats.enableE2EE(id));
+    await during(isPlain ? budi.chats.setStorage(id, 'device') : ani.chats.enableE2EE(id));
     groups.push(id);
   }
   await world.pass(10_000);
@@ -70,7 +74,9 @@ async function afterAbsence({ isClosed, withNews = GROUPS, written }: Absence) {
   if (written) for (const id of [chatId, groups.at(-1)!]) void budi.chats.send(id, written);
   await world.pass(60_000);
   if (isClosed) budi.kill();
-  for (const id of groups.slice(-withNews)) await during(ani.chats.send(id, 'News'));
+  for (let at = 0; at < each; at++) {
+    for (const id of groups.slice(-withNews)) await during(ani.chats.send(id, 'News'));
+  }
   await during(ani.chats.send(chatId, 'Early'));
   slowLine(budi);
   budi.incoming.splice(0);
@@ -145,3 +151,65 @@ test('lively encrypted groups do not keep the others from catching up', async ()
   }
   expect(seconds).toBeLessThan(70);
 });
+
+test('a long backlog of encrypted messages opens even if more keep coming', async () => {
+  const { world, during } = people;
+  const { ani, budi, groups } = await afterAbsence({ isClosed: true, each: 12 });
+  for (let at = 0; at < 240; at++) {
+    void ani.chats.send(groups[at % GROUPS]!, 'More');
+    await world.pass(333);
+  }
+  const stored = await Promise.all(groups.map((id) => during(budi.store.list(id))));
+  expect(stored.filter((rows) => !rows.some(({ body }) => body === 'News'))).toEqual([]);
+});
+
+test('opening a chat during the first pass does not bring the saved list back', async () => {
+  const { world } = people;
+  const { budi, chatId, groups } = await afterAbsence({ isClosed: true });
+  const { list } = budi.store;
+  vi.spyOn(budi.store, 'list').mockImplementation(async (...args) => {
+    const rows = await list(...args);
+    await sleep(300);
+    return rows;
+  });
+  const unread: number[] = [];
+  for (let at = 0; at < 5000; at += 50) {
+    if (at === 2800) budi.open(groups[0]);
+    await world.pass(50);
+    unread.push(budi.row(chatId)?.unread ?? 0);
+  }
+  expect(unread.slice(unread.indexOf(1))).not.toContain(0);
+});
+
+test('a message that is removed right after the start does not return to the chat list', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await world.pass(5000);
+  for (const text of ['First', 'Second']) await during(ani.chats.send(chatId, text));
+  await world.pass(60_000);
+  const last = (await during(budi.store.list(chatId))).at(-1)!;
+  budi.kill();
+  const { getMeta } = budi.store;
+  vi.spyOn(budi.store, 'getMeta').mockImplementation(async (key) => {
+    const value = await getMeta(key);
+    if (key.startsWith('fetched')) await sleep(400);
+    return value;
+  });
+  budi.start();
+  await world.pass(200);
+  void budi.chats.removeLocal(chatId, last.id);
+  await world.pass(20_000);
+  expect(budi.row(chatId)!.messages.at(-1)?.text).toBe('First');
+});
+
+test.each([{ each: 12 }, { isPlain: true }])(
+  'no text waits until other chats are stored and acknowledged (%o)',
+  async (absence) => {
+    const { ani, budi, chatId } = await afterAbsence({ isClosed: true, ...absence });
+    for (let count = 0; count < 8; count++) {
+      void ani.chats.send(chatId, `Late ${count}`);
+      expect(await secondsUntil(() => shows(budi, chatId, `Late ${count}`))).toBeLessThan(10);
+    }
+  },
+);

@@ -81,7 +81,15 @@ export async function showKept(engine: Engine, run: SyncRun): Promise<void> {
     const cache = storedHistory(history.messages, OPEN_CHAT_MESSAGES);
     engine.state.historyPages.set(history.id, cache);
   }
-  publish(engine, run, view.list.slice(0, listed.length), history);
+  // The first pass may have shown a newer list meanwhile.
+  const kept = new Map(listed.map((chat, at) => [chat, view.list[at]!]));
+  const newest = run.restoredList ?? listed;
+  publish(
+    engine,
+    run,
+    newest.map((chat) => kept.get(chat) ?? chat),
+    history,
+  );
 }
 
 async function paint(engine: Engine, run: SyncRun, saved: Conversation[]) {

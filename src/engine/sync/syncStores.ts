@@ -150,19 +150,23 @@ function takeDue({ engine, known }: Pass, { due }: Work): Conversation | undefin
 }
 
 /** The next pass may have news to read. Without a stream, only the list tells. */
-function isInterrupted({ engine, run }: Pass, { uninterrupted }: Work): boolean {
+function isInterrupted(pass: Pass, { uninterrupted, isLong, due }: Work): boolean {
+  const { engine, run } = pass;
   if (isWaiting(uninterrupted)) return false;
+  // Once all of a long backlog has been pulled it must be opened, however much news keeps coming.
+  const isMissing = (chat: Conversation) => needsOpening(pass, chat) && !run.pulled.has(chat.id);
+  if (isLong && due.size > 0 && ![...due].some(isMissing)) return false;
   const isPolling = !run.streaming && engine.input.isVisible();
   return isPolling || run.changedIds.size > 0 || engine.state.outdated.isListDue();
 }
 
-/** What the list brings for other chats doesn't wait until the encrypted ones have caught up. */
+/** What the list brings for other chats doesn't wait until those kept on the device have caught up. */
 function showNews(pass: Pass) {
   const { engine, run, list, previous } = pass;
   const { activeId } = engine.input;
   const isSealed = (chat: Conversation) => awaitsOpening(engine, run, chat);
   const hasNews = list.some((chat) => chat !== previous.get(chat.id) && !isSealed(chat));
-  if (!hasNews || !list.some(isSealed)) return;
+  if (!hasNews || !list.some((chat) => needsPull(pass, chat))) return;
   const before = run.live ? previous : engine.state.restoredChats;
   const shown = list.map((chat) => {
     // The open chat shows its new messages together, once they are read or stored.
