@@ -377,3 +377,23 @@ test('a reaction that was withdrawn from a locked message does not come back', a
   await world.pass(120_000);
   expect(await reactions()).toBeUndefined();
 });
+
+test('a full device does not download all attachments again and again', async () => {
+  const { world, during } = people;
+  const chats = await twoChats();
+  const { ani, budi, chatIds } = chats;
+  const keys = await writeWithNewKeys(chats, 'Hello');
+  await world.pass(5000);
+  const { putMedia } = ani.store;
+  const full = vi.spyOn(ani.store, 'putMedia').mockRejectedValue(new Error('full'));
+  for (let at = 0; at < 10; at++) sendFile(budi, chatIds[0]!, `Photo ${at}`);
+  await world.pass(20_000);
+  await people.requests(/./);
+  await during(ani.chats.acceptKeys(keys));
+  await world.pass(4 * 3_600_000);
+  // The one whose sealed copy is here needs no download.
+  expect((await people.requests(/GET .*media/)).length).toBeLessThan(15);
+  full.mockImplementation(putMedia);
+  await world.pass(3_600_000);
+  expect(await keptFiles(ani, chatIds[0]!)).toEqual(Array(11).fill(true));
+});

@@ -200,6 +200,8 @@ export async function keepFiles(
 ): Promise<void> {
   let unanswered: unknown;
   let unkept: unknown;
+  /** The device had no room for an attachment of this size. */
+  let tooLarge = Number.POSITIVE_INFINITY;
   const download = (id: string) =>
     fetchRaw(id).catch((error) => {
       if (isTransient(error)) unanswered = error;
@@ -216,7 +218,8 @@ export async function keepFiles(
     if (!media || payload?.id !== media.id || (await store.hasMedia(media.id))) continue;
     check();
     const locked = await store.getMedia(lockedId(media.id));
-    const sealed = locked?.bytes ?? (unanswered ? undefined : await download(media.id));
+    const isSkipped = unanswered !== undefined || media.size >= tooLarge;
+    const sealed = locked?.bytes ?? (isSkipped ? undefined : await download(media.id));
     check();
     const bytes = sealed && openWith(sealed, payload);
     if (!bytes) continue;
@@ -229,8 +232,13 @@ export async function keepFiles(
       await store.putMedia(chatId, { mediaId: media.id, seq, createdAt, mime, bytes });
     }).catch((error) => {
       if (isAbortError(error)) throw error;
-      // The device may have no room for this one, but for those after it.
-      unkept = locked ? error : new NotKeptError('attachment not stored', { cause: error });
+      // The device may have no room for this one, but for smaller ones.
+      if (locked) {
+        unkept ??= error;
+      } else {
+        unkept = new NotKeptError('attachment not stored', { cause: error });
+        tooLarge = media.size;
+      }
     });
   }
   check();
