@@ -173,10 +173,17 @@ test('opening a chat during the first pass does not bring the saved list back', 
     return rows;
   });
   const unread: number[] = [];
+  const activity = groups.map(() => 0);
   for (let at = 0; at < 5000; at += 50) {
     if (at === 2800) budi.open(groups[0]);
+    if (at === 3500) budi.open(undefined);
     await world.pass(50);
     unread.push(budi.row(chatId)?.unread ?? 0);
+    for (const [index, id] of groups.entries()) {
+      const now = budi.row(id)?.activity ?? 0;
+      expect(now).toBeGreaterThanOrEqual(activity[index]!);
+      activity[index] = now;
+    }
   }
   expect(unread.slice(unread.indexOf(1))).not.toContain(0);
 });
@@ -213,3 +220,35 @@ test.each([{ each: 12 }, { isPlain: true }])(
     }
   },
 );
+
+test('while others catch up, the open chat stays read, keeps its place and its new settings', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  const sealedId = await during(ani.chats.createGroup('Sealed', [budi.userId]));
+  await during(ani.chats.enableE2EE(sealedId));
+  await during(ani.chats.send(chatId, 'Old'));
+  await world.pass(3 * 60_000);
+  budi.open(chatId);
+  await world.pass(10_000);
+  slowLine(budi);
+  const seen: string[] = [];
+  let activity = 0;
+  async function watch(ms: number) {
+    for (let at = 0; at < ms; at += 100) {
+      await world.pass(100);
+      const row = budi.row(chatId)!;
+      const state = `${row.unread} ${row.muted === true} ${row.activity < activity}`;
+      if (seen.at(-1) !== state) seen.push(state);
+      activity = row.activity;
+    }
+  }
+  void ani.chats.send(chatId, 'Theirs');
+  await watch(7000);
+  void budi.chats.send(chatId, 'Own');
+  void budi.chats.setMuted(chatId, true);
+  for (let at = 0; at < 20; at++) {
+    void ani.chats.send(sealedId, 'News');
+    await watch(1500);
+  }
+  expect(seen).toEqual(['0 false false', '0 true false']);
+});

@@ -62,6 +62,8 @@ export function withoutSealed(chat: Conversation): Conversation {
 async function keptChat(store: LocalStore, chat: Conversation): Promise<Conversation> {
   const last = chat.last;
   if (!isDeviceKept(chat) || (last && !chat.e2ee && !last.goneHere)) return chat;
+  // Its row shows the stored messages already, and keeps the place that the sealed one gave it.
+  if (last?.id === '') return chat;
   // If the store fails, the chat is listed without a preview until the first pass.
   const stored = await newestStored(store, chat.id).catch(() => undefined);
   if (isHiddenControl(last)) return withLastShown(chat, stored);

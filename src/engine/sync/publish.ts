@@ -1,5 +1,6 @@
 /** Publishes conversations as the rows on screen, merged with this device's local state. */
 
+import type { ChatId } from '#/base/ids';
 import { isSameList } from '#/base/lists';
 import { withDevicePreviews } from '#/engine/device/removedChats';
 import type { ChatHistory } from '#/engine/queues.types';
@@ -28,11 +29,13 @@ export function publishHistory(engine: Engine, chat: Conversation, history: Chat
   });
 }
 
+/** The row of `untouched` stays as it is on screen. */
 export function publish(
   engine: Engine,
   run: SyncRun,
   chats: Conversation[],
   history?: ChatHistory,
+  untouched?: ChatId,
 ): void {
   const { input, state, queues, parts } = engine;
   const shown = history && withOlderMark(engine, history);
@@ -54,7 +57,9 @@ export function publish(
   input.setChats((rows) => {
     const merged = mergeKeepingRemoved(rows, read, removed, input.meId!, shown, epoch);
     const finished = isPlain ? merged : merged.map((row) => markRow(row, finish));
-    const next = state.unanswered.layOver(finished, rows);
+    const kept = untouched && rows.find(({ id }) => id === untouched);
+    const shownRows = kept ? withRow(finished, kept.id, () => kept) : finished;
+    const next = state.unanswered.layOver(shownRows, rows);
     return isSameList(rows, next) ? rows : next;
   });
 }

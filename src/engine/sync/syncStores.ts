@@ -163,19 +163,14 @@ function isInterrupted(pass: Pass, { uninterrupted, isLong, due }: Work): boolea
 /** What the list brings for other chats doesn't wait until those kept on the device have caught up. */
 function showNews(pass: Pass) {
   const { engine, run, list, previous } = pass;
-  const { activeId } = engine.input;
   const isSealed = (chat: Conversation) => awaitsOpening(engine, run, chat);
   const hasNews = list.some((chat) => chat !== previous.get(chat.id) && !isSealed(chat));
   if (!hasNews || !list.some((chat) => needsPull(pass, chat))) return;
-  const before = run.live ? previous : engine.state.restoredChats;
-  const shown = list.map((chat) => {
-    // The open chat shows its new messages together, once they are read or stored.
-    const known = chat.id === activeId ? before.get(chat.id) : undefined;
-    return shownChat(engine, run, known ?? chat);
-  });
+  const shown = list.map((chat) => shownChat(engine, run, chat));
   // Before the first pass has ended, a chat that is opened is shown together with this list.
   if (run.restoredList) run.restoredList = shown;
-  publish(engine, run, shown);
+  // The open chat shows its new messages together, once they are read or stored.
+  publish(engine, run, shown, undefined, engine.input.activeId);
   announceIncoming(pass);
 }
 
