@@ -208,8 +208,7 @@ export const pullKeptChat = (sync: ChatSync) =>
     const { engine, run, store, chat } = sync;
     if (!engine.state.fetchedSeq.has(chat.id)) await loadStoredState(engine, store, chat);
     const fetched = await fetchedOf(engine, store, chat.id);
-    const known = run.pulled.get(chat.id);
-    if (chat.lastSeq <= fetched && !chat.refetch && !known) {
+    if (chat.lastSeq <= fetched && !chat.refetch && !run.pulled.has(chat.id)) {
       return finish(
         sync,
         isPreviewRecheckDue(run, chat.id) && (await previewFromStore(sync, fetched)),

@@ -51,9 +51,8 @@ export function isHeldUp({ state }: Engine, run: SyncRun): boolean {
   let sum = 0;
   for (const [id, { count }] of run.deviceFailures) {
     const chat = state.knownChats.get(id);
-    const isPulled = run.pulled.get(id)?.rows.length;
-    if (chat?.e2ee && count < FAILURES_MAX && !isPulled)
-      sum += missing(run, chat, state.fetchedSeq.get(id) ?? 0);
+    const isAwaited = chat?.e2ee && count < FAILURES_MAX && !run.pulled.get(id)?.rows.length;
+    if (isAwaited) sum += missing(run, chat, state.fetchedSeq.get(id) ?? 0);
   }
   return sum > MANY;
 }

@@ -64,12 +64,13 @@ function dueChats(pass: Pass): Set<Conversation> {
   for (const id of run.pulled.keys()) if (!isDeviceKept(known.get(id))) run.pulled.delete(id);
   const isDue = (chat: Conversation) =>
     needsClear(engine, chat) || needsPull(pass, chat) || isPruneDue(run, chat);
-  // In their old order, or lively chats, which lead the list, would keep the others waiting.
+  // Chats that the last pass has left over come first. Otherwise lively chats, which lead the list,
+  // would keep them waiting.
   const left = run.leftChats.flatMap((id) => known.get(id) ?? []);
   return new Set([...left, ...list].filter(isDue));
 }
 
-/** If the pass ends before it gets to a chat, the chat's row needs this all the same. */
+/** Reads previews and checkpoints, which the rows need even if the pass ends before it gets to a chat. */
 async function loadStoredStates({ engine, list }: Pass, store: LocalStore) {
   const isKnown = ({ id }: Conversation) => engine.state.fetchedSeq.has(id);
   const unknown = list.filter((chat) => isDeviceKept(chat) && !isKnown(chat));

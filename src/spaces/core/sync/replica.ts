@@ -39,6 +39,7 @@ export interface Run {
   saving?: Promise<void>;
   /** A refresh was requested while one was under way. */
   readAgain: boolean;
+  /** Ends the wait for the sending, so that the log is read again at once. */
   onReadAgain?: () => void;
 }
 
