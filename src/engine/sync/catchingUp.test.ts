@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { sleep } from '#/base/retry';
 import type { Device } from '#test/simulation/device';
+import { delay } from '#test/simulation/network';
 import { createPeople, type People } from '#test/simulation/people';
 
 let people: People;
@@ -10,12 +11,11 @@ beforeEach(() => {
 afterEach(() => people.close());
 
 const GROUPS = 30;
-const REQUEST_MS = 2000;
 /** As many requests as a phone sends at once. */
 const REQUESTS_AT_ONCE = 5;
 
-/** From now on each request of this device takes two seconds, and at most five wait for an answer. */
-function slowLine(device: Device) {
+/** From now on each request of this device takes this long, and at most five wait for an answer. */
+function slowLine(device: Device, requestMs = 2000) {
   const { network } = people.world;
   const { exchange } = network;
   const lanes = Array.from({ length: REQUESTS_AT_ONCE }, () => Promise.resolve());
@@ -23,7 +23,7 @@ function slowLine(device: Device) {
   vi.spyOn(network, 'exchange').mockImplementation((one) => {
     if (one.device !== device.id) return exchange(one);
     const lane = next++ % REQUESTS_AT_ONCE;
-    const answer = lanes[lane]!.then(() => sleep(REQUEST_MS)).then(() => exchange(one));
+    const answer = lanes[lane]!.then(() => sleep(requestMs)).then(() => exchange(one));
     lanes[lane] = answer.then(
       () => {},
       () => {},
@@ -54,10 +54,12 @@ interface Absence {
   isPlain?: boolean;
   /** Budi writes this in the plain chat, and in the last group. */
   written?: string;
+  requestMs?: number;
 }
 
 /** Budi is back on a slow line, with news in many encrypted groups and in his plain chat with Ani. */
-async function afterAbsence({ isClosed, withNews = GROUPS, each = 1, isPlain, written }: Absence) {
+async function afterAbsence(absence: Absence) {
+  const { isClosed, withNews = GROUPS, each = 1, isPlain, written, requestMs } = absence;
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
   const groups: string[] = [];
@@ -78,7 +80,7 @@ async function afterAbsence({ isClosed, withNews = GROUPS, each = 1, isPlain, wr
     for (const id of groups.slice(-withNews)) await during(ani.chats.send(id, 'News'));
   }
   await during(ani.chats.send(chatId, 'Early'));
-  slowLine(budi);
+  slowLine(budi, requestMs);
   budi.incoming.splice(0);
   world.network.offlineUntil.delete(budi.id);
   budi.start();
@@ -151,6 +153,30 @@ test('lively encrypted groups do not keep the others from catching up', async ()
   }
   expect(seconds).toBeLessThan(70);
 });
+
+test.each([false, true])(
+  'encrypted groups catch up while the open chat is lively and slow to read (no answer: %s)',
+  async (isUnanswered) => {
+    const { world } = people;
+    const withNews = 12;
+    const absence = { isClosed: true, withNews, requestMs: 3000 };
+    const { ani, budi, chatId, groups } = await afterAbsence(absence);
+    const { fetch } = world.network;
+    vi.spyOn(world.network, 'fetch').mockImplementation(async (address, init) => {
+      const isHistory = address.includes(`${chatId}/messages?`);
+      if (isUnanswered && isHistory) await delay(3_600_000, init?.signal);
+      return fetch(address, init);
+    });
+    budi.open(chatId);
+    const isAllShown = () => groups.slice(-withNews).every((id) => shows(budi, id, 'News'));
+    const seconds = await secondsUntil(() => {
+      void ani.chats.send(chatId, 'More');
+      return isAllShown();
+    });
+    // A request without an answer ends after 20 seconds.
+    expect(seconds).toBeLessThan(isUnanswered ? 160 : 40);
+  },
+);
 
 test('a long backlog of encrypted messages opens even if more keep coming', async () => {
   const { world, during } = people;

@@ -93,7 +93,8 @@ interface Work {
   isOpening: boolean;
   /** The server gave no answer in time, or asked for a pause. */
   isHalted: boolean;
-  readonly uninterrupted: Wait;
+  /** Begins with the first chat that is pulled: reading the open chat may have taken longer. */
+  uninterrupted?: Wait;
 }
 
 async function findWork(pass: Pass, store: LocalStore): Promise<Work> {
@@ -102,11 +103,11 @@ async function findWork(pass: Pass, store: LocalStore): Promise<Work> {
   const sealed = [...due].filter((chat) => needsOpening(pass, chat));
   const isLong = await isBacklogLong(pass.engine, pass.run, store, sealed);
   const begun = { pulling: new Set<Conversation>(), pulled: [], stored: [] };
-  const uninterrupted = waitFor(UNINTERRUPTED_MS);
-  return { due, ...begun, isLong, isOpening: false, isHalted: false, uninterrupted };
+  return { due, ...begun, isLong, isOpening: false, isHalted: false };
 }
 
 async function pullChat(pass: Pass, work: Work, sync: ChatSync) {
+  work.uninterrupted ??= waitFor(UNINTERRUPTED_MS);
   work.pulling.add(sync.chat);
   const outcome = await syncChat(pass, sync);
   work.pulling.delete(sync.chat);
@@ -153,7 +154,7 @@ function takeDue({ engine, known }: Pass, { due }: Work): Conversation | undefin
 /** The next pass may have news to read. Without a stream, only the list tells. */
 function isInterrupted(pass: Pass, { uninterrupted, isLong, due }: Work): boolean {
   const { engine, run } = pass;
-  if (isWaiting(uninterrupted)) return false;
+  if (!uninterrupted || isWaiting(uninterrupted)) return false;
   // Once all of a long backlog has been pulled it must be opened, however much news keeps coming.
   const isMissing = (chat: Conversation) => needsOpening(pass, chat) && !run.pulled.has(chat.id);
   if (isLong && due.size > 0 && ![...due].some(isMissing)) return false;
