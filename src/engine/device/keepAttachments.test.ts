@@ -126,3 +126,38 @@ test('an app that ends meanwhile loads only what is missing, and shows no messag
   expect(budi.row(groupId)!.messages.filter(({ kind }) => kind !== 'system')).toHaveLength(PHOTOS);
   expect(budi.incoming).toEqual([]);
 });
+
+const SMALL = { sizes: [9, 9, 9], delayMs: 0 };
+const STUCK = { sizes: [9], delayMs: 1e9 };
+const LARGE = { sizes: [5 * 1024 * 1024], delayMs: 60_000 };
+
+test.each([
+  // Two at a time are given up after two minutes.
+  ['files that are stuck', [SMALL, STUCK, STUCK, STUCK, STUCK, STUCK, STUCK], 7],
+  ['large files', [SMALL, LARGE, LARGE, LARGE], 0.5],
+])('%s do not keep the small ones of another chat waiting', async (_, groups, minutes) => {
+  const { world, during } = people;
+  const { ani, budi } = await people.pair();
+  const ids: string[] = [];
+  for (const { sizes } of groups) {
+    const id = await during(ani.chats.createGroup(`${sizes.length} files`, [budi.userId]));
+    await during(budi.chats.setStorage(id, 'device'));
+    ids.push(id);
+  }
+  await world.pass(5000);
+  budi.kill();
+  for (const [at, { sizes }] of groups.entries()) {
+    for (const size of sizes) {
+      const body = new Uint8Array(size);
+      ani.chats.sendFile(ids[at]!, { body, name: 'a.txt', type: 'text/plain', size });
+      await world.pass(1000);
+    }
+  }
+  for (const { id, chatId } of world.service.state.media.values()) {
+    const { delayMs } = groups[ids.indexOf(chatId)]!;
+    await world.service.control('/fault', { path: `/v1/media/${id}`, times: 1e6, delayMs });
+  }
+  budi.start();
+  await world.pass(minutes * 60_000);
+  expect(await budi.store.mediaOf(ids[0]!)).toHaveLength(SMALL.sizes.length);
+});

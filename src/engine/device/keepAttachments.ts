@@ -1,6 +1,6 @@
 /**
- * Downloads the attachments of stored messages, a few chats at a time and beside the passes: no text
- * waits for a file. A later pass acknowledges the messages, after which the server may drop its copy.
+ * Downloads the attachments of stored messages, a few at a time and beside the passes: no text waits
+ * for a file. A later pass acknowledges the messages, after which the server may drop its copy.
  */
 import type { ChatId } from '#/base/ids';
 import { rateLimitMs } from '#/base/retry';
@@ -9,33 +9,54 @@ import { storedAt } from '#/engine/reactions/storedReactions';
 import { holdFor, type SyncRun } from '#/engine/sync/runState';
 import type { Engine } from '#/engine/types';
 import { t } from '#/i18n/t';
-import type { KeptMessage } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 import { recordFailure } from './deviceBackoff';
 import { mediaKeeper, NotKeptError } from './mediaKeeper';
+import type { Attachment } from './pulledChat';
 
 /** Leaves most of the phone's five simultaneous requests to what the user waits for. */
-const CHATS_AT_ONCE = 2;
+const AT_ONCE = 2;
 const LARGE_FILE = 4 * 1024 * 1024;
 
-/** In order, so that after a failure the earlier messages can be acknowledged. */
-async function keepChat(engine: Engine, run: SyncRun, store: LocalStore, chatId: ChatId) {
-  const fetchRaw = (id: string) => engine.input.api.mediaRaw(id, run.signal);
-  const keep = mediaKeeper(chatId, store, fetchRaw, run.signal);
-  const isLarge = ({ media }: KeptMessage) => (media?.size ?? 0) > LARGE_FILE;
-  while (!run.signal.aborted && !isWaiting(run.retryHold.wait)) {
-    // A pass may have pulled the chat again, or dropped it because the user has left it.
-    const { attachments = [] } = run.pulled.get(chatId) ?? {};
-    const [next] = attachments;
-    if (!next) return;
-    // The message may have been opened, deleted or cleared since it was pulled.
-    const message = await storedAt(store, chatId, next.message.id, next.message.seq);
-    if (message && !message.deleted) {
-      await (isLarge(message) ? run.largeFiles(() => keep(message)) : keep(message));
-    }
-    if (attachments[0] === next) attachments.shift();
-    run.mediaFailures.delete(chatId);
+/** Several of these in memory at once could end the app, and both places would be taken for long. */
+const isLarge = ({ message }: Attachment) => (message.media?.size ?? 0) > LARGE_FILE;
+
+/**
+ * The attachment to download now. Each chat's are loaded in order, so that after a failure the earlier
+ * messages can be acknowledged. Chats that have failed least come first, so none keeps the others
+ * waiting.
+ */
+function nextAttachment({ pulled, keeping, mediaFailures }: SyncRun) {
+  const isLargeLoading = [...keeping.values()].some(isLarge);
+  let next: { chatId: ChatId; attachment: Attachment; failures: number } | undefined;
+  for (const [chatId, { attachments }] of pulled) {
+    const [attachment] = attachments;
+    const { count: failures = 0, wait } = mediaFailures.get(chatId) ?? {};
+    if (!attachment || keeping.has(chatId) || isWaiting(wait)) continue;
+    if (isLargeLoading && isLarge(attachment)) continue;
+    if (!next || failures < next.failures) next = { chatId, attachment, failures };
   }
+  return next;
+}
+
+async function keep(
+  engine: Engine,
+  run: SyncRun,
+  store: LocalStore,
+  chatId: ChatId,
+  attachment: Attachment,
+) {
+  const { id, seq } = attachment.message;
+  // The message may have been opened, deleted or cleared since it was pulled.
+  const message = await storedAt(store, chatId, id, seq);
+  if (message && !message.deleted) {
+    const fetchRaw = (mediaId: string) => engine.input.api.mediaRaw(mediaId, run.signal);
+    await mediaKeeper(chatId, store, fetchRaw, run.signal)(message);
+  }
+  // A pass may have pulled the chat again, or dropped it because the user has left it.
+  const { attachments = [] } = run.pulled.get(chatId) ?? {};
+  if (attachments[0] === attachment) attachments.shift();
+  run.mediaFailures.delete(chatId);
 }
 
 function noteFailure(engine: Engine, run: SyncRun, chatId: ChatId, error: unknown) {
@@ -49,17 +70,18 @@ function noteFailure(engine: Engine, run: SyncRun, chatId: ChatId, error: unknow
 
 /** Starts what can be downloaded now. A failed chat waits, without holding up the others. */
 export function keepAttachments(engine: Engine, run: SyncRun, store: LocalStore): void {
-  for (const [id, { attachments }] of run.pulled) {
-    if (run.signal.aborted || run.keeping.size >= CHATS_AT_ONCE) return;
-    const isDue = attachments.length > 0 && !isWaiting(run.mediaFailures.get(id)?.wait);
-    if (!isDue || run.keeping.has(id)) continue;
-    run.keeping.add(id);
-    keepChat(engine, run, store, id)
-      .catch((error) => noteFailure(engine, run, id, error))
+  while (run.keeping.size < AT_ONCE && !run.signal.aborted && !isWaiting(run.retryHold.wait)) {
+    const next = nextAttachment(run);
+    if (!next) return;
+    const { chatId, attachment } = next;
+    run.keeping.set(chatId, attachment);
+    keep(engine, run, store, chatId, attachment)
+      .catch((error) => noteFailure(engine, run, chatId, error))
       .finally(() => {
-        run.keeping.delete(id);
-        // The next pass acknowledges what is complete, and starts the chats that are left.
-        if (!run.signal.aborted) run.loop.wake();
+        run.keeping.delete(chatId);
+        keepAttachments(engine, run, store);
+        // The next pass acknowledges what is complete.
+        if (!run.signal.aborted && !run.keeping.has(chatId)) run.loop.wake();
       });
   }
 }

@@ -9,7 +9,7 @@ import type { Conversation, KeptMessage } from '#/model/records';
 /** They are written in one transaction, for which all other writes wait. */
 const PART_MESSAGES = 300;
 
-interface Attachment {
+export interface Attachment {
   message: KeptMessage;
   /** The message before it; without its attachment the chat is acknowledged up to here. */
   before?: number;

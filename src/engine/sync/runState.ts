@@ -2,9 +2,8 @@
 
 import type { ChatId } from '#/base/ids';
 import { serverWait } from '#/base/retry';
-import { createSerial, type Serial } from '#/base/serial';
 import { longerWait, type Wait, waitFor } from '#/base/wait';
-import type { PulledChat } from '#/engine/device/pulledChat';
+import type { Attachment, PulledChat } from '#/engine/device/pulledChat';
 import type { ReadQueue, ReadSender, SendOwner } from '#/engine/queues.types';
 import type { Engine } from '#/engine/types';
 import type { Conversation, KeptMessage } from '#/model/records';
@@ -70,10 +69,8 @@ export interface SyncRun {
   leftChats: ChatId[];
   /** Messages that are not stored or not acknowledged yet. */
   pulled: Map<ChatId, PulledChat>;
-  /** Attachments of these chats are being downloaded. */
-  keeping: Set<ChatId>;
-  /** Several large attachments in memory at once could end the app. */
-  readonly largeFiles: Serial;
+  /** The attachments that are being downloaded. */
+  keeping: Map<ChatId, Attachment>;
   deviceFailures: Map<ChatId, DeviceFailure>;
   mediaFailures: Map<ChatId, DeviceFailure>;
   previewRechecks: Map<ChatId, Wait>;
@@ -130,8 +127,7 @@ export function createRunState(engine: Engine, parts: Pick<SyncRun, Fixed>): Syn
     removedPreviewLoaded: new Set(),
     leftChats: [],
     pulled: new Map(),
-    keeping: new Set(),
-    largeFiles: createSerial(),
+    keeping: new Map(),
     deviceFailures: new Map(),
     mediaFailures: new Map(),
     previewRechecks: new Map(),
