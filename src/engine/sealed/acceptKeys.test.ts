@@ -397,3 +397,27 @@ test('a full device does not download all attachments again and again', async ()
   await world.pass(3_600_000);
   expect(await keptFiles(ani, chatIds[0]!)).toEqual(Array(11).fill(true));
 });
+
+test('texts that arrive while many others are being opened do not stay locked', async () => {
+  const { world, during } = people;
+  const chats = await twoChats();
+  const { ani, budi, chatIds } = chats;
+  const large = await during(ani.chats.createGroup('Large', [budi.userId]));
+  await during(ani.chats.enableE2EE(large));
+  const keys = await writeWithNewKeys(chats, 'Hello');
+  await storeLocked(chats, Array(MAX_SKIP * 1.5).fill(large));
+  ani.open(chatIds[0]);
+  ani.writeMs = 500;
+  const accepting = ani.chats.acceptKeys(keys);
+  for (let at = 0; at < 12; at++) {
+    await during(budi.chats.send(chatIds[at % 2]!, `New ${at}`));
+    await world.pass(200);
+  }
+  await during(accepting);
+  await world.pass(30_000);
+  const rows = await Promise.all([large, ...chatIds].map((id) => ani.store.list(id)));
+  expect(rows.flat().filter(({ sealed }) => sealed)).toEqual([]);
+  // Nor was Budi told that they did not open.
+  const theirs = await Promise.all(chatIds.map((id) => budi.store.list(id)));
+  expect(theirs.flat().filter(({ unopened }) => unopened)).toEqual([]);
+});

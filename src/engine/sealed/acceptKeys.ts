@@ -131,8 +131,13 @@ async function reopenInOrder(engine: Engine, sent: readonly SentRows[], attempt:
         );
         locked.push(...tried.filter(mayOpenLater));
         failed.push(...tried.filter((row) => !row.secure && !mayOpenLater(row)));
-        files.push(...tried.filter((row) => row.secure && row.media));
-        hasOpened ||= tried.some((row) => row.secure);
+        const opened = tried.filter((row) => row.secure);
+        files.push(...opened.filter((row) => row.media));
+        engine.unopened.drop(
+          chatId,
+          opened.map(({ id }) => id),
+        );
+        hasOpened ||= opened.length > 0;
       }
     }
   }
@@ -149,21 +154,45 @@ async function showNewest(engine: Engine, chatId: ChatId, { store, check }: Atte
 const mustWait = (sent: readonly SentRows[]) =>
   sent.some(({ locked }) => locked.some((row) => keysBefore(row.sealed!) > MAX_STORED_SKIPPED));
 
-async function reopenTexts(engine: Engine, attempt: Attempt): Promise<SentRows[]> {
+/** Reads what these devices have sent to the chats since the last call with the same `readTo`. */
+async function readChats(
+  chatIds: readonly ChatId[],
+  readTo: Map<ChatId, number>,
+  attempt: Attempt,
+): Promise<SentRows[]> {
   const sent: SentRows[] = [];
-  const [theirs = [], others = []] = await chatsToRead(engine, attempt);
-  for (const chatIds of [theirs, others]) {
-    for (const id of chatIds) {
-      const rows = await readSent(id, attempt);
-      if (rows) sent.push(rows);
-    }
-    if (chatIds === theirs && mustWait(sent)) continue;
-    await reopenInOrder(engine, sent, attempt);
-    for (const { chatId } of sent) await showNewest(engine, chatId, attempt);
-    engine.kickPass();
+  for (const id of chatIds) {
+    const since = readTo.get(id) ?? 0;
+    const newest = await attempt.store.maxSeq(id);
+    readTo.set(id, newest);
+    const rows = newest > since ? await readSent(id, attempt, since) : undefined;
+    if (rows) sent.push(rows);
   }
   return sent;
 }
+
+async function openAndShow(engine: Engine, sent: readonly SentRows[], attempt: Attempt) {
+  await reopenInOrder(engine, sent, attempt);
+  for (const { chatId } of sent) await showNewest(engine, chatId, attempt);
+  engine.kickPass();
+}
+
+async function reopenTexts(engine: Engine, attempt: Attempt): Promise<SentRows[]> {
+  const sent: SentRows[] = [];
+  const readTo = new Map<ChatId, number>();
+  const [theirs = [], others = []] = await chatsToRead(engine, attempt);
+  for (const chatIds of [theirs, others]) {
+    sent.push(...(await readChats(chatIds, readTo, attempt)));
+    if (chatIds === others || !mustWait(sent)) await openAndShow(engine, sent, attempt);
+  }
+  // Texts that have arrived meanwhile were too many keys ahead to open at once.
+  const arrived = await readChats([...theirs, ...others], readTo, attempt);
+  if (arrived.length > 0) await openAndShow(engine, arrived, attempt);
+  return [...sent, ...arrived];
+}
+
+/** Resolves when no texts are being opened. Before that, nobody knows which ones stay locked. */
+export const reopeningEnded = (engine: Engine): Promise<void> => turnsOf(engine)(async () => {});
 
 /** Only now that all have been tried, the senders are told what stays locked. */
 async function reportLocked(engine: Engine, sent: readonly SentRows[], attempt: Attempt) {

@@ -44,17 +44,18 @@ const sentBy = (row: KeptMessage, devices: readonly DeviceRef[]) =>
   devices.some(({ userId, deviceId }) => row.senderId === userId && row.fromDevice === deviceId);
 
 /**
- * Returns undefined if these devices have sent nothing to the chat. Reads a page at a time, because a
- * long history in one piece would freeze the screen.
+ * Returns undefined if these devices have sent nothing to the chat above the sequence number `since`.
+ * Reads a page at a time, because a long history in one piece would freeze the screen.
  */
 export async function readSent(
   chatId: ChatId,
   { store, devices, check }: Reopening,
+  since = 0,
 ): Promise<SentRows | undefined> {
   const giveWay = createScreenTurns();
   const sent: KeptMessage[] = [];
-  for (let before: number | undefined; ; ) {
-    const page = await store.list(chatId, PAGE_ROWS, before);
+  for (let before: number | undefined; before === undefined || before > since + 1; ) {
+    const page = (await store.list(chatId, PAGE_ROWS, before)).filter(({ seq }) => seq > since);
     check();
     if (page.length === 0) break;
     sent.push(...page.filter((row) => row.enc && !row.deleted && sentBy(row, devices)));

@@ -17,6 +17,7 @@ import {
   reportedIds,
   savePauses,
 } from '#/store/unopenedMessages';
+import { reopeningEnded } from './acceptKeys';
 import { rememberControls } from './handledControls';
 import { sealAndSend } from './sealAndSend';
 
@@ -83,6 +84,7 @@ export async function reportUnopened(engine: Engine, run: SyncRun, chatId: ChatI
   run.reportInFlight = true;
   let batch: UnopenedBatch | null = null;
   try {
+    await reopeningEnded(engine);
     await scan(engine, store, chatId, meId, owner.check);
     if (!run.pausesLoaded) await loadPauses(store, unopened);
     run.pausesLoaded = true;
