@@ -70,6 +70,8 @@ test('a long history is searched in pages, and no further after the account has 
   const found = await lockedToReport(paged, 'c3', 'me');
   expect(found.map(({ id }) => id)).toEqual(['m1', 'm401', 'm801']);
   expect(Math.max(...pages)).toBeLessThanOrEqual(200);
+  await lockedToReport(paged, 'c3', 'me', { since: 998, upTo: 999 });
+  expect(pages.at(-1)).toBe(1);
 
   const read = pages.length;
   const ended = () => {

@@ -55,7 +55,8 @@ export async function lockedToReport(
   const giveWay = createScreenTurns();
   const locked: KeptMessage[] = [];
   for (let before = upTo && upTo + 1; before === undefined || before > since + 1; ) {
-    const page = await store.list(chatId, PAGE_ROWS, before);
+    const left = before === undefined ? PAGE_ROWS : before - since - 1;
+    const page = await store.list(chatId, Math.min(PAGE_ROWS, left), before);
     if (page.length === 0) break;
     locked.push(...page.filter((row) => row.seq > since && reportableRow(row, ownUserId)));
     before = page[0]!.seq;

@@ -16,6 +16,8 @@ import type { SyncRun } from './runState';
 import { shownChat } from './showRows';
 
 const SHOW_EVERY_MS = 1000;
+/** By then most passes have ended and show everything at once. The open chat doesn't wait for that. */
+const CLOSED_CHAT_MS = 250;
 const OPEN_CHAT_MESSAGES = 100;
 
 export interface PullProgress {
@@ -69,7 +71,8 @@ export function createPullProgress(engine: Engine, run: SyncRun): PullProgress {
   return {
     add(chat) {
       pulled.set(chat.id, chat);
-      if (!ticker.pending) ticker.arm(msLeft(gap));
+      if (chat.id === engine.input.activeId) ticker.arm(msLeft(gap));
+      else if (!ticker.pending) ticker.arm(Math.max(msLeft(gap), CLOSED_CHAT_MS));
     },
     stop() {
       isStopped = true;
