@@ -1,6 +1,7 @@
 /** Builds the `Engine` record that all parts share, as a view of the values that change over time. */
 import { UnopenedReports } from '#/crypto/unopenedReports';
 import { makeSendOwner, type WorkKeeper } from './accountWork';
+import { storedUpTo } from './device/pulledChat';
 import type { EngineInput } from './liveChats.types';
 import { createParts } from './operations';
 import { withMessage, withRow } from './rows';
@@ -42,6 +43,12 @@ export function createEngine(current: CurrentValues, captureWork: WorkKeeper['ca
     unopened: new UnopenedReports(),
     sendOwner: () => makeSendOwner(engine),
     captureAccountWork: captureWork,
+    storedSeq(chatId) {
+      const { fetchedSeq, clearedThrough } = current.state;
+      const pulled = current.control?.run.pulled.get(chatId);
+      const stored = pulled ? storedUpTo(pulled) : (fetchedSeq.get(chatId) ?? 0);
+      return Math.max(stored, clearedThrough.get(chatId) ?? 0);
+    },
     eraseSaved: async (chatId) => current.control?.run.savedList.erase(chatId),
     rewriteSaved: async () => current.control?.run.savedList.rewrite(),
     kickPass: (chatId) => current.control?.kickPass(chatId),

@@ -89,6 +89,8 @@ export interface Engine {
   /** Undefined while the engine is disabled or nobody is signed in. */
   captureAccountWork(): AccountWork | undefined;
 
+  /** Up to here, all messages of a device-kept chat are stored, or were cleared on this device. */
+  storedSeq(chatId: ChatId): number;
   /** Erases the chat's last message from the saved list, if it was removed or cleared here. */
   eraseSaved(chatId: ChatId): Promise<void>;
   /** Saves the list again after a restore, because the store may have been erased before it. */

@@ -42,9 +42,8 @@ export function createQuickActions(engine: Engine): QuickActions {
       engine.kickPass(chatId);
     },
     restoreContext() {
-      const { knownChats, fetchedSeq } = engine.state;
-      const chats = [...knownChats.values()].map((chat) =>
-        isDeviceKept(chat) ? { ...chat, syncedSeq: fetchedSeq.get(chat.id) ?? 0 } : chat,
+      const chats = [...engine.state.knownChats.values()].map((chat) =>
+        isDeviceKept(chat) ? { ...chat, syncedSeq: engine.storedSeq(chat.id) } : chat,
       );
       return { chats, serverNow: engine.input.api.serverNow() };
     },

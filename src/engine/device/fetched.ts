@@ -1,11 +1,9 @@
 /** How far this device has pulled each chat: read from the store once, then kept in memory. */
 
 import type { ChatId } from '#/base/ids';
-import type { SyncRun } from '#/engine/sync/runState';
 import type { Engine } from '#/engine/types';
 import type { LocalStore } from '#/store/types';
 import { fetchedKey, readFetched } from './checkpoints';
-import { storedUpTo } from './pulledChat';
 
 const reading = new WeakMap<LocalStore, Map<ChatId, Promise<number>>>();
 
@@ -24,12 +22,6 @@ export async function fetchedOf(
   const { fetchedSeq } = engine.state;
   if (!fetchedSeq.has(chatId)) fetchedSeq.set(chatId, seq);
   return fetchedSeq.get(chatId)!;
-}
-
-/** Up to here, all messages of the chat are stored, though their attachments may be missing. */
-export function storedSeq({ state }: Engine, { pulled }: SyncRun, chatId: ChatId): number {
-  const owed = pulled.get(chatId);
-  return owed ? storedUpTo(owed) : (state.fetchedSeq.get(chatId) ?? 0);
 }
 
 /** Updates the checkpoint in memory at once, and in the store in the background. */

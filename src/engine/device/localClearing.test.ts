@@ -59,6 +59,19 @@ test.each<[string, (device: Device, chatId: string) => Promise<void>]>([
   ]);
 });
 
+test('a text that the server has refused can be retried after its chat could not be cleared', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  await world.service.control('/fault', { method: 'POST', path: '*/messages', status: 400 });
+  await during(ani.chats.send(chatId, 'Hello'));
+  const shown = () => ani.row(chatId)!.messages[0]!;
+  const refused = shown();
+  expect(refused).toMatchObject({ status: 'failed', rejected: true });
+  ani.fillStore(1000);
+  await expect(during(ani.chats.clearLocal(chatId))).rejects.toThrow('full');
+  expect(shown()).toEqual(refused);
+});
+
 test.each(['removed', 'cleared'])('a %s message leaves the saved chat list too', async (how) => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
@@ -104,7 +117,7 @@ test('what a full storage keeps from being discarded is still sent, in its order
   expect(shown).toEqual(['First', 'Second', 'list.txt']);
 });
 
-test('a message that is cleared before it was pulled leaves the chat list', async () => {
+test('a message that is cleared before it was pulled leaves the chat list and the server', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
   await during(budi.chats.setStorage(chatId, 'device'));
@@ -117,6 +130,10 @@ test('a message that is cleared before it was pulled leaves the chat list', asyn
   await during(budi.chats.clearLocal(chatId));
   await world.pass(10_000);
   expect(budi.row(chatId)!.messages).toEqual([]);
+  const kept = world.service.state.chats
+    .get(chatId)!
+    .messages.flatMap(({ keptFor }) => [...keptFor]);
+  expect(kept).not.toContain(budi.userId);
   budi.kill();
   budi.start();
   await world.pass(10_000);

@@ -144,7 +144,8 @@ function keepUnsent(
       // It is in memory again, and every pass tries to save it.
     });
   }
-  const ids = items.map(({ id }) => id);
+  // Those that the server has refused keep their mark.
+  const ids = items.flatMap(({ id, rejected }) => (rejected ? [] : id));
   setSendStatus(engine, chatId, ids, 'failed');
 }
 
@@ -177,7 +178,6 @@ async function clearLocal(engine: Engine, work: AccountWork, chatId: ChatId) {
     throw error;
   });
   work.check();
-  state.fetchedSeq.set(chatId, through);
   state.clearedThrough.set(chatId, through);
   const last = [shown, newest, state.knownChats.get(chatId)?.last].reduce((top, message) =>
     message && (!top || message.seq > top.seq) ? message : top,

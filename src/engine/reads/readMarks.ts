@@ -4,7 +4,6 @@
  */
 
 import type { ChatId, UserId } from '#/base/ids';
-import { storedUpTo } from '#/engine/device/pulledChat';
 import { loadedMessages } from '#/engine/history/historyPaging';
 import type { DueRead } from '#/engine/queues.types';
 import { isDeviceKept } from '#/engine/sync/keptView';
@@ -37,19 +36,17 @@ async function shownSeq({ input, state }: Engine, chat: Conversation): Promise<n
 }
 
 /** A device-kept chat whose messages are not all stored yet, for whatever reason. */
-function isStuck({ input, state }: Engine, run: SyncRun, chat: Conversation): boolean {
-  if (!input.local || !isDeviceKept(chat)) return false;
-  const pulled = run.pulled.get(chat.id);
-  const stored = pulled ? storedUpTo(pulled) : (state.fetchedSeq.get(chat.id) ?? 0);
-  return stored < chat.lastSeq;
-}
+const isStuck = (engine: Engine, chat: Conversation): boolean =>
+  engine.input.local !== undefined &&
+  isDeviceKept(chat) &&
+  engine.storedSeq(chat.id) < chat.lastSeq;
 
 export async function markOpenChat(engine: Engine, run: SyncRun, reloadFailed: boolean) {
   const { activeId } = engine.input;
   const open = activeId ? engine.state.knownChats.get(activeId) : undefined;
   const { reads } = engine.queues;
   let isBehind = reloadFailed;
-  if (open && open.kind !== 'space' && (reloadFailed || isStuck(engine, run, open))) {
+  if (open && open.kind !== 'space' && (reloadFailed || isStuck(engine, open))) {
     const shown = await shownSeq(engine, open);
     isBehind = shown < open.lastSeq;
     const pending = reads.pending().get(open.id) ?? 0;

@@ -1,6 +1,5 @@
 /** The step of a pass that reloads the history of the open chat if the chat has changed. */
 import { ApiError, isAbortError } from '#/base/errors';
-import { storedSeq } from '#/engine/device/fetched';
 import { withLast } from '#/engine/device/removedChats';
 import { emptyHistory, loadedMessages, reloadHistory } from '#/engine/history/historyPaging';
 import { createPageReader } from '#/engine/history/historyReader';
@@ -46,11 +45,11 @@ async function confirmSent(engine: Engine, messages: KeptMessage[]) {
 }
 
 /** The history moves from the server to this device, which has less of it than the screen. */
-const isMoving = ({ engine, run }: Pass, chat: Conversation) =>
+const isMoving = ({ engine }: Pass, chat: Conversation) =>
   chat.refetch === true &&
   engine.input.local !== undefined &&
   isDeviceKept(chat) &&
-  storedSeq(engine, run, chat.id) < chat.lastSeq;
+  engine.storedSeq(chat.id) < chat.lastSeq;
 
 async function readKnownChat(pass: Pass, chat: Conversation) {
   const { outdated, historyPages } = pass.engine.state;
