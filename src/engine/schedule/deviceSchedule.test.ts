@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { DeviceScheduleEntry } from '#/engine/queues.types';
 import { memoryMeta } from '#test/memoryMeta';
-import { createDeviceSchedule, planDue } from './deviceSchedule';
+import { createDeviceSchedule, decide } from './deviceSchedule';
 
 const KEY = 'device-scheduled';
 const NOW = Date.parse('2026-03-02T08:00:00Z');
@@ -27,20 +27,18 @@ const discarded: string[] = [];
 const outbox = { discard: async (id: string) => void discarded.push(id) };
 
 test.each([
-  ['a second early', entry('a', -1000), []],
-  ['on time', entry('a', 0), ['send']],
-  ['14 minutes late', entry('a', 14 * MINUTE), ['send']],
-  ['16 minutes late', entry('a', 16 * MINUTE), ['missed']],
-  ['to a blocked person', entry('a', 0, { chatId: 'blocked' }), ['blocked']],
-  ['to a frozen group', entry('a', 0, { chatId: 'frozen' }), ['frozen']],
-  ['failed, for six days', entry('a', 6 * DAY, { failed: 'missed' }), []],
-  ['failed, for eight days', entry('a', 8 * DAY, { failed: 'missed' }), ['drop']],
-  ['of an unknown chat', entry('a', DAY, { chatId: 'x' }), []],
-  ['of an unknown chat, for eight days', entry('a', 8 * DAY, { chatId: 'x' }), ['drop']],
+  ['a second early', entry('a', -1000), undefined],
+  ['on time', entry('a', 0), 'send'],
+  ['14 minutes late', entry('a', 14 * MINUTE), 'send'],
+  ['16 minutes late', entry('a', 16 * MINUTE), 'missed'],
+  ['to a blocked person', entry('a', 0, { chatId: 'blocked' }), 'blocked'],
+  ['to a frozen group', entry('a', 0, { chatId: 'frozen' }), 'frozen'],
+  ['failed, for six days', entry('a', 6 * DAY, { failed: 'missed' }), undefined],
+  ['failed, for eight days', entry('a', 8 * DAY, { failed: 'missed' }), 'drop'],
+  ['of an unknown chat', entry('a', DAY, { chatId: 'x' }), undefined],
+  ['of an unknown chat, for eight days', entry('a', 8 * DAY, { chatId: 'x' }), 'drop'],
 ])('decides on a message %s', (_, due, expected) => {
-  const { send, fail, drop } = planDue([due], NOW, targetOf);
-  const reasons = fail.map(({ reason }) => reason as string);
-  expect([...send.map(() => 'send'), ...reasons, ...drop.map(() => 'drop')]).toEqual(expected);
+  expect(decide(due, NOW, targetOf)).toBe(expected);
 });
 
 test('a due message enters the outbox, then leaves the schedule, then is sent', async () => {

@@ -29,7 +29,12 @@ const DEVICE_KEEP_MS = 7 * 24 * 3_600_000;
 type TargetOf = (chatId: ChatId) => ScheduleTarget | undefined;
 type Decision = 'send' | 'drop' | DeviceScheduleFailure;
 
-function decide(entry: DeviceScheduleEntry, now: number, targetOf: TargetOf): Decision | undefined {
+/** Undefined if nothing is due. */
+export function decide(
+  entry: DeviceScheduleEntry,
+  now: number,
+  targetOf: TargetOf,
+): Decision | undefined {
   const late = now - Date.parse(entry.sendAt);
   if (late < 0) return undefined;
   const target = targetOf(entry.chatId);
@@ -39,31 +44,12 @@ function decide(entry: DeviceScheduleEntry, now: number, targetOf: TargetOf): De
   return target.frozen ? 'frozen' : 'send';
 }
 
-export interface DuePlan {
-  send: DeviceScheduleEntry[];
-  fail: { id: MessageId; reason: DeviceScheduleFailure }[];
-  drop: string[];
-}
-
-export function planDue(
-  entries: readonly DeviceScheduleEntry[],
-  now: number,
-  targetOf: TargetOf,
-): DuePlan {
-  const plan: DuePlan = { send: [], fail: [], drop: [] };
-  const inOrder = entries.toSorted((a, b) => Date.parse(a.sendAt) - Date.parse(b.sendAt));
-  for (const entry of inOrder) {
-    const decision = decide(entry, now, targetOf);
-    if (decision === 'send') plan.send.push(entry);
-    else if (decision === 'drop') plan.drop.push(entry.id);
-    else if (decision) plan.fail.push({ id: entry.id, reason: decision });
-  }
-  return plan;
-}
-
 export function asScheduled({ chatId, ...entry }: DeviceScheduleEntry): ScheduledMessage {
   return { ...entry, conversationId: chatId };
 }
+
+export const byTime = (a: { sendAt: string }, b: { sendAt: string }) =>
+  Date.parse(a.sendAt) - Date.parse(b.sendAt);
 
 const without = (entries: DeviceScheduleEntry[], id: MessageId) =>
   entries.filter((entry) => entry.id !== id);
@@ -101,11 +87,10 @@ export function createDeviceSchedule(store: Meta, outbox: Pick<Outbox, 'discard'
     return isThere;
   }
 
-  /** Decides again: the user may have moved or cancelled the message since it was planned. */
-  async function handleDue(
+  /** Decides in its turn, because the user may have moved or cancelled the message until then. */
+  async function handle(
     id: MessageId,
-    now: () => number,
-    targetOf: TargetOf,
+    decideOn: (entry: DeviceScheduleEntry) => Decision | undefined,
     handOff: HandOff,
     check: () => void,
   ): Promise<boolean> {
@@ -113,7 +98,7 @@ export function createDeviceSchedule(store: Meta, outbox: Pick<Outbox, 'discard'
     let isChanged = false;
     await change(async (entries) => {
       const entry = entries.find((one) => one.id === id);
-      const decision = entry && decide(entry, now(), targetOf);
+      const decision = entry && decideOn(entry);
       if (!entry || !decision) return entries;
       isChanged = true;
       if (decision === 'send') start = await handOff(entry);
@@ -138,13 +123,13 @@ export function createDeviceSchedule(store: Meta, outbox: Pick<Outbox, 'discard'
       isRunning = true;
       try {
         check();
-        const { fail, drop, send } = planDue(await list(), now(), targetOf);
-        const ids = [...fail.map(({ id }) => id), ...drop, ...send.map(({ id }) => id)];
+        const decideOn = (entry: DeviceScheduleEntry) => decide(entry, now(), targetOf);
+        const due = (await list()).filter(decideOn).toSorted(byTime);
         let isChanged = false;
         let failure: { error: unknown } | undefined;
-        for (const id of ids) {
+        for (const { id } of due) {
           try {
-            if (await handleDue(id, now, targetOf, handOff, check)) isChanged = true;
+            if (await handle(id, decideOn, handOff, check)) isChanged = true;
           } catch (error) {
             // One message that can't go out must not hold up those behind it.
             check();
@@ -157,16 +142,6 @@ export function createDeviceSchedule(store: Meta, outbox: Pick<Outbox, 'discard'
         isRunning = false;
       }
     },
-    async sendNow(id, handOff, check) {
-      let start: (() => void) | undefined;
-      await change(async (entries) => {
-        const entry = entries.find((one) => one.id === id);
-        if (!entry) return entries;
-        start = await handOff(entry);
-        return without(entries, id);
-      }, check);
-      start?.();
-      return start !== undefined;
-    },
+    sendNow: (id, handOff, check) => handle(id, () => 'send', handOff, check),
   };
 }

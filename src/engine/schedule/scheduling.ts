@@ -21,7 +21,7 @@ import { bodyTooLong } from '#/model/chats/limits';
 import type { Conversation } from '#/model/records';
 import { setScheduledOnDevice } from '#/net/servers/leaveWarning';
 import type { ScheduledMessage } from '#/net/types';
-import { asScheduled, DEVICE_SCHEDULE_LIMIT } from './deviceSchedule';
+import { asScheduled, byTime, DEVICE_SCHEDULE_LIMIT } from './deviceSchedule';
 import { withDeviceScheduled } from './deviceScheduled';
 import { scheduleProblem } from './scheduleRules';
 
@@ -36,9 +36,6 @@ interface ScheduleWork {
 
 const invalid = (message: string) => new ApiError(400, 'invalid_request', message);
 const gone = () => new ApiError(404, 'not_found', 'scheduled message no longer exists');
-
-const byTime = (a: ScheduledMessage, b: ScheduledMessage) =>
-  Date.parse(a.sendAt) - Date.parse(b.sendAt);
 
 function checkTime(sendAt: Date) {
   if (scheduleProblem(sendAt)) throw invalid('that time cannot be used');
