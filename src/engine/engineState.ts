@@ -27,11 +27,12 @@ export const createEngineState = (paused = false): EngineState => ({
   paused,
 });
 
-/** Sets the chat's newest stored message, and makes the next pass reload the chat if it is open. */
+/** Sets the chat's newest stored message, and makes the next pass show it, also if the chat is open. */
 export function setDevicePreview(state: EngineState, chatId: ChatId, message?: KeptMessage): void {
   if (message) state.devicePreviews.set(chatId, message);
   else state.devicePreviews.delete(chatId);
   state.outdated.historyChanged(chatId);
+  state.outdated.rowsChanged();
 }
 
 /** Forgets what is cached about the chat's history, so that the next pass reads it from scratch. */

@@ -9,6 +9,7 @@ import { storeFailed } from '#/engine/chatErrors';
 import { readClearedThrough } from '#/engine/device/checkpoints';
 import { fetchedOf, setFetched } from '#/engine/device/fetched';
 import { goneHere } from '#/engine/device/goneHere';
+import { setDevicePreview } from '#/engine/engineState';
 import { storedAt } from '#/engine/reactions/storedReactions';
 import { isDeviceKept } from '#/engine/sync/keptView';
 import type { Engine, ReadMedia } from '#/engine/types';
@@ -77,7 +78,7 @@ async function keep(
   if (own.seq <= cleared) return;
   const { state } = engine;
   const preview = state.devicePreviews.get(chatId);
-  if (!preview || preview.seq <= own.seq) state.devicePreviews.set(chatId, own);
+  if (!preview || preview.seq <= own.seq) setDevicePreview(state, chatId, own);
   // Skips this message in the next pull, which would return it without its text.
   if (own.seq === fetched + 1 && (state.fetchedSeq.get(chatId) ?? 0) < own.seq) {
     setFetched(engine, store, chatId, own.seq);

@@ -43,7 +43,7 @@ async function fetchList(pass: Pass): Promise<ListMemo> {
     const isWholeRead = memo.at !== run.listMemo?.at;
     for (const { chatId, isOverHistory } of dropRead(isWholeRead ? undefined : new Set(ids))) {
       // The row still shows the change, which somebody may have undone since.
-      pass.forced = true;
+      pass.engine.state.outdated.rowsChanged();
       if (isOverHistory) pass.engine.state.outdated.historyChanged(chatId);
     }
     if (isWholeRead && wasStreaming) run.ackWait = NO_WAIT;

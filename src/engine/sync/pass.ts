@@ -161,13 +161,6 @@ function planNextPass(pass: Pass) {
   pass.nextInMs = Math.min(delay, retryMs, nextTryMs(pass.run), ackMs || delay);
 }
 
-/** Makes the next pass publish what this failed one has already read or changed. */
-function keepForNextPass(pass: Pass) {
-  const { state } = pass.engine;
-  if (pass.forced || pass.removedChanged) state.outdated.rowsChanged();
-  if (pass.history) state.outdated.historyChanged(pass.history.id);
-}
-
 /** Returns the delay until the next pass. Rejects with the error of the first step that fails. */
 export async function runPass(engine: Engine, run: SyncRun): Promise<number | undefined> {
   const pass: Pass = {
@@ -176,8 +169,6 @@ export async function runPass(engine: Engine, run: SyncRun): Promise<number | un
     previous: engine.state.knownChats,
     known: engine.state.knownChats,
     list: [],
-    forced: engine.state.outdated.take('rows'),
-    removedChanged: false,
     reloadFailed: false,
   };
   try {
@@ -188,7 +179,8 @@ export async function runPass(engine: Engine, run: SyncRun): Promise<number | un
     }
     return pass.nextInMs;
   } catch (error) {
-    if (!run.signal.aborted) keepForNextPass(pass);
+    // This pass has not shown it, so the next one reads it again.
+    if (pass.history && !run.signal.aborted) engine.state.outdated.historyChanged(pass.history.id);
     throw error;
   }
 }

@@ -14,9 +14,6 @@ export interface Pass {
   known: Map<ChatId, Conversation>;
   /** The conversation list; the same object as before when nothing in it changed. */
   list: Conversation[];
-  /** Rows must be made again although the list is the same. */
-  forced: boolean;
-  removedChanged: boolean;
   /** The open chat's history, when it was read. */
   history?: ChatHistory;
   reloadFailed: boolean;

@@ -7,6 +7,7 @@ import type { ChatId } from '#/base/ids';
 import { pruneIfDue } from '#/engine/device/expiry';
 import { newestStored } from '#/engine/device/goneHere';
 import { exitKnown, expireRemoved, noteRemoved, withExit } from '#/engine/device/removedChats';
+import { setDevicePreview } from '#/engine/engineState';
 import type { Engine } from '#/engine/types';
 import type { Conversation, KeptMessage } from '#/model/records';
 import type { ExitNotice } from '#/net/types';
@@ -15,9 +16,10 @@ import { isDeviceKept } from './keptView';
 import type { Pass } from './passState';
 import type { SyncRun } from './runState';
 
-/** Replaces the groups and saves them for the next start. */
+/** Replaces the groups, which the next rows show, and saves them for the next start. */
 export async function setRemoved(engine: Engine, removed: Map<ChatId, Conversation>) {
   engine.state.removedChats = removed;
+  engine.state.outdated.rowsChanged();
   const text = removed.size > 0 ? JSON.stringify([...removed.values()]) : null;
   await engine.input.local?.setMeta(SAVED_REMOVED, text).catch(() => {
     // The groups stay in memory, and their next change saves them again.
@@ -30,10 +32,7 @@ export function keepRemovedGroups(pass: Pass) {
   const base = run.live ? pass.previous : new Map(run.restoredList?.map((chat) => [chat.id, chat]));
   if (input.keepRemoved) {
     const next = noteRemoved(state.removedChats, base, known, state.leaving);
-    if (next) {
-      pass.removedChanged = true;
-      void setRemoved(engine, next);
-    }
+    if (next) void setRemoved(engine, next);
   }
   for (const id of state.leaving) if (known.has(id) && !base.has(id)) state.leaving.delete(id);
   for (const id of run.exitAsked) if (known.has(id)) run.exitAsked.delete(id);
@@ -67,7 +66,6 @@ async function askExit(engine: Engine, run: SyncRun, chat: Conversation, notify:
     const last = asLastMessage(chat, notice);
     const next = last && withExit(engine.state.removedChats, chat.id, last);
     if (!next) return;
-    run.exitChanged = true;
     await setRemoved(engine, next);
     engine.kickPass();
   } catch (error) {
@@ -89,36 +87,29 @@ export function askMissingExits(pass: Pass) {
     if (!known.has(chat.id) && meId && !exitKnown(chat, meId))
       void askExit(engine, run, chat, false);
   }
-  if (run.exitChanged) pass.removedChanged = true;
-  run.exitChanged = false;
 }
 
 export async function syncRemovedStores(pass: Pass) {
   const { engine, run, known } = pass;
   const store = engine.input.local;
-  const { devicePreviews, removedChats } = engine.state;
   if (!store) return;
-  for (const chat of removedChats.values()) {
+  for (const chat of engine.state.removedChats.values()) {
     if (known.has(chat.id)) continue;
-    const before = devicePreviews.get(chat.id);
     if (isDeviceKept(chat) && !run.removedPreviewLoaded.has(chat.id)) {
       try {
         const newest = await newestStored(store, chat.id);
-        if (newest) devicePreviews.set(chat.id, newest);
+        if (newest) setDevicePreview(engine.state, chat.id, newest);
         run.removedPreviewLoaded.add(chat.id);
       } catch {
         // Looked up again by the next pass.
       }
     }
     await pruneIfDue(engine, run, store, chat);
-    if (devicePreviews.get(chat.id) !== before) pass.removedChanged = true;
   }
 }
 
 export async function expireRemovedPreviews(pass: Pass) {
   const now = pass.engine.input.api.serverNow();
   const next = now === null ? undefined : expireRemoved(pass.engine.state.removedChats, now);
-  if (!next) return;
-  pass.removedChanged = true;
-  await setRemoved(pass.engine, next);
+  if (next) await setRemoved(pass.engine, next);
 }

@@ -61,7 +61,6 @@ export interface SyncRun {
   /** The unsent messages are not shown yet, or could not be read; the next pass tries again. */
   isOutboxUnread: boolean;
   exitAsked: Set<ChatId>;
-  exitChanged: boolean;
 
   pruneGaps: Map<ChatId, Wait>;
   removedPreviewLoaded: Set<ChatId>;
@@ -122,7 +121,6 @@ export function createRunState(engine: Engine, parts: Pick<SyncRun, Fixed>): Syn
     dayStamp: today(),
     isOutboxUnread: false,
     exitAsked: new Set(),
-    exitChanged: false,
     pruneGaps: new Map(),
     removedPreviewLoaded: new Set(),
     leftChats: [],

@@ -24,7 +24,8 @@ export const isNewList = ({ run, list }: Pass) => list !== run.lastPublished || 
 
 export function showRows(pass: Pass): void {
   const { engine, run, list, history } = pass;
-  if (!isNewList(pass) && !history && !pass.forced && !pass.removedChanged) return;
+  const isOutdated = engine.state.outdated.take('rows');
+  if (!isNewList(pass) && !history && !isOutdated) return;
   const shown = list.map((chat) => shownChat(engine, run, chat));
   publish(engine, run, shown, history);
 }

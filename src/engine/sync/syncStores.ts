@@ -39,7 +39,7 @@ const needsOpening = (pass: Pass, chat: Conversation) =>
 
 async function finishChat(pass: Pass, { store, chat }: ChatSync, outcome?: SyncOutcome) {
   if (outcome === 'failed') return;
-  if (outcome === 'changed') pass.forced = true;
+  if (outcome === 'changed') pass.engine.state.outdated.rowsChanged();
   await pruneIfDue(pass.engine, pass.run, store, chat);
 }
 
@@ -208,7 +208,7 @@ export async function syncStores(pass: Pass): Promise<void> {
     if (isHalted) engine.kickPass();
     else if (due.size > 0) run.loop.wake();
     // They show now, and a later pass acknowledges them.
-    if (stored.length > 0) pass.forced = true;
+    if (stored.length > 0) engine.state.outdated.rowsChanged();
   } finally {
     progress.stop();
   }
