@@ -1,18 +1,15 @@
 /**
  * Syncs the store of device-kept chats with the server: pulls new messages, stores and acknowledges
  * them, then applies edits, deletions and reactions. Each step works on its own, because the messages
- * of several encrypted chats are stored together. `isUpToDate` is synchronous, so that idle chats cost
- * a pass almost nothing.
+ * of several encrypted chats are stored together.
  */
 import { isTimeout } from '#/base/errors';
 import type { ChatId } from '#/base/ids';
 import { rateLimitMs } from '#/base/retry';
-import { isWaiting, waitFor } from '#/base/wait';
 import { setDevicePreview } from '#/engine/engineState';
 import { withReplaced } from '#/engine/history/historyPaging';
 import { createBatchOpener } from '#/engine/sealed/batchOpener';
-import { handledControls } from '#/engine/sealed/handledControls';
-import { newerStored } from '#/engine/sync/keptView';
+import { isDeviceKept } from '#/engine/sync/keptView';
 import { holdFor, type SyncRun } from '#/engine/sync/runState';
 import type { Engine } from '#/engine/types';
 import type { Conversation, KeptMessage } from '#/model/records';
@@ -30,8 +27,6 @@ import { applyChanges, mayDeleteIn } from './storedChanges';
 
 const PAGE = 100;
 const CHANGES_TRIES = 2;
-/** For this long after a pull, an own copy may still arrive in the store and become the preview. */
-const RECHECK_MS = 60_000;
 
 export interface ChatSync {
   readonly engine: Engine;
@@ -42,13 +37,10 @@ export interface ChatSync {
   onStored(): void;
 }
 
-const isPreviewRecheckDue = (run: SyncRun, chatId: ChatId) =>
-  isWaiting(run.previewRechecks.get(chatId));
-
-export function isUpToDate(engine: Engine, run: SyncRun, chat: Conversation): boolean {
-  const fetched = engine.state.fetchedSeq.get(chat.id);
-  if (fetched === undefined || chat.lastSeq > fetched || chat.refetch || chat.changes) return false;
-  return !isPreviewRecheckDue(run, chat.id);
+/** Synchronous, so that idle chats cost a pass almost nothing. */
+export function needsSync({ state }: Engine, { pulled }: SyncRun, chat: Conversation): boolean {
+  const isNew = chat.lastSeq > (state.fetchedSeq.get(chat.id) ?? -1);
+  return isDeviceKept(chat) && (isNew || pulled.has(chat.id) || !!chat.refetch || !!chat.changes);
 }
 
 /**
@@ -69,15 +61,6 @@ export async function loadStoredState(
   if (fetched > chat.lastSeq) setFetched(engine, store, chat.id, 0);
 }
 
-/** Returns true if the store had a newer message for a preview that lags behind `seq`. */
-async function previewFromStore({ engine, store, chat }: ChatSync, seq: number) {
-  const known = engine.state.devicePreviews.get(chat.id);
-  if ((known?.seq ?? 0) >= seq) return false;
-  const newer = await newerStored(store, chat.id, known);
-  if (newer) setDevicePreview(engine.state, chat.id, newer);
-  return newer !== undefined;
-}
-
 /** Pulls what came after `before`, or else after `fetched`. */
 async function pull({ engine, run, store, chat }: ChatSync, fetched: number, before?: PulledChat) {
   const { api } = engine.input;
@@ -91,10 +74,9 @@ async function pull({ engine, run, store, chat }: ChatSync, fetched: number, bef
   return run.pins.receive(store, chat, messages);
 }
 
-async function previewPulled({ engine, run, store, chat }: ChatSync, message: KeptMessage) {
-  const cleared = await readClearedThrough(store, chat.id);
+function previewStored({ engine, run, chat }: ChatSync, message: KeptMessage) {
   // After the run has stopped, the engine's state may belong to another account.
-  if (message.seq <= cleared || run.signal.aborted) return;
+  if (run.signal.aborted) return;
   const known = engine.state.devicePreviews.get(chat.id);
   // The own copy of a message may have been stored since the pull.
   const isSame = known?.id === message.id;
@@ -110,28 +92,14 @@ async function storePart(sync: ChatSync, pulled: PulledChat, count: number) {
     store,
     signal: run.signal,
     opener,
-    onReaction(message) {
-      engine.showStored(chat.id, message);
-      pulled.hasNews = true;
-    },
+    onReaction: (message) => engine.showStored(chat.id, message),
   });
   // This must not wait for the acknowledgement: even if its answer gets lost, the server won't send
   // the messages again.
   opener?.queueReports();
-  if (newest) await previewPulled(sync, newest);
+  if (newest) previewStored(sync, newest);
   await opener?.applyControls(store);
-  if (!newest) return;
-  pulled.hasNews = true;
-  sync.onStored();
-}
-
-/** After a restart, only the store knows whether the chat's last message is a control message. */
-async function loadControlIds({ engine, store, chat }: ChatSync) {
-  const { handledControlIds, devicePreviews } = engine.state;
-  const last = chat.last;
-  if (!chat.e2ee || !last || handledControlIds.has(last.id)) return;
-  if (devicePreviews.get(chat.id)?.id === last.id) return;
-  for (const id of await handledControls(store, chat.id)) handledControlIds.add(id);
+  if (newest) sync.onStored();
 }
 
 function advanceCheckpoint({ engine, store, chat }: ChatSync, top = 0) {
@@ -147,15 +115,14 @@ function showChanged({ state }: Engine, chatId: ChatId, messages: KeptMessage[])
   setDevicePreview(state, chatId, (preview && changed.get(preview.id)) ?? preview);
 }
 
-/** Applies edits, deletions and reactions. Returns true if a stored message was affected. */
-async function syncChanges({ engine, run, store, chat }: ChatSync): Promise<boolean> {
-  if (!chat.changes) return false;
+/** Applies edits, deletions and reactions. */
+async function syncChanges({ engine, run, store, chat }: ChatSync) {
+  if (!chat.changes) return;
   const { changes, upto } = await engine.input.api.changes(chat.id, run.signal);
   const messages = await applyChanges(store, chat.id, changes, mayDeleteIn(chat));
   if (messages.length > 0) showChanged(engine, chat.id, messages);
   // Acknowledge last: even if the answer gets lost, the server won't send these changes again.
   if (upto > 0) await run.owner.api.ackChanges(chat.id, upto);
-  return messages.length > 0;
 }
 
 /** What was pulled earlier may lack the chat's latest changes, unless they were applied to the store. */
@@ -167,21 +134,21 @@ function dropUnstored({ run, chat }: ChatSync) {
  * Plain reactions date from before the chat was encrypted. They must be applied before the encrypted
  * ones among the new messages, which may take them back.
  */
-async function syncOlderChanges(sync: ChatSync): Promise<boolean> {
+async function syncOlderChanges(sync: ChatSync) {
   const { run, chat } = sync;
   const failures = run.deviceFailures.get(chat.id)?.count ?? 0;
   // If the changes can't be read, the new messages are still worth having.
-  if (!chat.e2ee || !chat.changes || failures >= CHANGES_TRIES) return false;
+  if (!chat.e2ee || !chat.changes || failures >= CHANGES_TRIES) return;
   dropUnstored(sync);
-  return syncChanges(sync);
+  await syncChanges(sync);
 }
 
-/** After `pulled`, the chat's messages wait in `run.pulled` to be stored. */
-export type SyncOutcome = 'pulled' | 'changed' | 'unchanged' | 'failed' | 'unanswered';
+/** After "pulled", the chat's messages wait in `run.pulled` to be stored. */
+export type SyncOutcome = 'pulled' | 'done' | 'failed' | 'unanswered';
 
 /** Never rejects: a failure starts this chat's back-off, and the pass goes on with the others. */
 async function attempt(sync: ChatSync, step: () => Promise<SyncOutcome>): Promise<SyncOutcome> {
-  const { engine, run, chat } = sync;
+  const { run, chat } = sync;
   try {
     return await step();
   } catch (error) {
@@ -189,17 +156,15 @@ async function attempt(sync: ChatSync, step: () => Promise<SyncOutcome>): Promis
     if (!run.signal.aborted) recordFailure(run.deviceFailures, chat.id, error);
     // The server limits the account's requests, so the other chats must wait too.
     if (rateLimitMs(error) > 0) holdFor(run, error);
-    // Part of the batch may have been stored.
-    engine.state.outdated.rowsChanged();
     return isTimeout(error) ? 'unanswered' : 'failed';
   }
 }
 
 /** The last step for a chat whose messages are all stored. */
-async function finish(sync: ChatSync, hasMessages: boolean): Promise<SyncOutcome> {
-  const hasChanges = await syncChanges(sync);
+async function finish(sync: ChatSync): Promise<SyncOutcome> {
+  await syncChanges(sync);
   sync.run.deviceFailures.delete(sync.chat.id);
-  return hasMessages || hasChanges ? 'changed' : 'unchanged';
+  return 'done';
 }
 
 /** Pulls new messages, which `storeKeptChats` then stores. Without any, the sync ends here. */
@@ -208,25 +173,16 @@ export const pullKeptChat = (sync: ChatSync) =>
     const { engine, run, store, chat } = sync;
     if (!engine.state.fetchedSeq.has(chat.id)) await loadStoredState(engine, store, chat);
     const fetched = await fetchedOf(engine, store, chat.id);
-    if (chat.lastSeq <= fetched && !chat.refetch && !run.pulled.has(chat.id)) {
-      return finish(
-        sync,
-        isPreviewRecheckDue(run, chat.id) && (await previewFromStore(sync, fetched)),
-      );
-    }
+    const hasMessages = chat.lastSeq > fetched || chat.refetch || run.pulled.has(chat.id);
     // Sealed messages stay on the server until the key manager is available.
-    if (chat.e2ee && !engine.input.e2ee) return finish(sync, false);
-    const hasChanges = await syncOlderChanges(sync);
+    if (!hasMessages || (chat.e2ee && !engine.input.e2ee)) return finish(sync);
+    await syncOlderChanges(sync);
     const pulled = run.pulled.get(chat.id);
     const before = pulled && isContinued(pulled, chat) ? pulled : undefined;
-    if (before && chat.lastSeq <= pulledThrough(before)) return 'pulled';
-    const rows = await pull(sync, fetched, before);
-    if (chat.refetch && rows.length === 0 && !before) {
-      await run.owner.api.ack(chat.id, chat.lastSeq);
-      return finish(sync, hasChanges);
+    if (!before || chat.lastSeq > pulledThrough(before)) {
+      const rows = await pull(sync, fetched, before);
+      run.pulled.set(chat.id, pulledChat(chat, rows, before));
     }
-    const next = pulledChat(chat, rows, before);
-    run.pulled.set(chat.id, { ...next, hasNews: next.hasNews || hasChanges });
     return 'pulled';
   });
 
@@ -249,9 +205,9 @@ export async function storeKeptChats(
       const sync = left.get(pulled)!;
       const result = await attempt(sync, async () => {
         await storePart(sync, pulled, count);
-        return 'changed';
+        return 'done';
       });
-      if (result !== 'changed') left.delete(pulled);
+      if (result !== 'done') left.delete(pulled);
     }
   }
   return [];
@@ -267,15 +223,10 @@ export const acknowledgeKeptChat = (sync: ChatSync) =>
     const pulled = run.pulled.get(chat.id)!;
     const isMissing = pulled.attachments.length > 0;
     if (!isMissing || run.mediaFailures.has(chat.id)) await acknowledge(pulled, run.owner.api.ack);
-    await loadControlIds(sync);
     if (isMissing) keepAttachments(engine, run, store);
     else {
       advanceCheckpoint(sync, pulled.top);
       run.pulled.delete(chat.id);
     }
-    run.previewRechecks.set(chat.id, waitFor(RECHECK_MS));
-    const hasPreview = await previewFromStore(sync, chat.lastSeq);
-    const { hasNews } = pulled;
-    pulled.hasNews = false;
-    return finish(sync, hasPreview || hasNews);
+    return finish(sync);
   });

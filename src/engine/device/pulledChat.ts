@@ -20,7 +20,7 @@ export interface PulledChat {
   readonly chat: Conversation;
   /** Not stored yet, oldest first. */
   readonly rows: KeptMessage[];
-  /** The newest pulled message. */
+  /** Up to here the server can be told that this device has the messages. */
   readonly top?: number;
   /** Of stored messages, oldest first; not downloaded yet. */
   readonly attachments: Attachment[];
@@ -28,8 +28,6 @@ export interface PulledChat {
   lastStored?: number;
   /** The server knows that this device has everything up to here. */
   acknowledged?: number;
-  /** A message or a reaction was stored. */
-  hasNews: boolean;
 }
 
 /** Whether what was pulled before is still valid, so that only newer messages must be pulled. */
@@ -50,7 +48,9 @@ export function pulledChat(
   before?: PulledChat,
 ): PulledChat {
   const rows = pulled.toSorted((a, b) => a.seq - b.seq);
-  if (!before) return { chat, rows, top: rows.at(-1)?.seq, attachments: [], hasNews: false };
+  // The server also waits for this if there was nothing to pull again.
+  const end = chat.refetch ? chat.lastSeq : undefined;
+  if (!before) return { chat, rows, top: rows.at(-1)?.seq ?? end, attachments: [] };
   const added = rows.filter(({ seq }) => seq > pulledThrough(before));
   const top = added.at(-1)?.seq ?? before.top;
   return { ...before, chat, rows: [...before.rows, ...added], top };

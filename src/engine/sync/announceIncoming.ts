@@ -25,11 +25,11 @@ export function announceIncoming(pass: Pass): void {
   for (const chat of list) {
     const seen = state.seenLastSeq.get(chat.id);
     if (seen !== undefined && chat.lastSeq <= seen) continue;
-    const conversation = shownChat(engine, run, chat);
+    const conversation = shownChat(engine, chat);
     const last = chat.last ?? conversation.last;
     // An own message or a notice may have followed before the text could be opened.
     const message = isIncoming(pass, chat, last) ? last : run.unannounced.get(chat.id);
-    if (seen !== undefined && awaitsOpening(engine, run, chat)) {
+    if (seen !== undefined && awaitsOpening(engine, chat)) {
       if (message) run.unannounced.set(chat.id, message);
       continue;
     }

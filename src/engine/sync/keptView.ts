@@ -90,12 +90,3 @@ export async function keptView(
   ]);
   return open && messages ? { list, history: { id: open.id, messages } } : { list };
 }
-
-export async function newerStored(
-  store: LocalStore,
-  chatId: ChatId,
-  known: KeptMessage | undefined,
-): Promise<KeptMessage | undefined> {
-  const newest = await newestStored(store, chatId);
-  return newest && (!known || newest.seq > known.seq) ? newest : undefined;
-}

@@ -3,6 +3,7 @@
 import { reuseUnchanged } from '#/base/sameRecord';
 import { NO_WAIT } from '#/base/wait';
 import { saveSettings } from '#/engine/actions/chatSettings';
+import { loadStoredState } from '#/engine/device/deviceSync';
 import { loadGone, markGone } from '#/engine/device/goneHere';
 import { dropHistoryState } from '#/engine/engineState';
 import type { Conversation } from '#/model/records';
@@ -113,6 +114,18 @@ export function moveEncryptedToDevice({ engine, list }: Pass) {
 export async function loadGoneLists({ engine, list }: Pass) {
   const { local } = engine.input;
   if (local) await loadGone(local, list, engine.state.goneLists);
+}
+
+/** Reads previews and checkpoints, which the rows need even if the pass ends before it gets to a chat. */
+export async function loadStoredStates({ engine, list }: Pass) {
+  const { local } = engine.input;
+  const isKnown = ({ id }: Conversation) => engine.state.fetchedSeq.has(id);
+  const unknown = local ? list.filter((chat) => isDeviceKept(chat) && !isKnown(chat)) : [];
+  const load = (chat: Conversation) =>
+    loadStoredState(engine, local!, chat).catch(() => {
+      // The pull of this chat tries again, and handles a store that fails.
+    });
+  await Promise.all(unknown.map(load));
 }
 
 /** A new device has no saved list, so it shows this one before the slow pull of every chat. */

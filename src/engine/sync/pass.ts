@@ -12,6 +12,7 @@ import { announceIncoming } from './announceIncoming';
 import { paintFirst, restoreUnsent, showKept } from './firstPaint';
 import {
   loadGoneLists,
+  loadStoredStates,
   moveEncryptedToDevice,
   noteMissingChats,
   readConversations,
@@ -27,6 +28,7 @@ import {
   syncRemovedStores,
 } from './removedGroups';
 import { type SyncRun, today } from './runState';
+import { showNews } from './showNews';
 import { isNewList, showRows } from './showRows';
 import { syncStores } from './syncStores';
 
@@ -52,6 +54,8 @@ const STEPS: readonly Step[] = [
   loadGoneLists,
   showFirstList,
   sendWaitingTexts,
+  loadStoredStates,
+  showNews,
   syncStores,
   syncRemovedStores,
   expireRemovedPreviews,

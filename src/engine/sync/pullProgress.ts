@@ -48,10 +48,7 @@ export function createPullProgress(engine: Engine, run: SyncRun): PullProgress {
     const isSeen = opened.length > 0 && engine.input.activeId === activeId;
     if (isSeen) void markOpenChat(engine, run, false);
     const shown = new Map(
-      withPendingReads(chats, reads.pending()).map((chat) => [
-        chat.id,
-        shownChat(engine, run, chat),
-      ]),
+      withPendingReads(chats, reads.pending()).map((chat) => [chat.id, shownChat(engine, chat)]),
     );
     // Before the first pass has ended, a chat that is opened is shown together with this list.
     run.restoredList = run.restoredList?.map((chat) => shown.get(chat.id) ?? chat);

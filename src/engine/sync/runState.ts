@@ -72,7 +72,6 @@ export interface SyncRun {
   keeping: Map<ChatId, Attachment>;
   deviceFailures: Map<ChatId, DeviceFailure>;
   mediaFailures: Map<ChatId, DeviceFailure>;
-  previewRechecks: Map<ChatId, Wait>;
   notKeptShown: boolean;
 
   readsToSend: Map<ChatId, number>;
@@ -128,7 +127,6 @@ export function createRunState(engine: Engine, parts: Pick<SyncRun, Fixed>): Syn
     keeping: new Map(),
     deviceFailures: new Map(),
     mediaFailures: new Map(),
-    previewRechecks: new Map(),
     notKeptShown: false,
     readsToSend: new Map(),
     readsConfirmed: new Map(),
