@@ -55,8 +55,8 @@ export interface EngineState {
   handledControlIds: Set<MessageId>;
   /** How far locked rows were searched for reports. */
   reportScanSeq: Map<ChatId, number>;
-  /** Messages of accepted devices are being opened again, or could not be; no try during the wait. */
-  reopenBackoff?: { failures: number; wait: Wait };
+  /** The locked messages of accepted devices are being opened, or could not be; no try during the wait. */
+  openingBackoff?: { failures: number; wait: Wait };
   paused: boolean;
 }
 

@@ -77,7 +77,7 @@ test('a long history is searched in pages, and no further after the account has 
   const ended = () => {
     throw new Error('the account has ended');
   };
-  await expect(lockedToReport(paged, 'c3', 'me', undefined, ended)).rejects.toThrow('ended');
+  await expect(lockedToReport(paged, 'c3', 'me', { check: ended })).rejects.toThrow('ended');
   expect(pages).toHaveLength(read + 1);
 });
 

@@ -5,15 +5,14 @@
 
 import type { ChatId, MessageId, UserId } from '#/base/ids';
 import { parseJson } from '#/base/json';
-import { createScreenTurns } from '#/base/screenTurns';
 import type { Check } from '#/crypto/types';
 import type { UnopenedReports } from '#/crypto/unopenedReports';
 import type { KeptMessage } from '#/model/records';
+import { findStored, type SearchRange } from './findStored';
 import type { LocalStore, LockedMessage } from './types';
 import { withRows } from './withRows';
 
 const REPORTED_MAX = 500;
-const PAGE_ROWS = 200;
 const PAUSES = 'e2ee-rep-at';
 const reportedKey = (chatId: ChatId) => `e2ee-rep:${chatId}`;
 
@@ -41,34 +40,20 @@ export async function rememberReported(store: Meta, chatId: ChatId, ids: Message
   await store.setMeta(reportedKey(chatId), JSON.stringify(kept));
 }
 
-/**
- * Stored messages to report; with a span, those above `since` and up to `upTo`. Reads a page at a time,
- * because a long history in one piece would freeze the screen.
- */
+/** Stored messages to report, oldest first. */
 export async function lockedToReport(
   store: Rows & Meta,
   chatId: ChatId,
   ownUserId: UserId,
-  { since, upTo }: { since: number; upTo?: number } = { since: 0 },
-  check: Check = () => {},
+  range: SearchRange = {},
 ): Promise<LockedMessage[]> {
-  const giveWay = createScreenTurns();
-  const locked: KeptMessage[] = [];
-  for (let before = upTo && upTo + 1; before === undefined || before > since + 1; ) {
-    const left = before === undefined ? PAGE_ROWS : before - since - 1;
-    const page = await store.list(chatId, Math.min(PAGE_ROWS, left), before);
-    if (page.length === 0) break;
-    locked.push(...page.filter((row) => row.seq > since && reportableRow(row, ownUserId)));
-    before = page[0]!.seq;
-    await giveWay();
-    check();
-  }
+  const isLocked = (row: KeptMessage) => reportableRow(row, ownUserId);
+  const locked = await findStored(store, chatId, isLocked, range);
   if (locked.length === 0) return [];
   const reported = await reportedIds(store, chatId);
-  check();
+  range.check?.();
   return locked
     .filter(({ id }) => !reported.has(id))
-    .sort((a, b) => a.seq - b.seq)
     .map(({ id, senderId, fromDevice }) => ({
       id,
       device: { userId: senderId, deviceId: fromDevice! },
@@ -89,14 +74,12 @@ export async function markUnopened(
   const named = new Set(ids);
   return withRows(chatId, async () => {
     check();
-    const changed = (await store.list(chatId))
-      .filter(
-        (row) =>
-          named.has(row.id) &&
-          row.senderId === ownUserId &&
-          row.enc &&
-          !row.unopened?.includes(reporterId),
-      )
+    const range = { most: named.size, check };
+    const found = await findStored(store, chatId, ({ id }) => named.has(id), range);
+    const changed = found
+      .filter(({ senderId, enc, unopened }) => {
+        return senderId === ownUserId && enc && !unopened?.includes(reporterId);
+      })
       .map((row) => ({ ...row, unopened: [...(row.unopened ?? []), reporterId] }));
     check();
     if (changed.length > 0) await store.put(chatId, changed);

@@ -13,9 +13,9 @@ import type { KeptMedia, LocalStore } from '#/store/types';
 import { withRows } from '#/store/withRows';
 import { readClearedThrough } from './checkpoints';
 
-export type FetchRaw = (mediaId: string) => Promise<Uint8Array>;
+type FetchRaw = (mediaId: string) => Promise<Uint8Array>;
 
-export const lockedId = (mediaId: string) => `locked:${mediaId}`;
+const lockedId = (mediaId: string) => `locked:${mediaId}`;
 
 /** The device has no room for an attachment: trying again soon won't help. */
 export class NotKeptError extends Error {
@@ -23,7 +23,7 @@ export class NotKeptError extends Error {
 }
 
 /** Undefined if the file is damaged or the key is wrong: retrying would never end. */
-export function openWith(bytes: Uint8Array, payload: FilePayload): Uint8Array | undefined {
+function openWith(bytes: Uint8Array, payload: FilePayload): Uint8Array | undefined {
   try {
     return openFile(bytes, payload.key);
   } catch {
@@ -71,7 +71,9 @@ export function mediaKeeper(
     const payload = message.enc ? decodeFilePayload(message.body) : null;
     if (message.enc && payload?.id !== media.id) return;
     if ((await store.chatOfMedia(media.id)) === chatId) return;
-    const raw = await download(media.id);
+    // It may have arrived while its message was locked.
+    const sealed = payload && (await store.getMedia(lockedId(media.id)));
+    const raw = sealed?.bytes ?? (await download(media.id));
     const bytes = raw && payload ? openWith(raw, payload) : raw;
     if (!bytes) return;
     try {

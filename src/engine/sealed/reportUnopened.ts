@@ -17,7 +17,7 @@ import {
   reportedIds,
   savePauses,
 } from '#/store/unopenedMessages';
-import { reopeningEnded } from './acceptKeys';
+import { openingEnded } from './acceptKeys';
 import { rememberControls } from './handledControls';
 import { sealAndSend } from './sealAndSend';
 
@@ -40,8 +40,8 @@ async function scan(
   const upTo = fetchedSeq.get(chatId);
   const since = reportScanSeq.get(chatId);
   if (upTo === undefined || upTo === since) return;
-  const span = since === undefined ? undefined : { since, upTo };
-  for (const { id, device } of await lockedToReport(store, chatId, meId, span, check)) {
+  const range = since === undefined ? { check } : { since, upTo, check };
+  for (const { id, device } of await lockedToReport(store, chatId, meId, range)) {
     engine.unopened.note(chatId, id, device);
   }
   reportScanSeq.set(chatId, upTo);
@@ -84,7 +84,7 @@ export async function reportUnopened(engine: Engine, run: SyncRun, chatId: ChatI
   run.reportInFlight = true;
   let batch: UnopenedBatch | null = null;
   try {
-    await reopeningEnded(engine);
+    await openingEnded(engine);
     await scan(engine, store, chatId, meId, owner.check);
     if (!run.pausesLoaded) await loadPauses(store, unopened);
     run.pausesLoaded = true;

@@ -5,7 +5,7 @@
 import { msLeft } from '#/base/wait';
 import { endUnansweredWaits, nextTryMs } from '#/engine/device/deviceBackoff';
 import { markOpenChat, sendReads } from '#/engine/reads/readMarks';
-import { resumeReopening } from '#/engine/sealed/acceptKeys';
+import { resumeOpening } from '#/engine/sealed/acceptKeys';
 import { isReportDue, reportUnopened } from '#/engine/sealed/reportUnopened';
 import type { Engine } from '#/engine/types';
 import { announceIncoming } from './announceIncoming';
@@ -43,7 +43,7 @@ type Step = (pass: Pass) => Promise<unknown> | unknown;
 const STEPS: readonly Step[] = [
   saveUnsent,
   waitForFirstPaint,
-  reopenMessages,
+  openAcceptedMessages,
   readConversations,
   endOutage,
   noteMissingChats,
@@ -87,11 +87,11 @@ async function waitForFirstPaint({ engine, run }: Pass) {
  * Goes on with messages whose keys were accepted. Before the list is read, because it works offline,
  * and not awaited, because their attachments may have to be downloaded.
  */
-function reopenMessages({ engine, run }: Pass) {
-  const reopen = async () => {
-    if (await resumeReopening(engine)) await showKept(engine, run);
+function openAcceptedMessages({ engine, run }: Pass) {
+  const open = async () => {
+    if (await resumeOpening(engine)) await showKept(engine, run);
   };
-  reopen().catch(() => {
+  open().catch(() => {
     // The accepted devices stay listed, and a later pass tries again.
   });
 }

@@ -5,7 +5,7 @@ import type { E2EE } from '#/crypto/types';
 import type { KeptMessage } from '#/model/records';
 import { openLocalStore } from '#/store/openLocalStore';
 import type { LocalStore } from '#/store/types';
-import { readSent, reopenLocked } from './reopenLocked';
+import { retryLocked } from './retryLocked';
 
 const row = (seq: number, more: Partial<KeptMessage>): KeptMessage => ({
   id: `m${seq}`,
@@ -26,11 +26,9 @@ const locked = row(2, {
 });
 
 const done = async () => {};
-const device = { userId: 'budi', deviceId: 'd1' };
 const reopen = async (keys: object, store: LocalStore, applyControls = done) => {
-  const reopening = { enc: keys as E2EE, store, devices: [device], check: () => {} };
-  const sent = await readSent('c1', reopening);
-  return reopenLocked('c1', sent!.locked, reopening, applyControls);
+  const retry = { enc: keys as E2EE, store, check: () => {} };
+  return retryLocked('c1', [locked], retry, applyControls);
 };
 
 test('a reopened reaction that cannot be stored is not lost', async () => {
