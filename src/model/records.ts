@@ -131,6 +131,8 @@ export interface KeptMessage extends ServerMessage {
   onlyHere?: boolean;
   /** Set on copies: removed on this device only. */
   goneHere?: boolean;
+  /** Set on copies: this device has not opened it yet, so only its time is shown. */
+  awaitsOpening?: boolean;
 }
 
 /** A picture of a person, or with `chat` of a group, channel or space. */

@@ -42,6 +42,7 @@ export function pinnedMessage(message: KeptMessage, pin: number): KeptMessage {
     unopened,
     onlyHere,
     goneHere,
+    awaitsOpening,
     ...received
   } = message;
   const { id, conversationId, seq, senderId, createdAt, kind } = received;

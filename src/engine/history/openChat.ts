@@ -18,7 +18,7 @@ const STORED_MESSAGES = 100;
  * Drops the older pages of an earlier visit. Of a chat that was closed only for a while, all messages
  * stay readable until its newest page is read, because the connection may just have been lost.
  */
-export function unloadReopened(engine: Engine, chatId: ChatId, isLatest: boolean) {
+export function unloadReopened(engine: Engine, chatId: ChatId, wasOpenLast: boolean) {
   const { state, input } = engine;
   const removed = state.removedChats.get(chatId);
   const isKnown = state.knownChats.has(chatId) || (input.local && isDeviceKept(removed));
@@ -26,7 +26,7 @@ export function unloadReopened(engine: Engine, chatId: ChatId, isLatest: boolean
   state.historyPages.delete(chatId);
   state.outdated.historyChanged(chatId);
   const unload = (row: ChatRow) =>
-    isLatest ? { ...row, loadedSeq: 0, hasOlder: false } : unloadedChat(row);
+    wasOpenLast ? { ...row, loadedSeq: 0, hasOlder: false } : unloadedChat(row);
   input.setChats((rows) => withRow(rows, chatId, (row) => (row.live ? unload(row) : row)));
 }
 

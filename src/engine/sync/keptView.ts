@@ -49,21 +49,18 @@ export function devicePreview(chat: Conversation, stored: KeptMessage | undefine
   return withLastShown(chat, isLeftOver ? markedOnlyHere(stored) : stored);
 }
 
-/**
- * A last message that is still sealed sets the chat's position in the list, but shows no text. It has no
- * id here, because a row that shows it from the store must keep it.
- */
+/** A last message that is still sealed sets the chat's position in the list, but shows no text. */
 export function withoutSealed(chat: Conversation): Conversation {
   const last = chat.last;
   const isSealed = last?.enc && !last.secure && !last.goneHere;
-  return isSealed ? { ...chat, last: { ...last, id: '', goneHere: true } } : chat;
+  return isSealed ? { ...chat, last: { ...last, awaitsOpening: true } } : chat;
 }
 
 async function keptChat(store: LocalStore, chat: Conversation): Promise<Conversation> {
   const last = chat.last;
   if (!isDeviceKept(chat) || (last && !chat.e2ee && !last.goneHere)) return chat;
   // Its row shows the stored messages already, and keeps the place that the sealed one gave it.
-  if (last?.id === '') return chat;
+  if (last?.awaitsOpening) return chat;
   // If the store fails, the chat is listed without a preview until the first pass.
   const stored = await newestStored(store, chat.id).catch(() => undefined);
   if (isHiddenControl(last)) return withLastShown(chat, stored);

@@ -145,7 +145,8 @@ export function withNewestStored(
 /** Adds or updates the message that the chat list shows. */
 export function withLastMessage(row: ChatRow, chat: Conversation, meId: UserId): ChatRow {
   const last = chat.last;
-  if (!last || last.goneHere || unseenControl(last) || chat.kind === 'space') return row;
+  if (!last || last.goneHere || last.awaitsOpening || unseenControl(last)) return row;
+  if (chat.kind === 'space') return row;
   const isShown = row.messages.some(({ id }) => id === last.id);
   if (!isShown && last.seq <= topSeq(row.messages)) return row;
   return merged(row, { chat, meId, messages: [last], isFromList: true });

@@ -152,7 +152,8 @@ function messagesOf({ chat, meId, others }: Parts, previous?: ChatRow): MessageR
   const { last } = chat;
   if (chat.kind === 'space') return [];
   if (!previous?.messages.length) {
-    return last && !last.goneHere ? [toMessage(last, meId, chat)] : [];
+    const isShown = last && !last.goneHere && !last.awaitsOpening;
+    return isShown ? [toMessage(last, meId, chat)] : [];
   }
   const isSeen = seenByAll(others);
   const kept = previous.messages.filter((row) => !(last?.goneHere && row.id === last.id));
