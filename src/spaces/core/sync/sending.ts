@@ -3,8 +3,9 @@
  * start and leaves it only when its effect is known or the user dismisses its rejection.
  */
 import { isFinalRefusal } from '#/base/errors';
-import { type MessageId, newMessageId } from '#/base/ids';
+import type { MessageId } from '#/base/ids';
 import { encodeOp, type SpaceOp } from '#/spaces/core/ops/opFormat';
+import { idFor } from './replacing';
 import { bestEffort, failUnsent, isStopped, type Replica, type Run, unsentOf } from './replica';
 import { afterRestore } from './restoring';
 import { publish, save } from './settling';
@@ -18,6 +19,8 @@ function mark(replica: Replica, id: MessageId, change: Partial<PendingOp>): void
 async function sendOne(replica: Replica, run: Run, op: PendingOp): Promise<boolean> {
   const { chatId, outbox } = replica.options;
   const { id, body, status } = op;
+  // It may arrive at any time from now on, so nothing may take its place.
+  outbox?.mark(id, { state: 'sending' });
   if (status !== 'sending') {
     mark(replica, id, { status: 'sending' });
     publish(replica);
@@ -73,12 +76,12 @@ export async function send(
   replica: Replica,
   run: Run,
   op: SpaceOp,
-  id = newMessageId(),
+  id = idFor(replica, op),
 ): Promise<PendingOp> {
   if (isStopped(run)) throw new Error('space controller stopped');
   const { chatId, outbox } = replica.options;
   const queued: PendingOp = { id, body: encodeOp(op), status: 'sending' };
-  replica.pending = [...replica.pending, queued];
+  replica.pending = [...replica.pending.filter((other) => other.id !== id), queued];
   // Started before any wait, so that the last edit of a closing screen is kept.
   const saving = outbox?.add({
     chatId,
