@@ -1,7 +1,7 @@
 /** How soon the others have what a member changes while each request takes two seconds. */
 import { expect, onTestFinished, test } from 'vitest';
 import { createEditBuffer } from '#/spaces/core/notes/editBuffer';
-import { type BuiltOp, createTask, updateNote } from '#/spaces/core/ops/builders';
+import { type BuiltOp, createTask, setTaskDone, updateNote } from '#/spaces/core/ops/builders';
 import type { NotesState } from '#/spaces/core/types';
 import { elapsedMs } from '#test/simulation/clock';
 import { delay } from '#test/simulation/network';
@@ -53,4 +53,14 @@ test('after a minute of typing, the last words arrive nearly as soon as a single
   }
   expect(await secondsUntil(bodyIs(text))).toBeLessThan(5);
   expect(log.length - before).toBeLessThan(35);
+});
+
+test('twenty quick ticks take less than half the time of one by one', async () => {
+  const { world, send, secondsUntil } = await setUp();
+  for (const id of TASKS) {
+    void send(setTaskDone(id, true));
+    await world.pass(100);
+  }
+  const seconds = await secondsUntil(({ tasks }) => TASKS.every((id) => tasks.get(id)?.done));
+  expect(seconds).toBeLessThan(16);
 });
