@@ -21,18 +21,19 @@ async function restoreLog(replica: Replica, run: Run): Promise<void> {
 
 async function restorePending(replica: Replica, run: Run): Promise<void> {
   const { outbox, chatId } = replica.options;
-  const items = ((await outbox?.list()) ?? []).filter((item) => item.chatId === chatId);
-  if (isStopped(run)) return;
+  await outbox?.list();
+  if (!outbox || isStopped(run)) return;
   const known = new Set(replica.pending.map(({ id }) => id));
-  const restored = items
-    .filter(({ id }) => !known.has(id))
-    .map(
-      ({ id, text, rejected }): PendingOp => ({
-        id,
-        body: text,
-        status: rejected ? 'rejected' : 'failed',
-      }),
-    );
+  const items = outbox.entries().filter((item) => item.chatId === chatId && !known.has(item.id));
+  // Read and marked in the same turn, so that no other controller replaces what this one will send.
+  for (const { id } of items) outbox.mark(id, { state: 'sending' });
+  const restored = items.map(
+    ({ id, text, rejected }): PendingOp => ({
+      id,
+      body: text,
+      status: rejected ? 'rejected' : 'failed',
+    }),
+  );
   // They are older than anything sent while this ran, and must not overwrite it.
   replica.pending = [...restored, ...replica.pending];
 }

@@ -157,7 +157,10 @@ test("a large log is written once for many operations, after other members' chan
     await setMeta.call(this, key, value);
   };
   upcoming.push(new NetworkError());
-  await Promise.all(Array.from({ length: 25 }, (_, n) => space.send(titled(`Mine ${n}`))));
+  const edits = Array.from({ length: 25 }, (_, n) =>
+    updateNote(n % 2 ? 'note-002' : 'note-001', { title: `Mine ${n}` }),
+  );
+  await Promise.all(edits.map(({ op }) => space.send(op)));
   write(updateNote('theirs-1', {}));
   const started = Date.now();
   await Promise.all([space.refreshNow(), vi.advanceTimersByTimeAsync(10_000)]);
@@ -171,8 +174,9 @@ test('a rejected operation stays, over a restart too, until dismissed, and holds
   const { open, upcoming, options } = setUp();
   const space = open();
   upcoming.push(undefined, new ApiError(403, 'forbidden', ''));
+  const other = updateNote('note-002', { title: 'Two' }).op;
   const results = await Promise.all(
-    ['One', 'Two', 'Three'].map((title) => space.send(titled(title))),
+    [titled('One'), other, titled('Three')].map((op) => space.send(op)),
   );
   expect(results.map(({ error }) => error)).toEqual([undefined, 'forbidden', undefined]);
   const next = open();

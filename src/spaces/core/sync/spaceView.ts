@@ -12,14 +12,16 @@ export function emptyView<T extends SpaceType>(type: T): SpaceView<StateOf<T>> {
   return { type, state, confirmed: state, pending: [], ready: false, offline: false };
 }
 
+type Unconfirmed = SpaceLogEntry & { body?: string };
+
 /** The operations that follow the confirmed state, as entries of the log. */
-function unconfirmedOf({ log, options, pending }: Replica, last: readonly SpaceLogEntry[]) {
+function unconfirmedOf({ log, options, pending }: Replica, last: readonly Unconfirmed[]) {
   const accepted = log.beyondGap();
   const lastSeq = accepted.at(-1)?.seq ?? log.confirmed.seq;
-  const unsent = unsentOf({ log, pending }).map(({ id, body }, index): SpaceLogEntry => {
+  const unsent = unsentOf({ log, pending }).map(({ id, body }, index): Unconfirmed => {
     const seq = lastSeq + 1 + index;
-    const known = last.find((entry) => entry.id === id && entry.seq === seq);
-    return known ?? { id, seq, by: options.meId, at: Date.now(), op: decodeOp(body) };
+    const known = last.find((entry) => entry.id === id && entry.seq === seq && entry.body === body);
+    return known ?? { id, seq, by: options.meId, at: Date.now(), body, op: decodeOp(body) };
   });
   return [...accepted, ...unsent];
 }
@@ -29,7 +31,7 @@ function unconfirmedOf({ log, options, pending }: Replica, last: readonly SpaceL
  * same object, the whole view included, because screens render again for every new one.
  */
 export function createViewer(replica: Replica): (last: SpaceView) => SpaceView {
-  let unconfirmed: readonly SpaceLogEntry[] = [];
+  let unconfirmed: readonly Unconfirmed[] = [];
 
   function stateAfter(last: SpaceView) {
     const { confirmed } = replica.log;

@@ -70,7 +70,8 @@ export interface SpaceController<S extends SpaceState = SpaceState> {
   refreshNow(): Promise<void>;
   /**
    * An accepted operation has left `pending` and is returned with status "sending", unless it is
-   * known already that it came too late.
+   * known already that it came too late. Without an `id`, the operation may take the place of the
+   * last one that waits, and its id.
    */
   send(op: SpaceOp, id?: MessageId): Promise<PendingOp>;
   flush(): Promise<void>;
