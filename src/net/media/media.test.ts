@@ -9,7 +9,8 @@ import { secureStore } from '#/platform/secureStore';
 import { createService, type Service } from '#server/handler';
 import { deferred } from '#test/deferred';
 import { headlessClient, serveAt } from '#test/headlessClient';
-import { createMediaCache, type MediaCacheStore } from './mediaCache';
+import { memoryCacheStore } from '#test/memoryCacheStore';
+import { createMediaCache } from './mediaCache';
 import { mobileMediaCacheStore } from './mediaCacheStore';
 import { createOpenedImages } from './openedImages';
 
@@ -37,33 +38,6 @@ async function oneChat() {
   const asked = async (path: string) =>
     ((await service.control('/log')) as { path: string }[]).filter((one) => one.path === path);
   return { ...client, user, chatId: chat, upload, asked };
-}
-
-/** The cache's files in memory, written one millisecond apart. */
-function memoryStore() {
-  const entries = new Map<string, { bytes: Uint8Array; stored: number }>();
-  let key: Uint8Array | null = null;
-  let clock = 0;
-  const store: MediaCacheStore = {
-    loadKey: async () => key,
-    async saveKey(next) {
-      key = next;
-    },
-    read: async (id) => entries.get(id)?.bytes ?? null,
-    async write(id, bytes) {
-      clock += 1;
-      entries.set(id, { bytes, stored: clock });
-    },
-    list: async () =>
-      [...entries].map(([id, { bytes, stored }]) => ({ id, size: bytes.length, stored })),
-    async delete(id) {
-      entries.delete(id);
-    },
-    async clear() {
-      entries.clear();
-    },
-  };
-  return { store, entries, key: () => key };
 }
 
 test('uploads of a full account fail locally until the wait is over', async () => {
@@ -126,7 +100,7 @@ test('pictures: the address while plain, opened when sealed, from the cache the 
   const file = sealFile(PNG);
   const sealed = await upload(file.data, 'a.bin');
   rememberFileKey(sealed, file.key, 'image/png');
-  const { store, entries } = memoryStore();
+  const { store, entries } = memoryCacheStore();
   chat.setMediaCache(createMediaCache(store));
   expect(await chat.imageSource(sealed)).toEqual({ uri: inline(PNG), headers: {} });
   expect(chat.cachedMediaSource(sealed)?.uri).toBe(inline(PNG));
@@ -157,7 +131,7 @@ test('pictures are downloaded three at a time, those on screen first', async () 
     return new Response(PNG, { status, headers: { 'Content-Type': 'image/png' } });
   });
   const api = createChatApi({ baseUrl: BASE, getAccessToken: async () => 't' });
-  const { store } = memoryStore();
+  const { store } = memoryCacheStore();
   const cache = createMediaCache(store);
   await cache.put('cached', concatBytes(Uint8Array.of(9), utf8('image/png'), PNG));
   api.setMediaCache(cache);
@@ -215,7 +189,7 @@ test('the sweep asks for 500 at a time and drops what the server lost', async ()
     return Response.json({ ids: ids.slice(1) }, { status });
   });
   const api = createChatApi({ baseUrl: BASE, getAccessToken: async () => 't' });
-  const { store, entries } = memoryStore();
+  const { store, entries } = memoryCacheStore();
   const refill = () => {
     for (let n = 0; n < 1234; n++) entries.set(`${n}`, { bytes: PNG, stored: n });
   };
@@ -232,7 +206,7 @@ test('the sweep asks for 500 at a time and drops what the server lost', async ()
 });
 
 test('the cache is sealed, bounded and emptied with its key', async () => {
-  const { store, entries, key } = memoryStore();
+  const { store, entries, key } = memoryCacheStore();
   const cache = createMediaCache(store, { maxBytes: 100, maxFile: 50 });
   expect(await cache.get('a')).toBeNull();
   expect(key()).toBeNull();
@@ -256,7 +230,7 @@ test('the cache is sealed, bounded and emptied with its key', async () => {
 });
 
 test('the folder is read once, while files are written and removed', async () => {
-  const { store, entries } = memoryStore();
+  const { store, entries } = memoryCacheStore();
   const FILE_BYTES = PNG.length + 28;
   // Not in the order in which they were written.
   for (const [name, stored] of Object.entries({ d: -1, a: -4, c: -2, b: -3 })) {
@@ -287,7 +261,7 @@ test('the folder is read once, while files are written and removed', async () =>
 });
 
 test('a key that is read while the cache is emptied is not used again', async () => {
-  const { store } = memoryStore();
+  const { store } = memoryCacheStore();
   await createMediaCache(store).put('a', PNG);
   const { loadKey } = store;
   let answer = () => {};

@@ -11,9 +11,10 @@ import { IMAGE_TYPES } from '#/model/chats/limits';
 import type { AccountOperation, AccountRequests, Caller } from '#/net/http/accountRequests';
 import type { LocalMedia, MediaApi, MediaCache, MediaSource } from '#/net/types';
 import type { Fetch } from '#/platform/http.types';
-import { type Content, download, mediaPath, previewBytes } from './mediaDownload';
+import { type Content, mediaPath, previewBytes } from './mediaDownload';
 import { createOpenedImages } from './openedImages';
 import { createPictureQueue } from './pictureQueue';
+import { createSharedDownloads } from './sharedDownloads';
 import { sweepCache } from './sweepCache';
 
 const RAW_MS = 120_000;
@@ -40,8 +41,9 @@ function opened(id: string, content: Content): Content {
   return file ? { type: file.mime, bytes: openFile(content.bytes, file.key) } : content;
 }
 
-export function createMediaReads(baseUrl: string, { scope }: AccountRequests, stream?: Fetch) {
-  const images = createOpenedImages(scope);
+export function createMediaReads(baseUrl: string, requests: AccountRequests, stream?: Fetch) {
+  const images = createOpenedImages(requests.scope);
+  const readShared = createSharedDownloads(requests);
   const queue = createPictureQueue();
   let local: LocalMedia | null = null;
   let cache: MediaCache | null = null;
@@ -53,6 +55,12 @@ export function createMediaReads(baseUrl: string, { scope }: AccountRequests, st
     const found = await local?.getMedia(id).catch(() => null);
     return found ? { type: found.mime, bytes: found.bytes } : null;
   };
+
+  async function download(operation: AccountOperation, id: string, timeoutMs: number) {
+    const { type, bytes } = await readShared(id, timeoutMs, operation.signal);
+    operation.check();
+    return { type: fileKeyOf(id)?.mime ?? type, bytes };
+  }
 
   const show = (operation: AccountOperation, id: string, content: Content) => {
     operation.check();
@@ -71,6 +79,8 @@ export function createMediaReads(baseUrl: string, { scope }: AccountRequests, st
     return { uri: baseUrl + mediaPath(id), headers: { Authorization: `Bearer ${token}` } };
   }
 
+  const cachedOf = async (id: string) => unpackEntry((await cache?.get(id)) ?? null);
+
   /** What needs no download. */
   async function pictureAtHand(operation: AccountOperation, id: string) {
     const known = images.get(id);
@@ -78,7 +88,7 @@ export function createMediaReads(baseUrl: string, { scope }: AccountRequests, st
     const onDevice = await kept(id);
     operation.check();
     if (onDevice) return sourceOf(operation, id);
-    const cached = unpackEntry((await cache?.get(id)) ?? null);
+    const cached = await cachedOf(id);
     operation.check();
     return cached && show(operation, id, opened(id, cached));
   }
@@ -111,7 +121,12 @@ export function createMediaReads(baseUrl: string, { scope }: AccountRequests, st
     },
     calls: (caller: Caller): Omit<MediaApi, 'upload'> => ({
       mediaRaw: async (id, signal) =>
-        caller.run(signal, async (operation) => (await download(operation, id, RAW_MS)).bytes),
+        caller.run(signal, async (operation) => {
+          // A picture that has been on screen is in the cache, as the server sent it.
+          const cached = images.get(id) && (await cachedOf(id));
+          operation.check();
+          return (cached ?? (await download(operation, id, RAW_MS))).bytes;
+        }),
       mediaBytes: async (id, signal) =>
         caller.run(signal, async (operation) => {
           const onDevice = await kept(id);
