@@ -166,6 +166,44 @@ test('pictures are downloaded three at a time, those on screen first', async () 
   await startedNow('123954abc');
 });
 
+test('none begins while one on screen is looked up on the device, which may hang or fail', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const started: string[] = [];
+  vi.stubGlobal('fetch', (url: string) => {
+    started.push(url.slice(-1));
+    return new Promise(() => {});
+  });
+  const api = createChatApi({ baseUrl: BASE, getAccessToken: async () => 't' });
+  api.setMediaCache(createMediaCache(memoryCacheStore().store));
+  const lookUps = new Map([...'123456789'].map((id) => [id, deferred<null>()]));
+  api.setLocalMedia({ getMedia: (id) => lookUps.get(id)!.promise });
+  const startedAfter = async (ms: number) => {
+    await vi.advanceTimersByTimeAsync(ms);
+    return started.toSorted().join('');
+  };
+  const askAll = (ids: string, signal?: AbortSignal) => {
+    for (const id of ids) api.imageSource(id, signal).catch(() => {});
+  };
+  const missing = (ids: string) => {
+    for (const id of ids) lookUps.get(id)!.resolve(null);
+  };
+
+  const chat = new AbortController();
+  api.loadFirst(['4', '5']);
+  askAll('12345', chat.signal);
+  missing('1235');
+  expect(await startedAfter(1000)).toBe('5');
+  lookUps.get('4')!.reject(new Error('the store failed'));
+  expect(await startedAfter(0)).toBe('145');
+
+  chat.abort();
+  api.loadFirst(['9']);
+  askAll('6789');
+  missing('678');
+  expect(await startedAfter(1000)).toBe('145');
+  expect(await startedAfter(1500)).toBe('145678');
+});
+
 test('previews download no more than their limit', async () => {
   const { chat, upload } = await oneChat();
   const text = new Uint8Array(5000).fill(65);

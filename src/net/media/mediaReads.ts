@@ -137,11 +137,11 @@ export function createMediaReads(baseUrl: string, requests: AccountRequests, str
       imageSource: async (id, signal, isOpened) =>
         caller.run(signal, async (operation) => {
           if (!cache) return sourceOf(operation, id);
-          const read = async () =>
-            (await pictureAtHand(operation, id)) ?? downloadPicture(operation, id);
+          const lookUp = () => pictureAtHand(operation, id);
+          const read = async () => (await lookUp()) ?? downloadPicture(operation, id);
           if (isOpened) return read();
-          // Read again in its turn, because it may have arrived by another way meanwhile.
-          return (await pictureAtHand(operation, id)) ?? queue.run(id, operation.signal, read);
+          // Looked up again in its turn, because it may have arrived by another way meanwhile.
+          return queue.run(id, operation.signal, lookUp, read);
         }),
       loadFirst: queue.loadFirst,
       cachedMediaSource: images.get,
