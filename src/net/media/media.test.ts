@@ -110,9 +110,11 @@ test('pictures: the address while plain, opened when sealed, from the cache the 
   expect(await asked(`/v1/media/${sealed}`)).toHaveLength(1);
   expect(await chat.mediaBytes(sealed)).toEqual(PNG);
 
-  chat.setLocalMedia({ getMedia: async () => ({ mime: 'image/png', bytes: PNG }) });
-  expect(await chat.isKept('elsewhere')).toBe(true);
+  const getMedia = vi.fn(async () => ({ mime: 'image/png', bytes: PNG }));
+  chat.setLocalMedia({ getMedia });
   expect((await chat.imageSource('elsewhere')).uri).toBe(inline(PNG));
+  expect(getMedia).toHaveBeenCalledTimes(1);
+  expect(await chat.isKept('elsewhere')).toBe(true);
   chat.reset();
   expect(chat.cachedMediaSource(sealed)).toBeNull();
   expect(await chat.isKept('elsewhere')).toBe(false);
@@ -136,8 +138,8 @@ test('pictures are downloaded three at a time, those on screen first', async () 
   await cache.put('cached', concatBytes(Uint8Array.of(9), utf8('image/png'), PNG));
   api.setMediaCache(cache);
   const settled: string[] = [];
-  const ask = (id: string, signal?: AbortSignal, isOpened?: boolean) =>
-    api.imageSource(id, signal, isOpened).then(
+  const ask = (id: string, signal?: AbortSignal, byUser?: boolean) =>
+    api.imageSource(id, signal, byUser).then(
       () => settled.push(id),
       () => settled.push(`${id} failed`),
     );

@@ -67,16 +67,21 @@ export function createMediaReads(baseUrl: string, requests: AccountRequests, str
     return images.put(id, inlineUri(content));
   };
 
-  async function sourceOf(operation: AccountOperation, id: string): Promise<MediaSource> {
-    const known = images.get(id);
-    if (known) return known;
-    const onDevice = await kept(id);
-    operation.check();
+  /** `onDevice` is the device's own copy. */
+  async function sourceWith(operation: AccountOperation, id: string, onDevice: Content | null) {
     if (onDevice && IMAGE_TYPES.includes(onDevice.type)) return show(operation, id, onDevice);
     if (fileKeyOf(id))
       return show(operation, id, opened(id, await download(operation, id, SHOWN_MS)));
     const token = await operation.token();
     return { uri: baseUrl + mediaPath(id), headers: { Authorization: `Bearer ${token}` } };
+  }
+
+  async function sourceOf(operation: AccountOperation, id: string): Promise<MediaSource> {
+    const known = images.get(id);
+    if (known) return known;
+    const onDevice = await kept(id);
+    operation.check();
+    return sourceWith(operation, id, onDevice);
   }
 
   const cachedOf = async (id: string) => unpackEntry((await cache?.get(id)) ?? null);
@@ -87,7 +92,7 @@ export function createMediaReads(baseUrl: string, requests: AccountRequests, str
     if (known) return known;
     const onDevice = await kept(id);
     operation.check();
-    if (onDevice) return sourceOf(operation, id);
+    if (onDevice) return sourceWith(operation, id, onDevice);
     const cached = await cachedOf(id);
     operation.check();
     return cached && show(operation, id, opened(id, cached));
@@ -134,12 +139,12 @@ export function createMediaReads(baseUrl: string, requests: AccountRequests, str
           return (onDevice ?? opened(id, await download(operation, id, RAW_MS))).bytes;
         }),
       mediaSource: async (id, signal) => caller.run(signal, (operation) => sourceOf(operation, id)),
-      imageSource: async (id, signal, isOpened) =>
+      imageSource: async (id, signal, byUser) =>
         caller.run(signal, async (operation) => {
           if (!cache) return sourceOf(operation, id);
           const lookUp = () => pictureAtHand(operation, id);
           const read = async () => (await lookUp()) ?? downloadPicture(operation, id);
-          if (isOpened) return read();
+          if (byUser) return read();
           // Looked up again in its turn, because it may have arrived by another way meanwhile.
           return queue.run(id, operation.signal, lookUp, read);
         }),
