@@ -23,7 +23,8 @@ interface Search {
   /** The source failed to render, and nothing else is left to try. */
   isBroken?: boolean;
   problem?: Picture['problem'];
-  isOpened?: boolean;
+  /** The user has asked for this picture. */
+  byUser?: boolean;
 }
 
 function firstSearch({ mediaId, preview }: MessageRow): Search {
@@ -36,14 +37,14 @@ export const loadFirst = (onScreen: MessageRow[]) =>
   chatApi.loadFirst(onScreen.flatMap(({ mediaId }) => mediaId ?? []));
 
 /**
- * For one message; its component is keyed by the message's id. With `isOpened`, the user has asked
- * for this picture, so its download doesn't wait for others.
+ * For one message; its component is keyed by the message's id. With `byUser`, the user has asked for
+ * this picture, so its download doesn't wait for others.
  */
-export function usePicture(m: MessageRow, isOpened = false): Picture {
+export function usePicture(m: MessageRow, byUser = false): Picture {
   const { mediaId } = m;
   const [search, setSearch] = useState(() => firstSearch(m));
   const { source, preview, isReloaded, isBroken, problem } = search;
-  const isUrgent = isOpened || search.isOpened;
+  const isUrgent = byUser || search.byUser;
   const isPreview = source !== undefined && source.uri === preview;
   if (m.preview && m.preview !== preview) setSearch(firstSearch(m));
   // A preview that failed while the picture was being sent gives way to the uploaded picture.
@@ -80,6 +81,6 @@ export function usePicture(m: MessageRow, isOpened = false): Picture {
     source,
     problem,
     onError,
-    retry: (byUser) => setSearch(mediaId ? { preview, isOpened: byUser } : firstSearch(m)),
+    retry: (isUserRetry) => setSearch(mediaId ? { preview, byUser: isUserRetry } : firstSearch(m)),
   };
 }

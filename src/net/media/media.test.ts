@@ -1,3 +1,4 @@
+import { setMaxListeners } from 'node:events';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { bytesToB64, concatBytes, utf8 } from '#/crypto/bytes';
 import { rememberFileKey } from '#/crypto/fileKeys';
@@ -9,7 +10,8 @@ import { secureStore } from '#/platform/secureStore';
 import { createService, type Service } from '#server/handler';
 import { deferred } from '#test/deferred';
 import { headlessClient, serveAt } from '#test/headlessClient';
-import { createMediaCache, type MediaCacheStore } from './mediaCache';
+import { memoryCacheStore } from '#test/memoryCacheStore';
+import { createMediaCache } from './mediaCache';
 import { mobileMediaCacheStore } from './mediaCacheStore';
 import { createOpenedImages } from './openedImages';
 
@@ -17,6 +19,9 @@ const BASE = 'http://media.test';
 const PNG = Uint8Array.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a, 1, 2, 3]);
 const inline = (bytes: Uint8Array) => `data:image/png;base64,${bytesToB64(bytes)}`;
 let service: Service;
+
+// All work of an account listens to one signal, and Node warns of more than ten listeners.
+setMaxListeners(100);
 
 beforeEach(() => {
   service = createService();
@@ -37,33 +42,6 @@ async function oneChat() {
   const asked = async (path: string) =>
     ((await service.control('/log')) as { path: string }[]).filter((one) => one.path === path);
   return { ...client, user, chatId: chat, upload, asked };
-}
-
-/** The cache's files in memory, written one millisecond apart. */
-function memoryStore() {
-  const entries = new Map<string, { bytes: Uint8Array; stored: number }>();
-  let key: Uint8Array | null = null;
-  let clock = 0;
-  const store: MediaCacheStore = {
-    loadKey: async () => key,
-    async saveKey(next) {
-      key = next;
-    },
-    read: async (id) => entries.get(id)?.bytes ?? null,
-    async write(id, bytes) {
-      clock += 1;
-      entries.set(id, { bytes, stored: clock });
-    },
-    list: async () =>
-      [...entries].map(([id, { bytes, stored }]) => ({ id, size: bytes.length, stored })),
-    async delete(id) {
-      entries.delete(id);
-    },
-    async clear() {
-      entries.clear();
-    },
-  };
-  return { store, entries, key: () => key };
 }
 
 test('uploads of a full account fail locally until the wait is over', async () => {
@@ -126,7 +104,7 @@ test('pictures: the address while plain, opened when sealed, from the cache the 
   const file = sealFile(PNG);
   const sealed = await upload(file.data, 'a.bin');
   rememberFileKey(sealed, file.key, 'image/png');
-  const { store, entries } = memoryStore();
+  const { store, entries } = memoryCacheStore();
   chat.setMediaCache(createMediaCache(store));
   expect(await chat.imageSource(sealed)).toEqual({ uri: inline(PNG), headers: {} });
   expect(chat.cachedMediaSource(sealed)?.uri).toBe(inline(PNG));
@@ -136,9 +114,11 @@ test('pictures: the address while plain, opened when sealed, from the cache the 
   expect(await asked(`/v1/media/${sealed}`)).toHaveLength(1);
   expect(await chat.mediaBytes(sealed)).toEqual(PNG);
 
-  chat.setLocalMedia({ getMedia: async () => ({ mime: 'image/png', bytes: PNG }) });
-  expect(await chat.isKept('elsewhere')).toBe(true);
+  const getMedia = vi.fn(async () => ({ mime: 'image/png', bytes: PNG }));
+  chat.setLocalMedia({ getMedia });
   expect((await chat.imageSource('elsewhere')).uri).toBe(inline(PNG));
+  expect(getMedia).toHaveBeenCalledTimes(1);
+  expect(await chat.isKept('elsewhere')).toBe(true);
   chat.reset();
   expect(chat.cachedMediaSource(sealed)).toBeNull();
   expect(await chat.isKept('elsewhere')).toBe(false);
@@ -157,13 +137,13 @@ test('pictures are downloaded three at a time, those on screen first', async () 
     return new Response(PNG, { status, headers: { 'Content-Type': 'image/png' } });
   });
   const api = createChatApi({ baseUrl: BASE, getAccessToken: async () => 't' });
-  const { store } = memoryStore();
+  const { store } = memoryCacheStore();
   const cache = createMediaCache(store);
   await cache.put('cached', concatBytes(Uint8Array.of(9), utf8('image/png'), PNG));
   api.setMediaCache(cache);
   const settled: string[] = [];
-  const ask = (id: string, signal?: AbortSignal, isOpened?: boolean) =>
-    api.imageSource(id, signal, isOpened).then(
+  const ask = (id: string, signal?: AbortSignal, byUser?: boolean) =>
+    api.imageSource(id, signal, byUser).then(
       () => settled.push(id),
       () => settled.push(`${id} failed`),
     );
@@ -192,6 +172,44 @@ test('pictures are downloaded three at a time, those on screen first', async () 
   await startedNow('123954abc');
 });
 
+test('none begins while one on screen is looked up on the device, which may hang or fail', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const started: string[] = [];
+  vi.stubGlobal('fetch', (url: string) => {
+    started.push(url.slice(-1));
+    return new Promise(() => {});
+  });
+  const api = createChatApi({ baseUrl: BASE, getAccessToken: async () => 't' });
+  api.setMediaCache(createMediaCache(memoryCacheStore().store));
+  const lookUps = new Map([...'123456789'].map((id) => [id, deferred<null>()]));
+  api.setLocalMedia({ getMedia: (id) => lookUps.get(id)!.promise });
+  const startedAfter = async (ms: number) => {
+    await vi.advanceTimersByTimeAsync(ms);
+    return started.toSorted().join('');
+  };
+  const askAll = (ids: string, signal?: AbortSignal) => {
+    for (const id of ids) api.imageSource(id, signal).catch(() => {});
+  };
+  const missing = (ids: string) => {
+    for (const id of ids) lookUps.get(id)!.resolve(null);
+  };
+
+  const chat = new AbortController();
+  api.loadFirst(['4', '5']);
+  askAll('12345', chat.signal);
+  missing('1235');
+  expect(await startedAfter(1000)).toBe('5');
+  lookUps.get('4')!.reject(new Error('the store failed'));
+  expect(await startedAfter(0)).toBe('145');
+
+  chat.abort();
+  api.loadFirst(['9']);
+  askAll('6789');
+  missing('678');
+  expect(await startedAfter(1000)).toBe('145');
+  expect(await startedAfter(1500)).toBe('145678');
+});
+
 test('previews download no more than their limit', async () => {
   const { chat, upload } = await oneChat();
   const text = new Uint8Array(5000).fill(65);
@@ -215,7 +233,7 @@ test('the sweep asks for 500 at a time and drops what the server lost', async ()
     return Response.json({ ids: ids.slice(1) }, { status });
   });
   const api = createChatApi({ baseUrl: BASE, getAccessToken: async () => 't' });
-  const { store, entries } = memoryStore();
+  const { store, entries } = memoryCacheStore();
   const refill = () => {
     for (let n = 0; n < 1234; n++) entries.set(`${n}`, { bytes: PNG, stored: n });
   };
@@ -232,7 +250,7 @@ test('the sweep asks for 500 at a time and drops what the server lost', async ()
 });
 
 test('the cache is sealed, bounded and emptied with its key', async () => {
-  const { store, entries, key } = memoryStore();
+  const { store, entries, key } = memoryCacheStore();
   const cache = createMediaCache(store, { maxBytes: 100, maxFile: 50 });
   expect(await cache.get('a')).toBeNull();
   expect(key()).toBeNull();
@@ -256,7 +274,7 @@ test('the cache is sealed, bounded and emptied with its key', async () => {
 });
 
 test('the folder is read once, while files are written and removed', async () => {
-  const { store, entries } = memoryStore();
+  const { store, entries } = memoryCacheStore();
   const FILE_BYTES = PNG.length + 28;
   // Not in the order in which they were written.
   for (const [name, stored] of Object.entries({ d: -1, a: -4, c: -2, b: -3 })) {
@@ -287,7 +305,7 @@ test('the folder is read once, while files are written and removed', async () =>
 });
 
 test('a key that is read while the cache is emptied is not used again', async () => {
-  const { store } = memoryStore();
+  const { store } = memoryCacheStore();
   await createMediaCache(store).put('a', PNG);
   const { loadKey } = store;
   let answer = () => {};

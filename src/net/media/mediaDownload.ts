@@ -25,13 +25,19 @@ const PREVIEW_MS = 60_000;
 
 export const mediaPath = (id: string) => path`/v1/media/${id}`;
 
-export async function download(operation: AccountOperation, id: string, timeoutMs: number) {
+/** As the server stores it: still sealed in encrypted chats. */
+export async function download(
+  operation: AccountOperation,
+  id: string,
+  timeoutMs: number,
+  onAnswer: () => void,
+): Promise<Content> {
   const response = await operation.fetch(mediaPath(id), { timeoutMs });
   if (!response.ok) throw plainRefusal(response);
+  onAnswer();
   const bytes = await response.bytes();
-  operation.check();
   const type = response.headers.get('Content-Type')?.split(';')[0]?.trim();
-  return { type: fileKeyOf(id)?.mime ?? (type || 'application/octet-stream'), bytes };
+  return { type: type || 'application/octet-stream', bytes };
 }
 
 /** Reads at most `limit` + 1 raw bytes. With `whole`, a longer file gives null. */

@@ -11,9 +11,10 @@ import { IMAGE_TYPES } from '#/model/chats/limits';
 import type { AccountOperation, AccountRequests, Caller } from '#/net/http/accountRequests';
 import type { LocalMedia, MediaApi, MediaCache, MediaSource } from '#/net/types';
 import type { Fetch } from '#/platform/http.types';
-import { type Content, download, mediaPath, previewBytes } from './mediaDownload';
+import { type Content, mediaPath, previewBytes } from './mediaDownload';
 import { createOpenedImages } from './openedImages';
 import { createPictureQueue } from './pictureQueue';
+import { createSharedDownloads } from './sharedDownloads';
 import { sweepCache } from './sweepCache';
 
 const RAW_MS = 120_000;
@@ -40,8 +41,9 @@ function opened(id: string, content: Content): Content {
   return file ? { type: file.mime, bytes: openFile(content.bytes, file.key) } : content;
 }
 
-export function createMediaReads(baseUrl: string, { scope }: AccountRequests, stream?: Fetch) {
-  const images = createOpenedImages(scope);
+export function createMediaReads(baseUrl: string, requests: AccountRequests, stream?: Fetch) {
+  const images = createOpenedImages(requests.scope);
+  const readShared = createSharedDownloads(requests);
   const queue = createPictureQueue();
   let local: LocalMedia | null = null;
   let cache: MediaCache | null = null;
@@ -54,16 +56,19 @@ export function createMediaReads(baseUrl: string, { scope }: AccountRequests, st
     return found ? { type: found.mime, bytes: found.bytes } : null;
   };
 
+  async function download(operation: AccountOperation, id: string, timeoutMs: number) {
+    const { type, bytes } = await readShared(id, timeoutMs, operation.signal);
+    operation.check();
+    return { type: fileKeyOf(id)?.mime ?? type, bytes };
+  }
+
   const show = (operation: AccountOperation, id: string, content: Content) => {
     operation.check();
     return images.put(id, inlineUri(content));
   };
 
-  async function sourceOf(operation: AccountOperation, id: string): Promise<MediaSource> {
-    const known = images.get(id);
-    if (known) return known;
-    const onDevice = await kept(id);
-    operation.check();
+  /** `onDevice` is the device's own copy. */
+  async function sourceWith(operation: AccountOperation, id: string, onDevice: Content | null) {
     if (onDevice && IMAGE_TYPES.includes(onDevice.type)) return show(operation, id, onDevice);
     if (fileKeyOf(id))
       return show(operation, id, opened(id, await download(operation, id, SHOWN_MS)));
@@ -71,14 +76,24 @@ export function createMediaReads(baseUrl: string, { scope }: AccountRequests, st
     return { uri: baseUrl + mediaPath(id), headers: { Authorization: `Bearer ${token}` } };
   }
 
+  async function sourceOf(operation: AccountOperation, id: string): Promise<MediaSource> {
+    const known = images.get(id);
+    if (known) return known;
+    const onDevice = await kept(id);
+    operation.check();
+    return sourceWith(operation, id, onDevice);
+  }
+
+  const cachedOf = async (id: string) => unpackEntry((await cache?.get(id)) ?? null);
+
   /** What needs no download. */
   async function pictureAtHand(operation: AccountOperation, id: string) {
     const known = images.get(id);
     if (known) return known;
     const onDevice = await kept(id);
     operation.check();
-    if (onDevice) return sourceOf(operation, id);
-    const cached = unpackEntry((await cache?.get(id)) ?? null);
+    if (onDevice) return sourceWith(operation, id, onDevice);
+    const cached = await cachedOf(id);
     operation.check();
     return cached && show(operation, id, opened(id, cached));
   }
@@ -111,7 +126,12 @@ export function createMediaReads(baseUrl: string, { scope }: AccountRequests, st
     },
     calls: (caller: Caller): Omit<MediaApi, 'upload'> => ({
       mediaRaw: async (id, signal) =>
-        caller.run(signal, async (operation) => (await download(operation, id, RAW_MS)).bytes),
+        caller.run(signal, async (operation) => {
+          // A picture that has been on screen is in the cache, as the server sent it.
+          const cached = images.get(id) && (await cachedOf(id));
+          operation.check();
+          return (cached ?? (await download(operation, id, RAW_MS))).bytes;
+        }),
       mediaBytes: async (id, signal) =>
         caller.run(signal, async (operation) => {
           const onDevice = await kept(id);
@@ -119,14 +139,14 @@ export function createMediaReads(baseUrl: string, { scope }: AccountRequests, st
           return (onDevice ?? opened(id, await download(operation, id, RAW_MS))).bytes;
         }),
       mediaSource: async (id, signal) => caller.run(signal, (operation) => sourceOf(operation, id)),
-      imageSource: async (id, signal, isOpened) =>
+      imageSource: async (id, signal, byUser) =>
         caller.run(signal, async (operation) => {
           if (!cache) return sourceOf(operation, id);
-          const read = async () =>
-            (await pictureAtHand(operation, id)) ?? downloadPicture(operation, id);
-          if (isOpened) return read();
-          // Read again in its turn, because it may have arrived by another way meanwhile.
-          return (await pictureAtHand(operation, id)) ?? queue.run(id, operation.signal, read);
+          const lookUp = () => pictureAtHand(operation, id);
+          const read = async () => (await lookUp()) ?? downloadPicture(operation, id);
+          if (byUser) return read();
+          // Looked up again in its turn, because it may have arrived by another way meanwhile.
+          return queue.run(id, operation.signal, lookUp, read);
         }),
       loadFirst: queue.loadFirst,
       cachedMediaSource: images.get,

@@ -39,8 +39,8 @@ export interface MediaApi {
   mediaRaw(id: string, signal?: AbortSignal): Promise<Uint8Array>;
   mediaBytes(id: string, signal?: AbortSignal): Promise<Uint8Array>;
   mediaSource(id: string, signal?: AbortSignal): Promise<MediaSource>;
-  /** Waits for its turn if it has to be downloaded, unless the user has opened it. */
-  imageSource(id: string, signal?: AbortSignal, isOpened?: boolean): Promise<MediaSource>;
+  /** Waits for its turn if it has to be downloaded, unless the user has asked for this picture. */
+  imageSource(id: string, signal?: AbortSignal, byUser?: boolean): Promise<MediaSource>;
   /** Takes the pictures on screen, which are downloaded before the others that wait. */
   loadFirst(ids: string[]): void;
   /** Returns only what is already in memory, and never starts a download. */
