@@ -45,8 +45,12 @@ interface Work {
   uninterrupted?: Wait;
 }
 
-const waitingTo = (step: Task['step'], { tasks }: Work) =>
-  [...tasks].filter((task) => task.step === step && !task.isRunning);
+/** A loop, because the phone runs it for each of perhaps a thousand chats. */
+function waitingTo(step: Task['step'], { tasks }: Work): Task[] {
+  const waiting: Task[] = [];
+  for (const task of tasks) if (task.step === step && !task.isRunning) waiting.push(task);
+  return waiting;
+}
 
 function findWork(pass: Pass, store: LocalStore, progress: PullProgress): Work {
   const { engine, run, list, known } = pass;
@@ -107,6 +111,7 @@ async function storeTogether({ engine, run }: Pass, work: Work, tasks: readonly 
 /** The pulled chats that can be stored now. Encrypted ones may have to wait for one another. */
 function nextToStore({ engine }: Pass, work: Work): Task[] {
   const pulled = waitingTo('store', work);
+  if (pulled.length === 0) return pulled;
   const plain = pulled.filter(({ chat }) => !chat.e2ee);
   const mustWait = [...work.tasks].some(({ step, isRunning, chat }) => {
     const isAwaited = work.isLong && step === 'pull' && awaitsOpening(engine, chat);
