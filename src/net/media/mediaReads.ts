@@ -43,7 +43,7 @@ function opened(id: string, content: Content): Content {
 
 export function createMediaReads(baseUrl: string, requests: AccountRequests, stream?: Fetch) {
   const images = createOpenedImages(requests.scope);
-  const readShared = createSharedDownloads(requests);
+  const downloads = createSharedDownloads(requests);
   const queue = createPictureQueue();
   let local: LocalMedia | null = null;
   let cache: MediaCache | null = null;
@@ -57,7 +57,7 @@ export function createMediaReads(baseUrl: string, requests: AccountRequests, str
   };
 
   async function download(operation: AccountOperation, id: string, timeoutMs: number) {
-    const { type, bytes } = await readShared(id, timeoutMs, operation.signal);
+    const { type, bytes } = await downloads.read(id, timeoutMs, operation.signal);
     operation.check();
     return { type: fileKeyOf(id)?.mime ?? type, bytes };
   }
@@ -109,8 +109,11 @@ export function createMediaReads(baseUrl: string, requests: AccountRequests, str
     if (cache) await sweepCache(caller, cache);
   }
 
-  // Entries that can't be deleted are encrypted, and the next clear or sweep removes them.
-  const clearCache = async () => cache?.clear().catch(() => {});
+  async function clearCache() {
+    downloads.clear();
+    // Entries that can't be deleted are encrypted, and the next clear or sweep removes them.
+    await cache?.clear().catch(() => {});
+  }
 
   return {
     /** Called when a message was deleted, because the cache may still hold its media. */

@@ -185,6 +185,22 @@ test('the device stores what has been on screen without another download', async
   expect(asked).toHaveLength(1);
 });
 
+test('nothing comes from before the cache was cleared', async () => {
+  const { api, asked, pass } = slowServer();
+  const before = [api.mediaRaw('a'), api.mediaRaw('b')];
+  await pass();
+  asked[0]!.answer(PNG);
+  await before[0];
+  await api.clearMediaCache();
+  const after = ['a', 'b'].map((id) => api.imageSource(id).catch((error) => error));
+  await pass();
+  expect(asked).toHaveLength(4);
+  for (const { answer } of asked.slice(2)) answer('', 404);
+  expect(await Promise.all(after)).toMatchObject([{ status: 404 }, { status: 404 }]);
+  asked[1]!.answer(PNG);
+  expect(await before[1]).toEqual(PNG);
+});
+
 test.each([
   ['small', PNG],
   ['large', new Uint8Array(5 * 1024 * 1024).fill(1)],

@@ -93,7 +93,7 @@ export function createSharedDownloads({ scope, bind }: AccountRequests) {
     while (isWaiting(transfer.patience)) await sleep(msLeft(transfer.patience), signal);
   }
 
-  return async function read(id: string, timeoutMs: number, caller: AbortSignal): Promise<Content> {
+  async function read(id: string, timeoutMs: number, caller: AbortSignal): Promise<Content> {
     const running = transfers.get(id);
     if (running?.account !== scope.capture()) return follow(start(id, timeoutMs), caller);
     if (running.hasEnded) return follow(running, caller);
@@ -115,5 +115,11 @@ export function createSharedDownloads({ scope, bind }: AccountRequests) {
       abort(undefined);
       close();
     }
+  }
+
+  return {
+    read,
+    /** Who asks from now on gets nothing that was downloaded or requested before. */
+    clear: () => transfers.clear(),
   };
 }
