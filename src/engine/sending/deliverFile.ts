@@ -15,7 +15,7 @@ import type { Conversation } from '#/model/records';
 import { bytesOf } from '#/net/media/uploads';
 import { choicesOf } from './choicesOf';
 import type { DeliveryOutcome } from './deliverText';
-import { saveFile } from './fileEntries';
+import { fileEntries, saveFile } from './fileEntries';
 import { type FileDelivery, sizeProblem } from './fileJobs';
 import { keepOwnCopy } from './ownCopy';
 import { asNotSynced, mentionsIn, sendSealedMessage } from './postMessage';
@@ -33,7 +33,11 @@ export type FileOutcome =
   | { kind: 'cancelled' };
 
 /** The source may be gone by now, which must not make an accepted message fail. */
-const sentContent = (engine: Engine, { job, owner }: FileDelivery, { mediaId, key }: UploadedFile) =>
+const sentContent = (
+  engine: Engine,
+  { job, owner }: FileDelivery,
+  { mediaId, key }: UploadedFile,
+) =>
   contentOf(engine, job)
     .then(bytesOf)
     .catch(async () => {
@@ -61,6 +65,17 @@ async function post(engine: Engine, owner: SendOwner, chat: Conversation, entry:
   return owner.api.send(chatId, id, text, replyTo, file.uploaded!.mediaId, forwarded, mentions);
 }
 
+const isLeftToUser = ({ state, rejected }: FileEntry) =>
+  state === 'left' || state === 'stopped' || rejected;
+
+/** An earlier file of the album could not reach the server in its turn, and is to be posted first. */
+function isTooEarly(engine: Engine, { id, chatId, file: { batch } }: FileEntry): boolean {
+  const album = fileEntries(engine).filter(
+    (entry) => entry.chatId === chatId && entry.file.batch === batch && !isLeftToUser(entry),
+  );
+  return batch !== undefined && album[0]?.id !== id;
+}
+
 async function attempt(engine: Engine, delivery: FileDelivery): Promise<FileOutcome> {
   const { job, owner } = delivery;
   const before = sendTarget(engine, job.chatId);
@@ -72,6 +87,7 @@ async function attempt(engine: Engine, delivery: FileDelivery): Promise<FileOutc
   await job.turn?.ready;
   await engine.parts.holds.untilReleased(job.chatId);
   const entry = delivery.entry();
+  if (isTooEarly(engine, entry)) return { kind: 'unreachable' };
   // If the chat became encrypted during the upload, the next attempt starts over.
   const chat = sendTarget(engine, job.chatId);
   if (!chat || Boolean(chat.e2ee) !== isSealed) throw new NotSynced();

@@ -47,7 +47,13 @@ export function createKeptFiles(store: LocalStore): KeptFiles {
         if (await store.hasMedia(keptId(id))) return true;
         const bytes = await read();
         const createdAt = new Date().toISOString();
-        await store.putMedia(NO_CHAT, { mediaId: keptId(id), seq: 0, createdAt, mime: type, bytes });
+        await store.putMedia(NO_CHAT, {
+          mediaId: keptId(id),
+          seq: 0,
+          createdAt,
+          mime: type,
+          bytes,
+        });
         // The message may have been sent or discarded meanwhile.
         return (await tidy()).has(keptId(id));
       }),

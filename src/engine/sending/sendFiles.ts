@@ -132,8 +132,10 @@ async function runJob(files: Files, job: FileJob) {
   });
   link.close();
   job.running = undefined;
+  const ended = onEnded(files, job, owner, outcome);
+  // Not before: the next file of the album looks at what has become of this one.
   job.turn?.done();
-  await onEnded(files, job, owner, outcome);
+  await ended;
 }
 
 function cancelJob(files: Files, job: FileJob) {
@@ -253,6 +255,12 @@ export function createFileSending(engine: Engine): FileSending {
       removeCopies(engine);
     },
     cancelAll() {
+      for (const job of files.jobs.values()) {
+        const { release } = job;
+        job.release = undefined;
+        // The account may come back, and its outbox with it.
+        void keepCopy(engine, job).then(release);
+      }
       cancelWhere(() => true);
       previews.releaseAll();
     },

@@ -40,8 +40,8 @@ export async function contentOf({ queues }: Engine, { id, body }: FileJob): Prom
   return content;
 }
 
-const isReachable = ({ input }: Engine, { chatId }: FileJob) =>
-  input.api.conversation(chatId).then(
+const isReachable = ({ input }: Engine, { job, owner }: FileDelivery) =>
+  input.api.conversation(job.chatId, owner.signal).then(
     () => true,
     (error) => !isTransient(error),
   );
@@ -58,9 +58,9 @@ async function counted<T>(engine: Engine, delivery: FileDelivery, upload: () => 
   try {
     return await upload();
   } catch (error) {
+    delivery.entry();
     const hasSent = uploadProgress.get(delivery.job.id) || Date.now() - startedAt > CONNECTED_MS;
-    const isOffline =
-      isTransient(error) && !hasSent && !(await isReachable(engine, delivery.job));
+    const isOffline = isTransient(error) && !hasSent && !(await isReachable(engine, delivery));
     if (isOffline) await saveFile(engine, delivery.job.id, { uploads: before });
     throw error;
   }
