@@ -49,13 +49,10 @@ async function postSealed(engine: Engine, owner: SendOwner, chat: Conversation, 
   const { id, chatId, text: caption, file } = entry;
   const { mediaId, key } = file.uploaded!;
   const { name, type: mime, size } = file;
-  const textWith = (media: string) =>
-    encodeFilePayload({ id: media, key: key!, name, mime, size, caption });
-  const message = { ...choicesOf(entry), id, chatId, text: textWith(mediaId), mediaId };
-  const answer = await sendSealedMessage(engine, chat, message, owner);
-  // The server has it with an earlier upload, which this device could not save before it was killed.
-  const isOther = answer.secure && answer.media && answer.media.id !== mediaId;
-  return isOther ? { ...answer, body: textWith(answer.media!.id) } : answer;
+  const text = encodeFilePayload({ id: mediaId, key: key!, name, mime, size, caption });
+  // Only this device has the key, and a restart must not upload the file again under another one.
+  await engine.queues.outbox.save();
+  return sendSealedMessage(engine, chat, { ...choicesOf(entry), id, chatId, text, mediaId }, owner);
 }
 
 async function post(engine: Engine, owner: SendOwner, chat: Conversation, entry: FileEntry) {

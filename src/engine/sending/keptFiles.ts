@@ -42,8 +42,6 @@ export function createKeptFiles(store: LocalStore): KeptFiles {
   return {
     keep: (id, type, read) =>
       inTurn(async () => {
-        const isSaved = (await outbox.list()).some((item) => item.id === id);
-        if (!isSaved) return false;
         if (await store.hasMedia(keptId(id))) return true;
         const bytes = await read();
         const createdAt = new Date().toISOString();
@@ -54,7 +52,7 @@ export function createKeptFiles(store: LocalStore): KeptFiles {
           mime: type,
           bytes,
         });
-        // The message may have been sent or discarded meanwhile.
+        // The message may not be saved, or not any more: it was sent, or the user has erased all.
         return (await tidy()).has(keptId(id));
       }),
     read: async (id) => (await store.getMedia(keptId(id)))?.bytes,

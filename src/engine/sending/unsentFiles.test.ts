@@ -268,6 +268,33 @@ test('signing out keeps an unsent file until the account is back', async () => {
   expect(onServer(chatId)).toHaveLength(1);
 });
 
+test('the sender can open an encrypted file, although the phone was full and killed in between', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await world.pass(3000);
+  const { network, service } = world;
+  const { exchange } = network;
+  network.exchange = async ({ send }) => {
+    const before = service.state.media.size;
+    const answer = await send();
+    if (service.state.media.size > before) ani.fillStore(1000);
+    if (onServer(chatId).some(({ mediaId }) => mediaId)) ani.kill();
+    return answer;
+  };
+  ani.chats.sendFile(chatId, VOICE);
+  await world.pass(10_000);
+  expect(ani.isRunning).toBe(false);
+  network.exchange = exchange;
+  ani.start();
+  for (const device of [ani, budi]) device.open(chatId);
+  await world.pass(30_000);
+  for (const device of [ani, budi]) {
+    const [row, ...others] = shown(device, chatId);
+    expect([await read(device, row!.mediaId), others]).toEqual(['content of voice-75.m4a', []]);
+  }
+});
+
 test('a full phone sends the file from memory without delay', async () => {
   const { world } = people;
   const { ani, chatId } = await people.pair();
