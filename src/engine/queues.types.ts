@@ -78,7 +78,7 @@ export interface UploadedFile {
 export interface SendProgress {
   /**
    * - undefined: it waits until its chat's run sends it.
-   * - "held": it is still being saved, or is part of a file that will let it wait.
+   * - "held": it is still being saved.
    * - "sending": its chat's run sends it.
    * - "left": it failed, and is left to the user's retry.
    * - "stopped": the same, and no return to the app resends it: its file can't be read any more, or

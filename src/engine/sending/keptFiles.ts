@@ -1,7 +1,7 @@
 /**
- * Copies of unsent files in the account's encrypted database. A copy is stored only for a message that
- * is saved in the outbox, and is removed after that has left it. The copies belong to no chat, because
- * what others clear there or what expires must not take them along.
+ * Copies of unsent files in the account's encrypted database. Each is removed after its message has
+ * left the outbox. They belong to no chat, because what others clear there or what expires must not
+ * take them along.
  */
 import type { MessageId } from '#/base/ids';
 import { createSerial } from '#/base/serial';
@@ -32,26 +32,21 @@ export function createKeptFiles(store: LocalStore): KeptFiles {
     const kept = await store.mediaOf(NO_CHAT);
     if (kept.length === 0) return new Set<string>();
     // Read second, because a message is saved before its file. Rejects if it can't be read.
-    const unsent = new Set((await outbox.list()).map(({ id }) => keptId(id)));
-    for (const { mediaId } of kept) {
-      if (!unsent.has(mediaId)) await store.removeAttachment(NO_CHAT, mediaId);
-    }
-    return new Set(kept.map(({ mediaId }) => mediaId).filter((id) => unsent.has(id)));
+    const saved = new Set((await outbox.list()).map(({ id }) => keptId(id)));
+    const ids = kept.map(({ mediaId }) => mediaId);
+    const unsent = new Set(ids.filter((id) => saved.has(id)));
+    // This also destroys their key, if the user has chosen that.
+    if (unsent.size === 0) await store.clear(NO_CHAT);
+    else for (const id of ids) if (!unsent.has(id)) await store.removeAttachment(NO_CHAT, id);
+    return unsent;
   }
 
   return {
     keep: (id, type, read) =>
       inTurn(async () => {
         if (await store.hasMedia(keptId(id))) return true;
-        const bytes = await read();
-        const createdAt = new Date().toISOString();
-        await store.putMedia(NO_CHAT, {
-          mediaId: keptId(id),
-          seq: 0,
-          createdAt,
-          mime: type,
-          bytes,
-        });
+        const copy = { mediaId: keptId(id), mime: type, bytes: await read() };
+        await store.putMedia(NO_CHAT, { ...copy, seq: 0, createdAt: new Date().toISOString() });
         // The message may not be saved, or not any more: it was sent, or the user has erased all.
         return (await tidy()).has(keptId(id));
       }),

@@ -11,6 +11,7 @@ import { t } from '#/i18n/t';
 import { linkSignals } from '#/net/http/linkedSignal';
 import { deliverFile, type FileOutcome } from './deliverFile';
 import {
+  addFile,
   fileEntries,
   fileEntryOf,
   keepCopy,
@@ -27,7 +28,7 @@ import {
   sizeProblem,
   uploadCancelled,
 } from './fileJobs';
-import { lastSeqOf, markSent, setSendStatus, showOwn } from './ownRows';
+import { markSent, setSendStatus, showOwn } from './ownRows';
 import { createPreviewUrls, type PreviewRef, type PreviewUrls } from './previewUrls';
 import { createSendOrder, type SendOrder } from './sendOrder';
 import { isWaitingEntry, recordOutcome } from './textRuns';
@@ -73,9 +74,9 @@ function onSent(files: Files, job: FileJob, seq: number, mediaId?: string) {
   const { engine, previews } = files;
   removeJob(files, job);
   void removeFile(engine, job.id);
-  markSent(engine, job.chatId, job.id, seq);
   // The copy in the store is being removed.
   engine.changeMessage(job.chatId, job.id, (row) => (row.mediaId ? { ...row, mediaId } : row));
+  markSent(engine, job.chatId, job.id, seq);
   for (const old of previews.sent(job.id)) dropPreview(files, old);
   engine.kickPass(job.chatId);
 }
@@ -168,15 +169,10 @@ function sendFile(
   const row = fileRow(id, file, caption, choices);
   const preview = row.preview ? undefined : localPreview(row, file);
   if (preview) files.previews.add(chatId, id, preview, file.size);
-  const { body, type, size, release, keep, prepare, batch } = file;
-  const job: FileJob = { id, chatId, body, release, keep, prepare, isCancelled: false };
-  const item = { id, chatId, text: caption, ...choices, afterSeq: lastSeqOf(engine, chatId) };
-  const unsent = { name: row.fileName!, type, size, batch, uploads: 0 };
-  const createdAt = new Date().toISOString();
-  engine.queues.outbox.add({ ...item, createdAt, file: unsent }).catch(() => {
-    // The file is sent anyway, and its message saved later if that fails.
-  });
+  addFile(engine, chatId, row, file);
   showOwn(engine, chatId, preview ? { ...row, preview } : row);
+  const { body, release, keep, prepare } = file;
+  const job: FileJob = { id, chatId, body, release, keep, prepare, isCancelled: false };
   files.jobs.set(id, job);
   // A recording is small, and exists nowhere else.
   if (row.kind === 'audio') void keepCopy(engine, job);

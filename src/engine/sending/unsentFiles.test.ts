@@ -249,9 +249,9 @@ test('a photo of an album does not overtake one that waits for the connection', 
   expect(labels(ani, chatId)).toEqual(['1.webp', '2.webp']);
 });
 
-test('signing out keeps an unsent file until the account is back', async () => {
+test('an unsent file waits for its account, and the next one does not send it', async () => {
   const { world } = people;
-  const { ani, chatId } = await people.pair();
+  const { ani, budi, chatId } = await people.pair();
   const { api, userId: meId, store: local } = ani;
   const input = { api, local, meId, enabled: true, setChats() {}, isVisible: () => true };
   await world.service.control('/fault', { path: '*/media', delayMs: 60_000 });
@@ -259,13 +259,16 @@ test('signing out keeps an unsent file until the account is back', async () => {
   await world.pass(2000);
   engine.snapshot().sendFile(chatId, VOICE);
   await world.pass(1000);
+  engine.snapshot().sendFile(chatId, PHOTO);
   engine.update({ ...input, enabled: false, local: undefined, meId: undefined });
-  await world.pass(1000);
-  expect([await kept(ani), onServer(chatId)]).toEqual([1, []]);
+  engine.update({ ...input, api: budi.api, local: budi.store, meId: budi.userId });
+  await world.pass(20_000);
+  engine.stop();
+  expect([await kept(ani), await kept(budi), onServer(chatId)]).toEqual([2, 0, []]);
   const later = createLiveChats(input);
   onTestFinished(later.stop);
   await world.pass(20_000);
-  expect(onServer(chatId)).toHaveLength(1);
+  expect(onServer(chatId).map(({ authorId }) => authorId)).toEqual([ani.userId, ani.userId]);
 });
 
 test('the sender can open an encrypted file, although the phone was full and killed in between', async () => {
