@@ -110,6 +110,27 @@ test('a file waits for the connection, however long that takes and however often
   expect(shown(ani, chatId)[0]!.status).toBe('sent');
 });
 
+test.each([
+  ['small', VOICE],
+  ['large', file('large.webp', { body: new Uint8Array(LARGE), size: LARGE })],
+])('a %s file is not given up because the network is dead for long', async (_, sent) => {
+  const { world } = people;
+  const { ani, chatId } = await people.pair();
+  const { network } = world;
+  const { exchange } = network;
+  network.exchange = async ({ signal }) => {
+    await delay(30_000, signal);
+    throw new TypeError('network request failed');
+  };
+  ani.chats.sendFile(chatId, sent);
+  await world.pass(900_000);
+  await restart(ani);
+  await world.pass(900_000);
+  network.exchange = exchange;
+  await world.pass(120_000);
+  expect(shown(ani, chatId).map(({ status }) => status)).toEqual(['sent']);
+});
+
 test('on a good connection no photo is written; leaving the app stores it', async () => {
   const { world } = people;
   const { ani, chatId } = await people.pair();
@@ -292,6 +313,7 @@ test('the sender can open an encrypted file, although the phone was full and kil
   ani.start();
   for (const device of [ani, budi]) device.open(chatId);
   await world.pass(30_000);
+  expect(service.state.media.size).toBe(1);
   for (const device of [ani, budi]) {
     const [row, ...others] = shown(device, chatId);
     expect([await read(device, row!.mediaId), others]).toEqual(['content of voice-75.m4a', []]);

@@ -2,7 +2,7 @@
  * Uploads the content of a file message. A later attempt reuses the upload, but only in the kind of
  * chat that it was made for: sealed in encrypted chats, plain in the others.
  */
-import { isTransient } from '#/base/errors';
+import { isTransient, NetworkError } from '#/base/errors';
 import { sealFile } from '#/crypto/sealedFile';
 import type { UploadedFile } from '#/engine/queues.types';
 import type { Engine } from '#/engine/types';
@@ -23,8 +23,8 @@ const LARGE_BYTES = 1024 * 1024;
 
 /** An upload costs data however it ends. Further ones are left to the user. */
 const MOST_UPLOADS = 4;
-/** Without a connection a request fails sooner. */
-const CONNECTED_MS = 20_000;
+/** A request without a connection usually fails sooner. */
+const CONNECTS_WITHIN_MS = 20_000;
 
 /** No automatic resend can help. The message is a notice for the user. */
 export class FileStoppedError extends Error {}
@@ -51,17 +51,20 @@ const isReachable = ({ input }: Engine, { job, owner }: FileDelivery) =>
  * without a connection doesn't count.
  */
 async function counted<T>(engine: Engine, delivery: FileDelivery, upload: () => Promise<T>) {
-  const before = delivery.entry().file.uploads;
+  const { id } = delivery.job;
+  const { uploads: before, size } = delivery.entry().file;
   if (before >= MOST_UPLOADS) throw new FileStoppedError();
-  await saveFile(engine, delivery.job.id, { uploads: before + 1 });
+  if (delivery.isOffline && !(await isReachable(engine, delivery))) throw new NetworkError();
+  await saveFile(engine, id, { uploads: before + 1 });
   const startedAt = Date.now();
   try {
     return await upload();
   } catch (error) {
     delivery.entry();
-    const hasSent = uploadProgress.get(delivery.job.id) || Date.now() - startedAt > CONNECTED_MS;
-    const isOffline = isTransient(error) && !hasSent && !(await isReachable(engine, delivery));
-    if (isOffline) await saveFile(engine, delivery.job.id, { uploads: before });
+    delivery.isOffline = isTransient(error) && !(await isReachable(engine, delivery));
+    const hasSent = uploadProgress.get(id) || Date.now() - startedAt > CONNECTS_WITHIN_MS;
+    const hasCost = size > LARGE_BYTES && hasSent;
+    if (delivery.isOffline && !hasCost) await saveFile(engine, id, { uploads: before });
     throw error;
   }
 }
