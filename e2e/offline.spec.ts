@@ -4,7 +4,7 @@ import { seedLinkedGroup, seedOutlets } from '#test/moduleSeed';
 import { seedSpace } from '#test/spaceSeed';
 import { expect, test } from './support/fixtures';
 import type { JourneyServer } from './support/journeyServer';
-import { button } from './support/mediaSteps';
+import { attachFiles, button, makePhoto } from './support/mediaSteps';
 import { ANI, BUDI } from './support/people';
 import { checkScreen } from './support/screens';
 import { closeSheet, press } from './support/settingsSteps';
@@ -91,4 +91,38 @@ test('an invitation that could not be read is not lost', async ({ server, openAp
   await page.route('**/v1/invites/**', (route) => route.continue());
   await retry.click();
   await expect(page.getByText('Budi invites you to chat.')).toBeVisible();
+});
+
+test('what is recorded and taken offline outlives the app, and arrives once', async ({
+  server,
+  openApp,
+}) => {
+  const [ani, budi] = await server.seed(ANI, BUDI);
+  await server.say(budi, ani, 'How was it?');
+  const page = await openApp(ANI, { permissions: ['microphone'] });
+  await expect(chatRow(page, 'Budi')).toBeVisible();
+  await cutOff(page, server);
+  await openChat(page, 'Budi');
+  await button(page, 'Record a voice message').click();
+  await expect(page.getByRole('timer')).toHaveText(/0:(0[2-9]|[1-5]\d)/);
+  await button(page, 'Send the voice message').click();
+  await attachFiles(page, 'Photos & videos', await makePhoto(page, 'harbour.png', 'teal', 'navy'));
+  await button(page.getByRole('dialog'), /^Send/).click();
+  const unsent = page.getByRole('button', { name: /^Failed to send/ });
+  await expect(unsent).toHaveCount(2, BY_ITSELF);
+
+  await page.reload();
+  await openChat(page, 'Budi');
+  await expect(unsent).toHaveCount(2);
+  await expect(button(page, 'Open image')).toBeVisible();
+  await button(page, 'Play voice message').click();
+  await expect(button(page, 'Pause voice message')).toBeVisible();
+  await checkScreen(page, 'files-unsent');
+
+  await page.unroute(API);
+  await expect(unsent).toHaveCount(0, BY_ITSELF);
+  const other = await openApp(BUDI);
+  await openChat(other, 'Ani');
+  await expect(button(other, 'Play voice message')).toHaveCount(1);
+  await expect(button(other, 'Open image')).toHaveCount(1);
 });

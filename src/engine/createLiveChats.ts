@@ -15,6 +15,7 @@ import { createReactionOutbox } from './reactions/reactionOutbox';
 import { createReadQueue } from './reads/readQueue';
 import { createDeviceSchedule } from './schedule/deviceSchedule';
 import { type KeyRegistration, keepRegistered } from './sealed/keyRegistration';
+import { createKeptFiles } from './sending/keptFiles';
 import { createOutbox } from './sending/outbox';
 import { startRunControl } from './sync/runControl';
 import type { Engine, StoreQueues } from './types';
@@ -33,6 +34,7 @@ function queuesOf({ local }: EngineInput): StoreQueues {
   return {
     reads: createReadQueue(local),
     outbox,
+    keptFiles: local && createKeptFiles(local),
     schedule: local && createDeviceSchedule(local, outbox),
     reactions: local && createReactionOutbox(local),
   };
@@ -100,6 +102,7 @@ export function createLiveChats(first: EngineInput): LiveChatsEngine {
     ...createOperations(engine),
     pause() {
       current.state.paused = true;
+      engine.parts.files.keepAll();
       current.control?.pause();
     },
     resume() {

@@ -51,24 +51,53 @@ export interface OutboxItem extends OutgoingText {
   rejected?: boolean;
   /** The chat's last sequence number when the message was written. */
   afterSeq?: number;
+  /** The file that is sent with the text. Such a message is not among the texts of a run. */
+  file?: UnsentFile;
+}
+
+/** What a later start of the app needs to know of an unsent file, besides its bytes. */
+export interface UnsentFile {
+  name: string;
+  type: string;
+  /** Bytes. */
+  size: number;
+  /** Files of one album are posted in the order they were given. */
+  batch?: string;
+  /** How many uploads have begun since the user last asked for it. */
+  uploads: number;
+  uploaded?: UploadedFile;
+}
+
+export interface UploadedFile {
+  mediaId: string;
+  /** Only for a file that was encrypted before its upload. */
+  key?: string;
 }
 
 /** How far the sending of an entry has come. An app that starts again begins anew. */
 export interface SendProgress {
   /**
    * - undefined: it waits until its chat's run sends it.
-   * - "held": it is still being saved, or is part of a file that will let it wait.
+   * - "held": it is still being saved.
    * - "sending": its chat's run sends it.
    * - "left": it failed, and is left to the user's retry.
+   * - "stopped": the same, and no return to the app resends it: its file can't be read any more, or
+   *   its upload broke off too often.
    */
-  state?: 'held' | 'sending' | 'left';
+  state?: 'held' | 'sending' | 'left' | 'stopped';
   /** How often it was resent automatically. */
   resends?: number;
   /** The storage was full, and no pass resends the entry until then. */
   pause?: Wait;
+  /** The store has a copy of its file. */
+  isKept?: boolean;
 }
 
 export interface OutboxEntry extends OutboxItem, SendProgress {}
+
+export interface FileEntry extends OutboxEntry {
+  file: UnsentFile;
+}
 
 /**
  * The list in memory counts, and the store follows it. A change that the store can't take rejects, but
@@ -89,6 +118,7 @@ export interface Outbox {
    * added, or after the app has started again and no schedule lists it any more.
    */
   keep(item: OutboxItem, check: () => void): Promise<void>;
+  update(id: MessageId, change: (item: OutboxItem) => OutboxItem): Promise<void>;
   remove(id: MessageId): Promise<void>;
   /** As `remove`, but takes effect once it is stored. */
   discard(id: MessageId): Promise<void>;

@@ -12,11 +12,13 @@ import type {
   DeviceScheduleEntry,
   HistoryCache,
   Outbox,
+  OutboxEntry,
   OutboxItem,
   ReactionOutbox,
   ReadQueue,
   SendOwner,
 } from './queues.types';
+import type { KeptFiles } from './sending/keptFiles';
 import type { SendHolds } from './sending/sendHolds';
 import type { ShownChange, UnansweredChanges } from './sync/unansweredChanges';
 
@@ -64,6 +66,7 @@ export interface EngineState {
 export interface StoreQueues {
   reads: ReadQueue;
   outbox: Outbox;
+  keptFiles?: KeptFiles;
   schedule?: DeviceSchedule;
   reactions?: ReactionOutbox;
 }
@@ -138,8 +141,15 @@ export interface TextSending {
 export interface FileSending {
   sendFile: ChatOperations['sendFile'];
   cancelUpload: ChatOperations['cancelUpload'];
-  /** Retries a failed file. Returns false if there is no file job for this message. */
-  retry(chatId: ChatId, messageId: MessageId): boolean;
+  /** The user retries a failed file. Returns false if the message isn't one. */
+  retry(messageId: MessageId): boolean;
+  /** Reads the outbox, and finds out which of its files the store has. */
+  restore(): Promise<readonly OutboxEntry[]>;
+  /** Sends the files that wait, as `startDue` of the texts does. */
+  startDue(): void;
+  isDue(): boolean;
+  /** The user leaves the app, which may end at any time: stores the unsent files. */
+  keepAll(): void;
   /** The message is being removed from this device: cancels its upload and releases its preview. */
   discard(messageId: MessageId): void;
   releasePreview(messageId: MessageId): void;

@@ -38,11 +38,14 @@ interface Condition {
 }
 
 /** The conditions that choose a chat's rows, for messages and for their media. */
-function selected(chatId: ChatId, { id, before }: RowSelector) {
+function selected(chatId: ChatId, { mediaId, id, before }: RowSelector) {
   const chosen = (condition: string, ...values: Bind[]): Condition => ({
     where: `chat_id = ?${condition}`,
     values: [chatId, ...values],
   });
+  if (mediaId !== undefined) {
+    return { messages: chosen(' AND 0'), media: chosen(' AND media_id = ?', mediaId) };
+  }
   if (id !== undefined) {
     const seqs = ' AND seq IN (SELECT seq FROM messages WHERE chat_id = ? AND id = ?)';
     return { messages: chosen(' AND id = ?', id), media: chosen(seqs, chatId, id) };

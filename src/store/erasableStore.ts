@@ -86,6 +86,12 @@ export function erasableStore(
     pruneBefore: (chatId, time) =>
       erasing(chatId, { before: time }, () => store.pruneBefore(chatId, time)),
 
+    removeAttachment: (chatId, mediaId) =>
+      inChat(chatId, async () => {
+        const { overwrite } = await loadOptions();
+        await store.removeMedia(chatId, { mediaId }, overwrite);
+      }),
+
     clear: (chatId, meta) =>
       inChat(chatId, async () => {
         const { overwrite } = await loadOptions();

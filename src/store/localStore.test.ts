@@ -78,6 +78,12 @@ describe.each([
     ]);
   });
 
+  test('one attachment is removed, and its neighbours stay', async () => {
+    for (const id of ['f1', 'f2']) await store.putMedia('c1', media(id, 0));
+    await store.removeAttachment('c1', 'f1');
+    expect(await Promise.all(['f1', 'f2'].map(store.hasMedia))).toEqual([false, true]);
+  });
+
   test('clearing takes the entries along and leaves other chats', async () => {
     await store.setMeta('old', 'x');
     await store.put('c1', [row(1)]);

@@ -44,8 +44,9 @@ export interface PutWith {
   keys?: KeyChanges;
 }
 
-/** Rows by message id, else those created before a time, else all of the chat. */
+/** One attachment, else rows by message id, else those created before a time, else all of the chat. */
 export interface RowSelector {
+  mediaId?: string;
   id?: MessageId;
   before?: string;
 }
@@ -126,6 +127,8 @@ export interface LocalStore extends StoreOperations {
    * its deleted message.
    */
   put(chatId: ChatId, rows: readonly KeptMessage[], others?: PutWith): Promise<void>;
+  /** Removes one attachment, and leaves its message. */
+  removeAttachment(chatId: ChatId, mediaId: string): Promise<void>;
   /** Newest first. */
   search(query: string, limit: number): Promise<StoreHit[]>;
   /** Grows with every `wipe`. What was in memory before must not be written back. */

@@ -34,6 +34,7 @@ export interface Sent {
   /** Sent as a text right away, so it must keep its order among the texts of its device. */
   isOrdered?: boolean;
   isScheduled?: boolean;
+  isFile?: boolean;
 }
 
 export interface Counts {
@@ -115,6 +116,11 @@ export function write(soak: Soak, device: Device, chat: SoakChat) {
   soak.counts.messages += 1;
   sent.isOrdered = true;
   void device.chats.send(chat.id, sent.text, undefined, { id });
+  watchSaving(device, sent);
+}
+
+/** Finds out whether the device had the time and the room to save the message. */
+function watchSaving(device: Device, sent: Sent) {
   const { generation } = device;
   const at = elapsedMs();
   const checkSaved = () => {
@@ -131,17 +137,26 @@ export function write(soak: Soak, device: Device, chat: SoakChat) {
   setTimeout(checkSaved, SAVED_AFTER_MS);
 }
 
-/** Unsent files live in memory only, so a kill may lose them. */
-export function sendFile(soak: Soak, device: Device, chat: SoakChat) {
-  const text = `${label(soak, device)}.txt`;
+function sendNamed(soak: Soak, device: Device, chat: SoakChat, text: string) {
   const body = new TextEncoder().encode(text);
   const file = { body, name: text, type: 'text/plain', size: body.length };
-  if (!device.chats.sendFile(chat.id, file)) return;
+  if (!device.chats.sendFile(chat.id, file)) return undefined;
   const row = device.row(chat.id)?.messages.findLast(({ fileName }) => fileName === text);
-  if (!row) return;
-  soak.sent.set(row.id, { chatId: chat.id, sender: device, text, mustArrive: false });
+  if (!row) return undefined;
+  const sent: Sent = { chatId: chat.id, sender: device, text, mustArrive: false, isFile: true };
+  soak.sent.set(row.id, sent);
   soak.counts.files += 1;
+  return sent;
 }
+
+/** The device stores it only after a first failure, so a kill may lose it. */
+export const sendFile: Action = (soak, device, chat) =>
+  void sendNamed(soak, device, chat, `${label(soak, device)}.txt`);
+
+export const recordVoice: Action = (soak, device, chat) => {
+  const sent = sendNamed(soak, device, chat, `voice-${soak.sent.size + 1}.m4a`);
+  if (sent) watchSaving(device, sent);
+};
 
 export function schedule(
   soak: Soak,
@@ -325,6 +340,7 @@ const ACTIONS: readonly [share: number, action: Action][] = [
   [8, edit],
   [5, deleteForAll],
   [5, sendFile],
+  [4, recordVoice],
   [4, schedule],
   [4, changeMembers],
   [2, switchStorage],

@@ -99,6 +99,17 @@ function compareContents(
   return { 'other content': contents, 'other reactions': reactions };
 }
 
+/** The files that this device can't open, or that have another content than their name says. */
+async function otherFiles({ world }: Soak, { api }: Device, shown: MessageRow[]) {
+  const others: string[] = [];
+  for (const { fileName, mediaId, locked } of shown) {
+    if (!fileName || locked) continue;
+    const bytes = await world.during(api.mediaBytes(mediaId ?? '')).catch(() => undefined);
+    if (!bytes || new TextDecoder().decode(bytes) !== fileName) others.push(fileName);
+  }
+  return others;
+}
+
 /** What the user has chosen for this chat, where the device and the server differ. */
 function otherChoices({ world }: Soak, chat: Chat, { userId, row }: Device): string[] {
   const shown = row(chat.id);
@@ -192,6 +203,7 @@ export async function findProblems(
         ...compareOrder(soak, chat, rows, expected, isRemoved),
         ...compareContents(soak, service, device, rows, followed),
         'other choices': otherChoices(soak, service, device),
+        'other files': await otherFiles(soak, device, rows),
         disagreement: disagreements(first.rows, device, secret, first.userId),
       };
       for (const [what, which] of Object.entries(found)) {

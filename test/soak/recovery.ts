@@ -3,7 +3,7 @@ import type { MessageRow } from '#/model/records';
 import type { Device } from '#test/simulation/device';
 import { RELIABLE } from '#test/simulation/network';
 import type { World } from '#test/simulation/world';
-import type { Soak } from './actions';
+import { expectedFailure, type Soak } from './actions';
 import { findProblems } from './problems';
 
 /** Opens the chat and loads its whole history. Returns its messages, oldest first. */
@@ -15,12 +15,24 @@ async function readAll(world: World, device: Device, chatId: string): Promise<Me
   return (device.row(chatId)?.messages ?? []).filter(({ kind }) => kind !== 'system');
 }
 
-/** Files are not resent automatically, so the users tap "retry". */
+/** A file whose upload broke off too often waits for the user's retry. */
 function retryFiles({ devices, chats }: Soak) {
   for (const device of devices) {
     for (const { id } of chats) {
       for (const row of device.row(id)?.messages ?? []) {
         if (row.fileName && row.status === 'failed') device.chats.retry(id, row);
+      }
+    }
+  }
+}
+
+/** What the device could not store is lost, and the users follow the advice to discard its message. */
+function discardLost({ devices, chats, sent }: Soak) {
+  for (const device of devices) {
+    for (const { id } of chats) {
+      for (const row of device.row(id)?.messages ?? []) {
+        const isLost = row.fileName && row.status === 'failed' && !sent.get(row.id)?.mustArrive;
+        if (isLost) device.chats.removeLocal(id, row.id).catch(expectedFailure);
       }
     }
   }
@@ -46,6 +58,8 @@ async function recover(soak: Soak, { outageMs, returns }: Recovery) {
     retryFiles(soak);
   }
   await world.pass(60_000);
+  discardLost(soak);
+  await world.pass(5000);
 }
 
 export async function problemsAfterRecovery(soak: Soak, recovery: Recovery): Promise<string[]> {

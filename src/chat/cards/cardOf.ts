@@ -24,6 +24,7 @@ export function cardOf(m: MessageRow, isBroken = false): MessageCard | undefined
   if (m.deleted) return undefined;
   if (m.kind === 'video') return m.mediaId || m.fileName ? fileCard : sceneCard;
   if (m.kind !== 'image') return CARDS[m.kind];
-  if (isBroken) return fileCard;
-  return m.mediaId || m.preview ? pictureCard : sceneCard;
+  if (m.mediaId || m.preview) return isBroken ? fileCard : pictureCard;
+  // Only the demo's pictures have no file.
+  return m.fileName ? fileCard : sceneCard;
 }

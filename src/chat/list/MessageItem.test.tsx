@@ -14,23 +14,32 @@ const chat: RowSummary = {
 };
 const can = { write: true, retry: true, loadHistory: true };
 
-test('the day chip and the unread divider also show above a system notice', () => {
-  const message = { from: 'ani', text: 'Hi', day: 'Today', time: '09:00' };
-  const notice: MessageRow = { ...message, id: 'n', kind: 'system', text: 'Ani joined' };
-  const rows = messageRows([notice, { ...message, id: 'm', kind: 'text' }]);
-  const shown = rows.map((row, index) =>
+const shown = (messages: MessageRow[], unreadCount = 0) =>
+  messageRows(messages).map((row, index) =>
     renderToStaticMarkup(
       <MessageItem
         row={row}
         chat={chat}
         can={can}
         act={{} as MessageCallbacks}
-        unreadCount={index === 0 ? 2 : 0}
+        unreadCount={index === 0 ? unreadCount : 0}
         isStarred={false}
         isFlashed={false}
       />,
     ),
   );
-  expect(shown[0]).toMatch(/2 unread messages.*Today.*Ani joined/);
-  expect(shown[1]).not.toContain('Today');
+
+const message = { from: 'ani', text: 'Hi', day: 'Today', time: '09:00' };
+
+test('the day chip and the unread divider also show above a system notice', () => {
+  const notice: MessageRow = { ...message, id: 'n', kind: 'system', text: 'Ani joined' };
+  const [first, second] = shown([notice, { ...message, id: 'm', kind: 'text' }], 2);
+  expect(first).toMatch(/2 unread messages.*Today.*Ani joined/);
+  expect(second).not.toContain('Today');
+});
+
+test('an unsent photo that was lost shows its name, not a picture of the demo', () => {
+  const file = { kind: 'image', fileName: 'harbour.webp', status: 'failed' } as const;
+  const [photo] = shown([{ ...message, ...file, id: 'm', from: 'me' }]);
+  expect(photo).toContain('harbour.webp');
 });

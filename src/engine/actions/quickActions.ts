@@ -27,7 +27,7 @@ export function createQuickActions(engine: Engine): QuickActions {
       engine.notice(
         tooLong ? t('shared.message.tooLong', { max: MAX_BODY }) : t('shared.message.rejected'),
       );
-    } else if (!files.retry(chatId, id)) {
+    } else if (!files.retry(id)) {
       texts.retry(chatId, message);
     }
   };

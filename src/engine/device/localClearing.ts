@@ -160,7 +160,7 @@ async function clearLocal(engine: Engine, work: AccountWork, chatId: ChatId) {
   const { state, input } = engine;
   const items = work.outbox.entries().filter((entry) => entry.chatId === chatId);
   const unsent = new Set(items.map(({ id }) => id));
-  // Most unsent files are not in the outbox.
+  // A message that was deleted before it was sent has left the outbox, but not its row.
   engine.changeChat(chatId, (row) => {
     for (const message of row.messages) if (isAwaitingServer(message)) unsent.add(message.id);
     return row;

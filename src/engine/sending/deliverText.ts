@@ -22,8 +22,9 @@ const ATTEMPTS = 5;
  * - "failed": an error that waiting doesn't cure, such as a 403.
  * - "unreachable": every attempt ended in a transient failure.
  * - "unstored": the same, and the last one was a failure of the store, which may be full.
+ * - "stopped": a file that only the user's retry can send.
  */
-export type DeliveryOutcome = 'done' | 'failed' | 'unreachable' | 'unstored';
+export type DeliveryOutcome = 'done' | 'failed' | 'unreachable' | 'unstored' | 'stopped';
 
 /** The text is resent automatically, and the later ones of its chat must wait for that. */
 export const isResendDue = (outcome?: DeliveryOutcome): outcome is 'unreachable' | 'unstored' =>

@@ -2,9 +2,8 @@
 import { abortError } from '#/base/errors';
 import type { ChatId, MessageId } from '#/base/ids';
 import { E2EE_MAX_FILE } from '#/crypto/sealedFile';
-import type { SealedFile } from '#/crypto/types';
 import type { OutgoingFile, SenderChoices } from '#/engine/liveChats.types';
-import type { SendOwner } from '#/engine/queues.types';
+import type { FileEntry, SendOwner } from '#/engine/queues.types';
 import { formatBytes } from '#/i18n/formats';
 import { t } from '#/i18n/t';
 import { clock, parseVoiceName } from '#/model/bodies/voiceName';
@@ -23,30 +22,21 @@ import type { UploadBody } from '#/net/types';
 import { localAddresses } from '#/platform/localAddresses';
 import type { SendTurn } from './sendOrder';
 
+/** What this start of the app has of an unsent file. Everything else is in its entry of the outbox. */
 export interface FileJob {
   readonly chatId: ChatId;
   readonly id: MessageId;
-  readonly caption: string;
-  readonly choices: SenderChoices;
-  /** Cleared once it has succeeded. Before that, nothing of the file may be uploaded. */
+  /** Cleared once it has succeeded. Before that, nothing of the file may be uploaded or stored. */
   prepare?: OutgoingFile['prepare'];
-  name: string;
-  type: string;
-  size: number;
-  /** Replaced by a copy when the source may vanish. */
-  body: UploadBody;
+  /** Replaced by a copy when the source may vanish. Missing after a restart. */
+  body?: UploadBody;
   release?: OutgoingFile['release'];
   /** Cleared after its first use, because one copy is enough. */
   keep?: OutgoingFile['keep'];
-  readonly turn?: SendTurn;
   /** Set while a delivery runs. */
   running?: { abort(reason: unknown): void };
+  turn?: SendTurn;
   isCancelled: boolean;
-  /** What earlier attempts have done already. */
-  sealed?: SealedFile;
-  uploaded?: { mediaId: string; isSealed: boolean };
-  /** The sealed message is in the outbox, so it can be resent like a text. */
-  isPosted?: boolean;
 }
 
 /** One run of attempts for one file. */
@@ -54,8 +44,10 @@ export interface FileDelivery {
   readonly job: FileJob;
   readonly owner: SendOwner;
   readonly signal: AbortSignal;
-  /** Throws once the file was cancelled or the account changed. */
-  check(): void;
+  /** The last upload has failed because the server can't be reached. */
+  isOffline?: boolean;
+  /** The message as it is now. Throws once it was removed or cancelled, or the account has changed. */
+  entry(): FileEntry;
 }
 
 export const uploadCancelled = () => abortError('upload cancelled');

@@ -10,6 +10,7 @@ import type { Outbox, OutboxEntry, OutboxItem, SendProgress } from '#/engine/que
 import { scheduledIds } from '#/engine/schedule/deviceSchedule';
 import type { LocalStore } from '#/store/types';
 
+export const OUTBOX = 'outbox';
 /** The key of the separate outbox for unsent space operations. */
 export const SPACE_OUTBOX = 'space-outbox';
 
@@ -45,7 +46,7 @@ function memoryOnly(): Meta {
 
 export function createOutbox(
   store: Meta & Partial<Pick<LocalStore, 'wipeCount'>> = memoryOnly(),
-  key = 'outbox',
+  key = OUTBOX,
 ): Outbox {
   const stored = createStoredList<OutboxItem>(store, key, isStoredEntry, 'invalid outbox');
   let entries: Entries = [];
@@ -113,6 +114,9 @@ export function createOutbox(
     });
   }
 
+  const update: Outbox['update'] = (id, next) =>
+    change((items) => items.map((item) => (item.id === id ? next(item) : item)));
+
   const dropWhere = (isDropped: (item: OutboxItem) => boolean) => change(without(isDropped));
 
   return {
@@ -144,12 +148,8 @@ export function createOutbox(
       entries = discarding(entries);
     },
     remove: (id) => dropWhere((item) => item.id === id),
-    reject: (id) =>
-      change((items) =>
-        items.map((item) =>
-          item.id === id && !item.rejected ? { ...item, rejected: true } : item,
-        ),
-      ),
+    update,
+    reject: (id) => update(id, (item) => (item.rejected ? item : { ...item, rejected: true })),
     dropChat: (chatId) => dropWhere((item) => item.chatId === chatId),
     async forget(ids) {
       const confirmed = new Set(ids);

@@ -7,8 +7,11 @@ import { dayLabel, hhmm } from '#/model/messages/dayLabels';
 import type { MessageRow } from '#/model/records';
 import { choicesOf } from './choicesOf';
 import { fileContent } from './fileJobs';
+import { keptId } from './keptFiles';
 
-function contentOf({ text: body, mediaId }: OutboxEntry): Pick<MessageRow, 'kind' | 'text'> {
+function contentOf(entry: OutboxEntry): Pick<MessageRow, 'kind' | 'text'> {
+  const { id, text: body, mediaId, file: unsent, isKept } = entry;
+  if (unsent) return { ...fileContent(unsent, body), ...(isKept && { mediaId: keptId(id) }) };
   const file = mediaId === undefined ? null : decodeFilePayload(body);
   if (file) return fileContent({ ...file, type: file.mime }, file.caption);
   const { text, preview } = splitPreview(body);
@@ -26,7 +29,7 @@ export function outboxMessage(entry: OutboxEntry): MessageRow {
     ...choicesOf(entry),
     day: dayLabel(createdAt),
     time: hhmm(createdAt),
-    status: state && state !== 'left' && !rejected ? 'sending' : 'failed',
+    status: (state === 'held' || state === 'sending') && !rejected ? 'sending' : 'failed',
     ...(rejected && { rejected }),
     ...(afterSeq !== undefined && { afterSeq }),
   };

@@ -4,6 +4,7 @@
  */
 import type { Engine } from '#/engine/types';
 import { cleanFileName } from '#/model/text/cleanText';
+import { keepCopy, saveFile } from './fileEntries';
 import { type FileDelivery, fileContent } from './fileJobs';
 import { createQueue } from './jobQueue';
 import { uploadProgress } from './uploadProgress';
@@ -12,23 +13,27 @@ const preparations = createQueue(1);
 
 /** Does nothing for a file that goes as it is, or that an earlier delivery has prepared. */
 export async function prepareOnce(engine: Engine, delivery: FileDelivery): Promise<void> {
-  const { job, signal, check } = delivery;
-  const { id, chatId, caption, prepare } = job;
+  const { job, signal } = delivery;
+  const { id, chatId, prepare } = job;
   if (!prepare) return;
   // From here on the user sees that the file is on its way, and can cancel it.
   uploadProgress.start(id);
   try {
     const { body, name, type, size, preview } = await preparations.run(prepare, signal);
-    check();
-    Object.assign(job, { body, name: cleanFileName(name), type, size });
+    const { text } = delivery.entry();
+    job.body = body;
     job.prepare = undefined;
     // It would bring the picked file back.
     job.keep = undefined;
+    const ready = { name: cleanFileName(name), type, size };
+    void saveFile(engine, id, ready);
     engine.changeMessage(chatId, id, (row) => ({
       ...row,
-      ...fileContent(job, caption),
+      ...fileContent(ready, text),
       ...(preview && { preview }),
     }));
+    // The user has left the app meanwhile.
+    if (engine.state.paused) void keepCopy(engine, job);
   } finally {
     uploadProgress.end(id);
   }

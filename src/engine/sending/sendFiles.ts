@@ -1,13 +1,25 @@
 /**
- * Sending files: shows the row at once, runs the delivery, and handles cancel and retry.
- * Jobs live in memory only, so an unsent file is lost when the app is killed.
+ * Sending files: shows the row at once, runs the delivery, and handles cancel and retry. What must
+ * outlive the app is in the file's entry of the outbox, and the rest in its job.
  */
 import { type ChatId, type MessageId, newMessageId } from '#/base/ids';
+import { isWaiting } from '#/base/wait';
 import type { OutgoingFile, SenderChoices } from '#/engine/liveChats.types';
+import type { FileEntry, SendOwner } from '#/engine/queues.types';
 import type { Engine, FileSending } from '#/engine/types';
 import { t } from '#/i18n/t';
 import { linkSignals } from '#/net/http/linkedSignal';
-import { deliverFile } from './deliverFile';
+import { deliverFile, type FileOutcome } from './deliverFile';
+import {
+  addFile,
+  fileEntries,
+  fileEntryOf,
+  keepCopy,
+  removeCopies,
+  removeFile,
+  restoreFiles,
+  saveFile,
+} from './fileEntries';
 import {
   captionProblem,
   type FileJob,
@@ -19,6 +31,7 @@ import {
 import { markSent, setSendStatus, showOwn } from './ownRows';
 import { createPreviewUrls, type PreviewRef, type PreviewUrls } from './previewUrls';
 import { createSendOrder, type SendOrder } from './sendOrder';
+import { isWaitingEntry, recordOutcome } from './textRuns';
 import { uploadProgress } from './uploadProgress';
 
 interface Files {
@@ -57,45 +70,73 @@ async function keepSource({ engine, jobs }: Files, job: FileJob) {
   }
 }
 
-function onSent(files: Files, job: FileJob, seq: number) {
+function onSent(files: Files, job: FileJob, seq: number, mediaId?: string) {
+  const { engine, previews } = files;
   removeJob(files, job);
-  markSent(files.engine, job.chatId, job.id, seq);
-  for (const old of files.previews.sent(job.id)) dropPreview(files, old);
-  files.engine.kickPass(job.chatId);
+  void removeFile(engine, job.id);
+  // The copy in the store is being removed.
+  engine.changeMessage(job.chatId, job.id, (row) => (row.mediaId ? { ...row, mediaId } : row));
+  markSent(engine, job.chatId, job.id, seq);
+  for (const old of previews.sent(job.id)) dropPreview(files, old);
+  engine.kickPass(job.chatId);
 }
 
 function onRefused(files: Files, job: FileJob, notice: string) {
-  files.engine.notice(notice);
-  setSendStatus(files.engine, job.chatId, [job.id], 'failed', true);
+  const { engine } = files;
+  engine.notice(notice);
+  setSendStatus(engine, job.chatId, [job.id], 'failed', true);
   removeJob(files, job);
+  engine.queues.outbox.reject(job.id).catch(() => {
+    // Without the mark it is refused once more after a restart.
+  });
 }
 
-async function onFailed(files: Files, job: FileJob) {
+/** A chat that can't be cleared gets its unsent messages back, and they still need their files. */
+async function onCancelled(files: Files, job: FileJob, owner: SendOwner) {
+  await files.engine.parts.holds.untilReleased(job.chatId);
+  if (owner.valid() && !fileEntryOf(files.engine, job.id)) removeJob(files, job);
+}
+
+async function onEnded(files: Files, job: FileJob, owner: SendOwner, outcome: FileOutcome) {
   const { engine } = files;
-  setSendStatus(engine, job.chatId, [job.id], 'failed');
-  if (!job.isPosted) return keepSource(files, job);
-  // The server may have the message already. From here on it is resent like a text.
-  removeJob(files, job);
-  engine.queues.outbox.mark(job.id, { state: undefined });
+  const { id, chatId } = job;
+  if (outcome.kind === 'sent') onSent(files, job, outcome.seq, outcome.mediaId);
+  else if (outcome.kind === 'refused') onRefused(files, job, outcome.notice);
+  else if (outcome.kind === 'cancelled') await onCancelled(files, job, owner);
+  else {
+    recordOutcome({ engine, chatId, owner, outbox: engine.queues.outbox }, id, outcome.kind);
+    if (!fileEntryOf(engine, id)?.isKept) await keepSource(files, job);
+    await keepCopy(engine, job);
+  }
 }
 
 async function runJob(files: Files, job: FileJob) {
-  const owner = files.engine.sendOwner();
-  if (job.isCancelled || job.running || !owner.valid()) return;
+  const { engine } = files;
+  const { id, chatId } = job;
+  const owner = engine.sendOwner();
+  const batch = fileEntryOf(engine, id)?.file.batch;
+  if (job.running || !owner.valid()) return;
   const link = linkSignals(owner.signal);
   job.running = link;
-  const check = () => {
-    if (job.isCancelled) throw uploadCancelled();
-    owner.check();
-  };
-  const outcome = await deliverFile(files.engine, { job, owner, signal: link.signal, check });
+  job.turn = batch === undefined ? undefined : files.takeTurn(`${chatId} ${batch}`);
+  engine.queues.outbox.mark(id, { state: 'sending' });
+  setSendStatus(engine, chatId, [id], 'sending');
+  const outcome = await deliverFile(engine, {
+    job,
+    owner,
+    signal: link.signal,
+    entry() {
+      const entry = job.isCancelled || !owner.valid() ? undefined : fileEntryOf(engine, id);
+      if (!entry) throw uploadCancelled();
+      return entry;
+    },
+  });
   link.close();
   job.running = undefined;
+  const ended = onEnded(files, job, owner, outcome);
+  // Not before: the next file of the album looks at what has become of this one.
   job.turn?.done();
-  if (outcome.kind === 'sent') onSent(files, job, outcome.seq);
-  if (job.isCancelled) return;
-  if (outcome.kind === 'refused') onRefused(files, job, outcome.notice);
-  else if (outcome.kind === 'failed') await onFailed(files, job);
+  await ended;
 }
 
 function cancelJob(files: Files, job: FileJob) {
@@ -128,35 +169,55 @@ function sendFile(
   const row = fileRow(id, file, caption, choices);
   const preview = row.preview ? undefined : localPreview(row, file);
   if (preview) files.previews.add(chatId, id, preview, file.size);
+  addFile(engine, chatId, row, file);
   showOwn(engine, chatId, preview ? { ...row, preview } : row);
-  const { body, type, size, release, keep, prepare, batch } = file;
-  const source = { name: row.fileName!, body, type, size, release, keep, prepare };
-  const turn = batch === undefined ? undefined : files.takeTurn(`${chatId} ${batch}`);
-  const job: FileJob = { ...source, chatId, id, caption, choices, turn, isCancelled: false };
+  const { body, release, keep, prepare } = file;
+  const job: FileJob = { id, chatId, body, release, keep, prepare, isCancelled: false };
   files.jobs.set(id, job);
+  // A recording is small, and exists nowhere else.
+  if (row.kind === 'audio') void keepCopy(engine, job);
   void runJob(files, job);
   return true;
 }
 
 function cancelUpload(files: Files, chatId: ChatId, id: MessageId): boolean {
-  const job = files.jobs.get(id);
-  if (!job || job.uploaded) return false;
+  const { engine, jobs, previews } = files;
+  const job = jobs.get(id);
+  if (!job || fileEntryOf(engine, id)?.file.uploaded) return false;
   cancelJob(files, job);
-  files.engine.changeChat(chatId, (row) => ({
+  void removeFile(engine, id);
+  engine.changeChat(chatId, (row) => ({
     ...row,
     messages: row.messages.filter((message) => message.id !== id),
   }));
-  files.previews.release(id);
+  previews.release(id);
   return true;
 }
 
-function retry(files: Files, chatId: ChatId, id: MessageId): boolean {
-  const job = files.jobs.get(id);
-  if (job && !job.running) {
-    setSendStatus(files.engine, chatId, [id], 'sending');
-    void runJob(files, job);
-  }
-  return job !== undefined;
+/** After a restart the file is only in the store, or uploaded already. */
+function jobOf({ jobs }: Files, { id, chatId }: FileEntry): FileJob {
+  const job = jobs.get(id) ?? { id, chatId, isCancelled: false };
+  jobs.set(id, job);
+  return job;
+}
+
+function retry(files: Files, id: MessageId): boolean {
+  const entry = fileEntryOf(files.engine, id);
+  if (!entry) return false;
+  const job = jobOf(files, entry);
+  if (job.running) return true;
+  void saveFile(files.engine, id, { uploads: 0 });
+  void runJob(files, job);
+  return true;
+}
+
+/** The files that wait and could go out now, in the order in which they were given. */
+function dueFiles({ engine, jobs }: Files): FileEntry[] {
+  const { paused, knownChats } = engine.state;
+  return fileEntries(engine).filter((entry) => {
+    const isFree = isWaitingEntry(entry) && !isWaiting(entry.pause) && !jobs.get(entry.id)?.running;
+    return isFree && !paused && knownChats.has(entry.chatId);
+  });
 }
 
 export function createFileSending(engine: Engine): FileSending {
@@ -169,17 +230,33 @@ export function createFileSending(engine: Engine): FileSending {
     sendFile: (chatId, file, caption = '', choices = {}) =>
       sendFile(files, chatId, file, caption, choices),
     cancelUpload: (chatId, id) => cancelUpload(files, chatId, id),
-    retry: (chatId, id) => retry(files, chatId, id),
+    retry: (id) => retry(files, id),
+    restore: () => restoreFiles(engine, files.jobs),
+    isDue: () => dueFiles(files).length > 0,
+    startDue() {
+      for (const entry of dueFiles(files)) void runJob(files, jobOf(files, entry));
+    },
+    keepAll() {
+      for (const job of files.jobs.values()) void keepCopy(engine, job);
+    },
     discard(id) {
       cancelWhere((job) => job.id === id);
       previews.release(id);
+      removeCopies(engine);
     },
     releasePreview: previews.release,
     releaseChat(chatId, ids) {
       cancelWhere((job) => job.chatId === chatId && (!ids || ids.has(job.id)));
       previews.releaseChat(chatId);
+      removeCopies(engine);
     },
     cancelAll() {
+      for (const job of files.jobs.values()) {
+        const { release } = job;
+        job.release = undefined;
+        // The account may come back, and its outbox with it.
+        void keepCopy(engine, job).then(release);
+      }
       cancelWhere(() => true);
       previews.releaseAll();
     },

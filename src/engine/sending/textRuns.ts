@@ -28,15 +28,20 @@ interface Run {
   onNewText?(): void;
 }
 
+type Delivered = Pick<Run, 'engine' | 'outbox' | 'owner' | 'chatId'>;
+
 interface InFlight {
   /** Resolves once the next text may be posted, with "done" if the server has accepted this one. */
   turn: Promise<DeliveryOutcome>;
   outcome: Promise<DeliveryOutcome>;
 }
 
+/** It goes out by itself as soon as it can. */
+export const isWaitingEntry = ({ state, rejected }: OutboxEntry) => !state && !rejected;
+
 const waitingIn = (outbox: Outbox, chatId?: ChatId) =>
   outbox.entries().filter((entry) => {
-    return !entry.state && !entry.rejected && (!chatId || entry.chatId === chatId);
+    return isWaitingEntry(entry) && !entry.file && (!chatId || entry.chatId === chatId);
   });
 
 /** While passes fail the limit doesn't apply, because the first successful pass resets the counts. */
@@ -44,14 +49,15 @@ const hasResendsLeft = ({ isSyncFailing }: Engine, { resends = 0 }: OutboxEntry)
   resends < RESENDS || isSyncFailing;
 
 /** What becomes of an entry whose delivery has ended without success. */
-function afterFailure({ engine }: Run, entry: OutboxEntry, outcome: DeliveryOutcome) {
+function afterFailure({ engine }: Delivered, entry: OutboxEntry, outcome: DeliveryOutcome) {
   // However long the storage stays full, that doesn't use up the resends.
   if (outcome === 'unstored') return { resends: 0, pause: waitFor(UNSTORED_WAIT_MS) };
+  if (outcome === 'stopped') return { state: 'stopped' } as const;
   if (outcome === 'failed' || !hasResendsLeft(engine, entry)) return { state: 'left' } as const;
   return { resends: (entry.resends ?? 0) + 1 };
 }
 
-function recordOutcome(run: Run, id: MessageId, outcome: DeliveryOutcome) {
+export function recordOutcome(run: Delivered, id: MessageId, outcome: DeliveryOutcome) {
   const { engine, outbox, owner, chatId } = run;
   const entry = outbox.entries().find((one) => one.id === id);
   if (!entry || entry.rejected) return;
@@ -183,12 +189,13 @@ export function createTextRuns(engine: Engine) {
 
   function startDue() {
     for (const chatId of dueChats()) void start(chatId);
+    engine.parts.files.startDue();
   }
 
   return {
     start,
     startDue,
-    isDue: () => dueChats().length > 0,
+    isDue: () => dueChats().length > 0 || engine.parts.files.isDue(),
     retryLeft(isAfterOutage: boolean) {
       const { outbox } = engine.queues;
       for (const entry of outbox.entries()) {

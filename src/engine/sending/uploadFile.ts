@@ -2,49 +2,102 @@
  * Uploads the content of a file message. A later attempt reuses the upload, but only in the kind of
  * chat that it was made for: sealed in encrypted chats, plain in the others.
  */
+import { isTransient, NetworkError } from '#/base/errors';
 import { sealFile } from '#/crypto/sealedFile';
+import type { UploadedFile } from '#/engine/queues.types';
+import type { Engine } from '#/engine/types';
+import { t } from '#/i18n/t';
 import { bytesOf } from '#/net/media/uploads';
 import type { UploadBody } from '#/net/types';
-import type { FileDelivery } from './fileJobs';
+import { cacheFiles } from '#/platform/cacheFiles';
+import { saveFile } from './fileEntries';
+import type { FileDelivery, FileJob } from './fileJobs';
 import { createQueue } from './jobQueue';
 import { uploadProgress } from './uploadProgress';
 
 /** Shared by the whole app. */
 const uploads = createQueue(3);
+/** Files that are uploaded from memory, which has room for one large one. */
+const fromMemory = createQueue(1);
+const LARGE_BYTES = 1024 * 1024;
 
-async function upload({ job, owner, signal, check }: FileDelivery, data: UploadBody, name: string) {
-  const { id, chatId } = job;
-  uploadProgress.start(id);
+/** An upload costs data however it ends. Further ones are left to the user. */
+const MOST_UPLOADS = 4;
+/** A request without a connection usually fails sooner. */
+const CONNECTS_WITHIN_MS = 20_000;
+
+/** No automatic resend can help. The message is a notice for the user. */
+export class FileStoppedError extends Error {}
+
+/** Another app may have withdrawn its file. */
+const isReadable = (body: UploadBody) => !('uri' in body) || cacheFiles.info(body.uri) !== null;
+
+/** The original where possible, because the phone can upload it without reading it into memory. */
+export async function contentOf({ queues }: Engine, { id, body }: FileJob): Promise<UploadBody> {
+  const kept = body && isReadable(body) ? undefined : await queues.keptFiles?.read(id);
+  const content = kept ?? body;
+  if (!content) throw new FileStoppedError(t('shared.file.sourceGone'));
+  return content;
+}
+
+const isReachable = ({ input }: Engine, { job, owner }: FileDelivery) =>
+  input.api.conversation(job.chatId, owner.signal).then(
+    () => true,
+    (error) => !isTransient(error),
+  );
+
+/**
+ * Counts the upload before it begins, because the app may end in it, again and again. An attempt
+ * without a connection doesn't count.
+ */
+async function counted<T>(engine: Engine, delivery: FileDelivery, upload: () => Promise<T>) {
+  const { id } = delivery.job;
+  const { uploads: before, size } = delivery.entry().file;
+  if (before >= MOST_UPLOADS) throw new FileStoppedError();
+  if (delivery.isOffline && !(await isReachable(engine, delivery))) throw new NetworkError();
+  await saveFile(engine, id, { uploads: before + 1 });
+  const startedAt = Date.now();
   try {
-    const media = await uploads.run(async () => {
-      check();
-      return owner.api.upload(chatId, data, name, signal, (sent, total) =>
-        uploadProgress.report(id, sent, total),
-      );
-    }, signal);
-    return media.id;
-  } finally {
-    uploadProgress.end(id);
+    return await upload();
+  } catch (error) {
+    delivery.entry();
+    delivery.isOffline = isTransient(error) && !(await isReachable(engine, delivery));
+    const hasSent = uploadProgress.get(id) || Date.now() - startedAt > CONNECTS_WITHIN_MS;
+    const hasCost = size > LARGE_BYTES && hasSent;
+    if (delivery.isOffline && !hasCost) await saveFile(engine, id, { uploads: before });
+    throw error;
   }
 }
 
-async function uploadSealed(delivery: FileDelivery) {
-  const { job } = delivery;
-  if (!job.sealed) {
-    const bytes = await bytesOf(job.body);
-    delivery.check();
-    job.sealed = sealFile(bytes);
-  }
+async function upload(engine: Engine, delivery: FileDelivery, isSealed: boolean) {
+  const { job, owner, signal } = delivery;
+  const { file } = delivery.entry();
+  const content = await contentOf(engine, job);
+  const sealed = isSealed ? sealFile(await bytesOf(content)) : undefined;
   // The server learns neither the name nor the type.
-  return upload(delivery, job.sealed.data, 'blob');
+  const [data, name] = sealed ? [sealed.data, 'blob'] : [content, file.name];
+  return counted(engine, delivery, async (): Promise<UploadedFile> => {
+    delivery.entry();
+    const media = await owner.api.upload(job.chatId, data, name, signal, (sent, total) =>
+      uploadProgress.report(job.id, sent, total),
+    );
+    return { mediaId: media.id, ...(sealed && { key: sealed.key }) };
+  });
 }
 
 /** Does nothing if an earlier attempt has uploaded the file in the same form. */
-export async function uploadOnce(delivery: FileDelivery, isSealed: boolean): Promise<void> {
-  const { job } = delivery;
-  if (job.uploaded?.isSealed === isSealed) return;
-  job.uploaded = undefined;
-  const mediaId = await (isSealed ? uploadSealed(delivery) : upload(delivery, job.body, job.name));
-  delivery.check();
-  job.uploaded = { mediaId, isSealed };
+export async function uploadOnce(engine: Engine, delivery: FileDelivery, isSealed: boolean) {
+  const { job, signal } = delivery;
+  const { uploaded, size } = delivery.entry().file;
+  if (uploaded && Boolean(uploaded.key) === isSealed) return;
+  const run = () => uploads.run(() => upload(engine, delivery, isSealed), signal);
+  const isInMemory = isSealed || !job.body || !('uri' in job.body);
+  uploadProgress.start(job.id);
+  try {
+    const result = await (isInMemory && size > LARGE_BYTES ? fromMemory.run(run, signal) : run());
+    delivery.entry();
+    await saveFile(engine, job.id, { uploaded: result });
+  } finally {
+    uploadProgress.end(job.id);
+  }
 }

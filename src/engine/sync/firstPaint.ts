@@ -171,7 +171,7 @@ function withUnsent(engine: Engine, items: readonly OutboxEntry[]) {
 /** Shows the outbox's messages in their chats and schedules their resend. */
 export async function restoreUnsent(engine: Engine, run: SyncRun): Promise<void> {
   run.isOutboxUnread = false;
-  const items = await engine.queues.outbox.list().catch(() => {
+  const items = await engine.parts.files.restore().catch(() => {
     run.isOutboxUnread = true;
   });
   if (!items?.length || run.signal.aborted) return;

@@ -24,8 +24,13 @@ async function openChat() {
   const ani = await world.signUp('Ani');
   await world.say(await world.addUser('Budi'), ani, 'Hello');
   await ani.press(/^Budi, Hello/);
+  const { handle } = world.service;
   return {
     ani,
+    setOffline(isOffline: boolean) {
+      const fail = () => Promise.reject(new TypeError('network request failed'));
+      world.service.handle = isOffline ? fail : handle;
+    },
     async attach(row: string) {
       await ani.press('Attach');
       await ani.press(row);
@@ -167,6 +172,31 @@ test('a recording is held in the background, then sent and played', async () => 
   await ani.press('OK');
   expect(cachedFiles('.m4a')).toEqual([]);
   expect(ani.names().filter((name) => name.startsWith('You, '))).toHaveLength(1);
+});
+
+test('what was recorded and taken offline is sent after a restart', async () => {
+  const { ani, attach, uploaded, cachedFiles, setOffline } = await openChat();
+  setOffline(true);
+  await ani.press('Record a voice message');
+  await sleep(DOUBLE_TAP_MS);
+  await ani.press('Send the voice message');
+  const png = Buffer.from(PNG, 'latin1');
+  const uri = addFile(ani, 'cache/ImagePicker/a.png', png);
+  ani.native(pickers).gallery.push({ uri, type: 'image', mimeType: 'image/png' });
+  await attach('Photos & videos');
+  await ani.press('Send');
+  const unsent = () => ani.names().filter((name) => /^You, .*Failed to send$/.test(name)).length;
+  await ani.waitFor(() => unsent() === 2);
+
+  ani.restart();
+  await ani.press(/^Budi, /);
+  await ani.waitFor(() => unsent() === 2 && cachedFiles('ImagePicker').length === 0);
+  await ani.press('Play voice message');
+  await ani.see('Pause voice message');
+  await ani.see('Open image');
+  setOffline(false);
+  await uploaded(2);
+  await ani.waitFor(() => unsent() === 0);
 });
 
 test('what another app shares goes to the chosen chat, and no copy is left', async () => {

@@ -26,7 +26,14 @@ export interface Hit {
 
 async function noteSaved({ sent }: Soak, { store }: Device) {
   const outbox = await tracked('store', store.getMeta('outbox'));
-  for (const [id, one] of sent) if (outbox?.includes(id)) one.isSaved = true;
+  const copies = await tracked('store', store.mediaOf('unsent'));
+  const hasCopy = (id: string) => copies.some(({ mediaId }) => mediaId.endsWith(id));
+  for (const [id, one] of sent) {
+    if (!outbox?.includes(id) || (one.isFile && !hasCopy(id))) continue;
+    one.isSaved = true;
+    // The copy of a photo is stored later than the others are checked.
+    if (one.isFile && !one.isDiscarded) one.mustArrive = true;
+  }
 }
 
 /** Counts the device's requests and writes, and makes the fault happen at its position. */

@@ -8,6 +8,7 @@ import {
   deleteForAll,
   edit,
   react,
+  recordVoice,
   removeHere,
   sendFile,
   write,
@@ -20,6 +21,7 @@ import {
   discardUnsent,
   encrypt,
   goOffline,
+  leaveAndReturn,
   refuseNextText,
   reinstall,
   removeAniWhileSheWrites,
@@ -45,6 +47,17 @@ const scheduledAmongTexts: Step[] = [
   ['Ani', write, 2500],
   ['Ani', write, 2500],
   ['Ani', write, 5000],
+];
+
+const filesAndAnOutage: Step[] = [
+  ['Ani', recordVoice],
+  ['Ani', sendFile],
+  ['Ani', goOffline, 50],
+  ['Ani', recordVoice, 50],
+  ['Ani', sendFile, 50],
+  ['Ani', write, 9000],
+  ['Ani', leaveAndReturn, 12_000],
+  ['Ani', recordVoice],
 ];
 
 export const scenarios: Record<string, Scenario> = {
@@ -104,6 +117,8 @@ export const scenarios: Record<string, Scenario> = {
   },
   'file-and-scheduled-text': { steps: scheduledAmongTexts },
   'encrypted-scheduled-text': { isEncrypted: true, steps: scheduledAmongTexts },
+  'unsent-files': { steps: filesAndAnOutage },
+  'encrypted-unsent-files': { isEncrypted: true, steps: filesAndAnOutage },
   'cleared-chat': {
     isEncrypted: true,
     steps: [

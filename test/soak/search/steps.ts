@@ -13,6 +13,15 @@ export const goOffline: Action = (soak, device) => {
   dropStream(soak, device);
 };
 
+/** The system ends the app while the user looks at another one. */
+export const leaveAndReturn: Action = (_, device) => {
+  device.chats.pause();
+  setTimeout(() => {
+    device.kill();
+    device.start();
+  }, 1000);
+};
+
 /** The next text that reaches the server is refused, but may be sent again. */
 export const refuseNextText: Action = ({ world }) => {
   const fault = { method: 'POST', path: '*/messages', status: 403 };
