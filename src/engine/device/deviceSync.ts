@@ -56,7 +56,7 @@ export async function loadStoredState(
   // First, because a chat whose checkpoint is known is not read again.
   const newest = await newestStored(store, chat.id);
   // At once, because the user may remove this message while the checkpoint is read.
-  if (newest) engine.state.devicePreviews.set(chat.id, newest);
+  if (newest) setDevicePreview(engine.state, chat.id, newest);
   const fetched = await fetchedOf(engine, store, chat.id);
   if (fetched > chat.lastSeq) setFetched(engine, store, chat.id, 0);
 }
