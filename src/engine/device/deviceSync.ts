@@ -66,7 +66,9 @@ async function pull({ engine, run, store, chat }: ChatSync, fetched: number, bef
   const { api } = engine.input;
   const refetch = chat.refetch === true && !before;
   const clearedThrough = refetch ? await readClearedThrough(store, chat.id) : 0;
-  const from = before ? pulledThrough(before) : fetched;
+  // The newest page is enough to acknowledge what was cleared before it was pulled.
+  const stored = Math.max(fetched, engine.state.clearedThrough.get(chat.id) ?? 0);
+  const from = before ? pulledThrough(before) : stored;
   // The server would also send again what is not acknowledged yet.
   const size = before ? Math.min(PAGE, chat.lastSeq - from) : PAGE;
   const page = (end: number) => api.messages(chat.id, end, size, run.signal);

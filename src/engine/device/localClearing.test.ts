@@ -140,6 +140,34 @@ test('a message that is cleared before it was pulled leaves the chat list and th
   expect(budi.row(chatId)!.messages).toEqual([]);
 });
 
+test.each([false, true])(
+  'a chat that is cleared offline, before its news was pulled, leaves the server (restart: %s)',
+  async (isRestarted) => {
+    const { world, during } = people;
+    const { ani, budi, chatId } = await people.pair();
+    await during(budi.chats.setStorage(chatId, 'device'));
+    await world.pass(10_000);
+    const pull = vi.spyOn(budi.api, 'messages').mockRejectedValue(new Error('lost'));
+    for (let at = 0; at < 250; at++) void ani.chats.send(chatId, `${at}`);
+    await world.pass(10_000);
+    world.network.offlineUntil.set(budi.id, Number.POSITIVE_INFINITY);
+    await during(budi.chats.clearLocal(chatId));
+    if (isRestarted) {
+      budi.kill();
+      budi.start();
+    }
+    await world.pass(5000);
+    await people.requests(/./);
+    pull.mockRestore();
+    world.network.offlineUntil.clear();
+    await world.pass(90_000);
+    const { messages } = world.service.state.chats.get(chatId)!;
+    expect(messages.filter(({ keptFor }) => keptFor.has(budi.userId))).toEqual([]);
+    expect(await people.requests(/GET .*messages/)).toHaveLength(1);
+    expect(budi.row(chatId)).toMatchObject({ messages: [], unread: 0 });
+  },
+);
+
 test('after a chat was cleared, new messages show although the server clock was set back', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
