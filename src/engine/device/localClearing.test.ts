@@ -289,6 +289,26 @@ test('a second restore can follow the first before the server has answered again
   expect(ani.row(chatId)!.messages.at(-1)!.text).toBe('Lunch?');
 });
 
+test('a restore leaves nothing out while the history is pulled again', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  // For this one, the server keeps what Ani's phone has acknowledged.
+  (await people.phone('Ani', '+628110000001', 'tablet')).kill();
+  await during(ani.chats.setStorage(chatId, 'device'));
+  for (const text of ['One', 'Two']) await during(budi.chats.send(chatId, text));
+  await world.pass(10_000);
+  await during(ani.chats.setStorage(chatId, 'server'));
+  ani.writeMs = 1000;
+  void ani.chats.setStorage(chatId, 'device');
+  const synced = new Set<number | undefined>();
+  for (let ms = 0; ms < 10_000; ms += 100) {
+    await world.pass(100);
+    const [chat] = ani.chats.restoreContext().chats;
+    if (chat!.refetch) synced.add(chat!.syncedSeq);
+  }
+  expect([...synced]).toEqual([2]);
+});
+
 test.each([true, false])('restored messages of a cleared chat show, online: %s', async (online) => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
