@@ -77,9 +77,10 @@ test('back up, wipe and restore', async ({ server, openApp }) => {
   const page = await openApp(ani);
   await openChat(page, 'Budi');
   await attachFiles(page, 'Files', PLAN);
+  const messages = () => [...server.service.state.messages.values()];
+  await expect.poll(() => messages().length).toBe(2);
   await server.say(budi, ani, 'Got the plan');
   await expect(bubble(page, 'Got the plan')).toBeVisible();
-  const messages = () => [...server.service.state.messages.values()];
   await expect
     .poll(() => messages().map(({ keptFor }) => keptFor.has(ani.id)))
     .toEqual([false, false, false]);
