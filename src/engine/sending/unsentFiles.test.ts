@@ -345,7 +345,7 @@ test('what a full phone could not store is stored when it has room again', async
   expect(onServer(chatId)).toHaveLength(1);
 });
 
-test.each(['breaks off', 'ends the app'])(
+test.each(['breaks off', 'ends the connection', 'ends the app'])(
   'an upload that %s every time is soon left to the user',
   async (what) => {
     const { world } = people;
@@ -353,10 +353,11 @@ test.each(['breaks off', 'ends the app'])(
     const { network, service } = world;
     const { exchange } = network;
     const { media } = service.state;
-    network.exchange = async ({ send }) => {
+    network.exchange = async ({ device, send }) => {
       const before = media.size;
       const answer = await send();
       if (media.size === before) return answer;
+      if (what === 'ends the connection') network.offlineUntil.set(device, elapsedMs() + 20_000);
       if (what === 'ends the app') ani.kill();
       throw new TypeError('network request failed');
     };
