@@ -332,6 +332,22 @@ test('a full phone sends the file from memory without delay', async () => {
   expect([await kept(ani), await ani.store.getMeta('outbox')]).toEqual([0, null]);
 });
 
+test('an album goes out although a full phone can not store its own copies', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  await during(ani.chats.setStorage(chatId, 'device'));
+  await world.pass(3000);
+  ani.fillStore(150_000);
+  for (const name of ['1.webp', '2.webp', '3.webp']) {
+    ani.chats.sendFile(chatId, file(name, { batch: 'album' }));
+  }
+  await world.pass(60_000);
+  expect(onServer(chatId)).toHaveLength(3);
+  await world.pass(200_000);
+  expect(labels(ani, chatId)).toEqual(['1.webp', '2.webp', '3.webp']);
+  expect([await kept(ani), await ani.store.getMeta('outbox')]).toEqual([0, null]);
+});
+
 test('what a full phone could not store is stored when it has room again', async () => {
   const { world } = people;
   const { ani, chatId } = await people.pair();
