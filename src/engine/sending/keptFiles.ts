@@ -12,6 +12,12 @@ import { OUTBOX } from './outbox';
 
 const NO_CHAT = 'unsent';
 
+/**
+ * One file at a time is in memory. Shared by the whole app, because an account that starts again looks
+ * for the copies that its end still stores.
+ */
+const inTurn = createSerial();
+
 /** The id under which the copy shows, as any attachment that the store has. */
 export const keptId = (id: MessageId) => `${NO_CHAT}:${id}`;
 
@@ -25,8 +31,6 @@ export interface KeptFiles {
 
 export function createKeptFiles(store: LocalStore): KeptFiles {
   const outbox = createStoredList<OutboxItem>(store, OUTBOX, isStoredEntry, 'invalid outbox');
-  /** One file at a time is in memory. */
-  const inTurn = createSerial();
 
   async function tidy() {
     const kept = await store.mediaOf(NO_CHAT);

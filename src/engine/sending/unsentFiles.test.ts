@@ -292,6 +292,26 @@ test('an unsent file waits for its account, and the next one does not send it', 
   expect(onServer(chatId).map(({ authorId }) => authorId)).toEqual([ani.userId, ani.userId]);
 });
 
+test('a photo goes on when a change of language starts the account again', async () => {
+  const { world } = people;
+  const { ani, chatId } = await people.pair();
+  const reading = vi.spyOn(localAddresses, 'read');
+  onTestFinished(() => reading.mockRestore());
+  reading.mockImplementation(() => delay(400).then(() => Uint8Array.of(1)));
+  const { api, userId: meId, store: local } = ani;
+  const input = { api, local, meId, enabled: true, setChats() {}, isVisible: () => true };
+  await world.service.control('/fault', { path: '*/media', delayMs: 60_000 });
+  const engine = createLiveChats(input);
+  await world.pass(2000);
+  engine.snapshot().sendFile(chatId, file('1.webp', { body: { uri: 'file:///1.webp' } }));
+  await world.pass(1000);
+  engine.update({ ...input, enabled: false, local: undefined, meId: undefined });
+  const next = createLiveChats(input);
+  onTestFinished(next.stop);
+  await world.pass(10_000);
+  expect(onServer(chatId)).toHaveLength(1);
+});
+
 test('the sender can open an encrypted file, although the phone was full and killed in between', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
