@@ -244,7 +244,12 @@ export function createFileSending(engine: Engine): FileSending {
       previews.release(id);
       removeCopies(engine);
     },
-    releasePreview: previews.release,
+    releaseSent(ids) {
+      for (const job of files.jobs.values()) {
+        if (ids.has(job.id) && !job.running) removeJob(files, job);
+      }
+      removeCopies(engine);
+    },
     releaseChat(chatId, ids) {
       cancelWhere((job) => job.chatId === chatId && (!ids || ids.has(job.id)));
       previews.releaseChat(chatId);

@@ -4,6 +4,7 @@ import { sealFile } from '#/crypto/sealedFile';
 import { createLiveChats } from '#/engine/createLiveChats';
 import type { OutgoingFile, PreparedFile } from '#/engine/liveChats.types';
 import { t } from '#/i18n/t';
+import type { MessageRow } from '#/model/records';
 import { localAddresses } from '#/platform/localAddresses';
 import { deferred } from '#test/deferred';
 import { elapsedMs } from '#test/simulation/clock';
@@ -256,6 +257,27 @@ test.each(Object.keys(ways))('%s drops an unsent file and its copy', async (way)
   await world.pass(200_000);
   expect(onServer(chatId)).toEqual([]);
 });
+
+test.each(['reads', 'deletes'])(
+  'the copy also goes if the answer got lost, and the user %s the message',
+  async (what) => {
+    const { world } = people;
+    const { ani, chatId } = await people.pair();
+    world.network.exchange = async ({ send, signal }) => {
+      const before = onServer(chatId).length;
+      const answer = await send();
+      if (onServer(chatId).length > before) await delay(30_000, signal);
+      return answer;
+    };
+    ani.chats.sendFile(chatId, VOICE);
+    await world.pass(3000);
+    const [{ id, seq }] = shown(ani, chatId) as [MessageRow];
+    if (what === 'reads') ani.open(chatId);
+    else ani.chats.remove(chatId, [id], undefined, () => seq);
+    await world.pass(3000);
+    expect([await kept(ani), await ani.store.getMeta('outbox')]).toEqual([0, null]);
+  },
+);
 
 test('a photo of an album does not overtake one that waits for the connection', async () => {
   const { world } = people;
