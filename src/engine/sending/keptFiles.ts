@@ -49,9 +49,11 @@ export function createKeptFiles(store: LocalStore): KeptFiles {
     keep: (id, type, read) =>
       inTurn(async () => {
         if (await store.hasMedia(keptId(id))) return true;
+        // The phone was full, or the user has erased everything.
+        if (!(await outbox.list()).some((item) => item.id === id)) return false;
         const copy = { mediaId: keptId(id), mime: type, bytes: await read() };
         await store.putMedia(NO_CHAT, { ...copy, seq: 0, createdAt: new Date().toISOString() });
-        // The message may not be saved, or not any more: it was sent, or the user has erased all.
+        // It may have been sent or erased meanwhile.
         return (await tidy()).has(keptId(id));
       }),
     read: async (id) => (await store.getMedia(keptId(id)))?.bytes,

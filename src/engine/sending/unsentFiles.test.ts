@@ -258,6 +258,23 @@ test.each(Object.keys(ways))('%s drops an unsent file and its copy', async (way)
   expect(onServer(chatId)).toEqual([]);
 });
 
+test('what the user has erased is not written again, although it is still sent', async () => {
+  const { world } = people;
+  const { ani, chatId } = await people.pair();
+  goOffline();
+  ani.chats.sendFile(chatId, PHOTO);
+  await world.pass(1000);
+  await people.during(ani.store.wipe());
+  const put = vi.spyOn(ani.store, 'putMedia');
+  ani.chats.pause();
+  await world.pass(20_000);
+  expect(put).not.toHaveBeenCalled();
+  ani.chats.resume();
+  goOffline(false);
+  await world.pass(20_000);
+  expect(onServer(chatId)).toHaveLength(1);
+});
+
 test.each(['reads', 'deletes'])(
   'the copy also goes if the answer got lost, and the user %s the message',
   async (what) => {
