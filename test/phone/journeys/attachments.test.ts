@@ -197,6 +197,8 @@ test('what was recorded and taken offline is sent after a restart', async () => 
   setOffline(false);
   await uploaded(2);
   await ani.waitFor(() => unsent() === 0);
+  // It goes on playing.
+  await ani.see('Pause voice message');
 });
 
 test('what another app shares goes to the chosen chat, and no copy is left', async () => {
