@@ -451,6 +451,21 @@ test.each(['breaks off', 'ends the connection', 'ends the app'])(
   },
 );
 
+test('a file whose copy could not be read for a while goes out by itself', async () => {
+  const { world } = people;
+  const { ani, chatId } = await people.pair();
+  goOffline();
+  ani.chats.sendFile(chatId, VOICE);
+  await world.pass(20_000);
+  const reading = vi.spyOn(ani.store, 'getMedia').mockRejectedValue(new Error('disk I/O error'));
+  await restart(ani);
+  goOffline(false);
+  await world.pass(30_000);
+  reading.mockRestore();
+  await world.pass(120_000);
+  expect(onServer(chatId)).toHaveLength(1);
+});
+
 test('large files are in memory one at a time, also after a restart', async () => {
   const { world } = people;
   const { ani, chatId } = await people.pair();

@@ -4,6 +4,7 @@
  */
 import { isTransient, NetworkError } from '#/base/errors';
 import { sealFile } from '#/crypto/sealedFile';
+import { storeFailed } from '#/engine/chatErrors';
 import type { UploadedFile } from '#/engine/queues.types';
 import type { Engine } from '#/engine/types';
 import { t } from '#/i18n/t';
@@ -32,7 +33,8 @@ const isReadable = (body: UploadBody) => !('uri' in body) || cacheFiles.info(bod
 
 /** The original where possible, because the phone can upload it without reading it into memory. */
 export async function contentOf({ queues }: Engine, { id, body }: FileJob): Promise<UploadBody> {
-  const kept = body && isReadable(body) ? undefined : await queues.keptFiles?.read(id);
+  const kept =
+    body && isReadable(body) ? undefined : await queues.keptFiles?.read(id).catch(storeFailed);
   const content = kept ?? body;
   if (!content) throw new FileStoppedError(t('shared.file.sourceGone'));
   return content;
