@@ -16,6 +16,9 @@ const files = readdirSync('bench')
   .filter((file) => file.endsWith('.bench.ts'))
   .filter((file) => wanted.length === 0 || wanted.some((word) => file.includes(word)));
 
+// As in `test/setup.ts`, so that the SQL engine keeps its files in memory.
+Reflect.deleteProperty(globalThis, 'navigator');
+
 const server = await createServer({
   configFile: 'vitest.config.ts',
   appType: 'custom',

@@ -2,6 +2,9 @@
 import { afterAll, vi } from 'vitest';
 import { preloadPlatform } from '#/platform/preload';
 
+// Newer versions of Node have a navigator with locks, by which the platform's files know a browser.
+Reflect.deleteProperty(globalThis, 'navigator');
+
 // Like the app, a file starts with the platform's entries loaded and empty. A test that starts the
 // app's modules afresh (`vi.resetModules`) loads them again by the same call.
 await preloadPlatform();

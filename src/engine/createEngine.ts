@@ -46,8 +46,12 @@ export function createEngine(current: CurrentValues, captureWork: WorkKeeper['ca
     storedSeq(chatId) {
       const { fetchedSeq, clearedThrough } = current.state;
       const pulled = current.control?.run.pulled.get(chatId);
-      const stored = pulled ? storedUpTo(pulled) : (fetchedSeq.get(chatId) ?? 0);
-      return Math.max(stored, clearedThrough.get(chatId) ?? 0);
+      // The highest counts, because a history that is pulled again is still stored.
+      return Math.max(
+        fetchedSeq.get(chatId) ?? 0,
+        clearedThrough.get(chatId) ?? 0,
+        pulled ? storedUpTo(pulled) : 0,
+      );
     },
     eraseSaved: async (chatId) => current.control?.run.savedList.erase(chatId),
     rewriteSaved: async () => current.control?.run.savedList.rewrite(),

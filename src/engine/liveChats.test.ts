@@ -252,6 +252,22 @@ test('a store that fails while the app starts offline is read again', async () =
   expect(texts(budi, chatId)).toEqual(['Meet at noon']);
 });
 
+test.each([300, 1000])(
+  'a chat shows its stored message although the store failed for %i ms after the start',
+  async (ms) => {
+    const { world, during } = people;
+    const { ani, budi, chatId } = await people.pair();
+    await during(budi.chats.setStorage(chatId, 'device'));
+    await during(ani.chats.send(chatId, 'Meet at noon'));
+    await world.pass(6000);
+    budi.kill();
+    budi.breakStore(ms);
+    budi.start();
+    await world.pass(30_000);
+    expect(texts(budi, chatId)).toEqual(['Meet at noon']);
+  },
+);
+
 test.each(['device', 'server'])(
   'a chat kept on the %s hides no gap when reopened offline',
   async (storage) => {

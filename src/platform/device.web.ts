@@ -3,7 +3,7 @@ import type { Device } from './device.types';
 
 declare const __APP_VERSION__: string;
 
-/** Node, where unit tests run, has neither a page nor its languages. */
+/** Unit tests have neither a page nor its languages. */
 const { location, navigator } = globalThis as Partial<typeof globalThis>;
 
 export const device: Device = {

@@ -1,6 +1,6 @@
 /**
- * Encrypted SQL in the browser, its pages kept in the browser's database. Node has no web locks and
- * keeps them in memory, which is what unit tests run on.
+ * Encrypted SQL in the browser, its pages kept in the browser's database. Unit tests have no web
+ * locks, and keep them in memory.
  */
 import * as SQLite from '@journeyapps/wa-sqlite';
 import createModule from '@journeyapps/wa-sqlite/dist/mc-wa-sqlite-async.mjs';

@@ -30,11 +30,11 @@ export async function readClearedThrough(
 }
 
 /**
- * Without a checkpoint, the newest stored message counts. That is saved at once: an own message may
- * be stored next, while those before it have not been pulled.
+ * Without a checkpoint, the newest stored or cleared message counts. That is saved at once: an own
+ * message may be stored next, while those before it have not been pulled.
  */
-async function firstFetched(store: Meta, chatId: ChatId): Promise<number> {
-  const seq = await store.maxSeq(chatId);
+async function firstFetched(store: Meta, chatId: ChatId, cleared: number): Promise<number> {
+  const seq = Math.max(await store.maxSeq(chatId), cleared);
   await store.setMeta(fetchedKey(chatId), String(seq));
   return seq;
 }
@@ -44,6 +44,5 @@ export async function readFetched(store: Meta, chatId: ChatId): Promise<number> 
     store.getMeta(fetchedKey(chatId)),
     readClearedThrough(store, chatId),
   ]);
-  const fetched = asSeq(text) ?? (await firstFetched(store, chatId));
-  return Math.max(fetched, cleared);
+  return asSeq(text) ?? firstFetched(store, chatId, cleared);
 }

@@ -56,7 +56,7 @@ export async function loadStoredState(
   // First, because a chat whose checkpoint is known is not read again.
   const newest = await newestStored(store, chat.id);
   // At once, because the user may remove this message while the checkpoint is read.
-  if (newest) engine.state.devicePreviews.set(chat.id, newest);
+  if (newest) setDevicePreview(engine.state, chat.id, newest);
   const fetched = await fetchedOf(engine, store, chat.id);
   if (fetched > chat.lastSeq) setFetched(engine, store, chat.id, 0);
 }
@@ -66,7 +66,9 @@ async function pull({ engine, run, store, chat }: ChatSync, fetched: number, bef
   const { api } = engine.input;
   const refetch = chat.refetch === true && !before;
   const clearedThrough = refetch ? await readClearedThrough(store, chat.id) : 0;
-  const from = before ? pulledThrough(before) : fetched;
+  // The newest page is enough to acknowledge what was cleared before it was pulled.
+  const stored = Math.max(fetched, engine.state.clearedThrough.get(chat.id) ?? 0);
+  const from = before ? pulledThrough(before) : stored;
   // The server would also send again what is not acknowledged yet.
   const size = before ? Math.min(PAGE, chat.lastSeq - from) : PAGE;
   const page = (end: number) => api.messages(chat.id, end, size, run.signal);

@@ -79,7 +79,6 @@ async function pruneDevice(engine: Engine, store: LocalStore, chat: Conversation
   const removed = await withRows(chat.id, () => store.pruneBefore(chat.id, before));
   if (removed === 0) return;
   setDevicePreview(engine.state, chat.id, await newestStored(store, chat.id));
-  engine.state.outdated.rowsChanged();
 }
 
 export const isPruneDue = (run: SyncRun, chat: Conversation) =>

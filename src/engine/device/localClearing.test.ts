@@ -140,6 +140,34 @@ test('a message that is cleared before it was pulled leaves the chat list and th
   expect(budi.row(chatId)!.messages).toEqual([]);
 });
 
+test.each([false, true])(
+  'a chat that is cleared offline, before its news was pulled, leaves the server (restart: %s)',
+  async (isRestarted) => {
+    const { world, during } = people;
+    const { ani, budi, chatId } = await people.pair();
+    await during(budi.chats.setStorage(chatId, 'device'));
+    await world.pass(10_000);
+    const pull = vi.spyOn(budi.api, 'messages').mockRejectedValue(new Error('lost'));
+    for (let at = 0; at < 250; at++) void ani.chats.send(chatId, `${at}`);
+    await world.pass(10_000);
+    world.network.offlineUntil.set(budi.id, Number.POSITIVE_INFINITY);
+    await during(budi.chats.clearLocal(chatId));
+    if (isRestarted) {
+      budi.kill();
+      budi.start();
+    }
+    await world.pass(5000);
+    await people.requests(/./);
+    pull.mockRestore();
+    world.network.offlineUntil.clear();
+    await world.pass(90_000);
+    const { messages } = world.service.state.chats.get(chatId)!;
+    expect(messages.filter(({ keptFor }) => keptFor.has(budi.userId))).toEqual([]);
+    expect(await people.requests(/GET .*messages/)).toHaveLength(1);
+    expect(budi.row(chatId)).toMatchObject({ messages: [], unread: 0 });
+  },
+);
+
 test('after a chat was cleared, new messages show although the server clock was set back', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();
@@ -259,6 +287,26 @@ test('a second restore can follow the first before the server has answered again
   world.network.conditions = RELIABLE;
   await world.pass(60_000);
   expect(ani.row(chatId)!.messages.at(-1)!.text).toBe('Lunch?');
+});
+
+test('a restore leaves nothing out while the history is pulled again', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  // For this one, the server keeps what Ani's phone has acknowledged.
+  (await people.phone('Ani', '+628110000001', 'tablet')).kill();
+  await during(ani.chats.setStorage(chatId, 'device'));
+  for (const text of ['One', 'Two']) await during(budi.chats.send(chatId, text));
+  await world.pass(10_000);
+  await during(ani.chats.setStorage(chatId, 'server'));
+  ani.writeMs = 1000;
+  void ani.chats.setStorage(chatId, 'device');
+  const synced = new Set<number | undefined>();
+  for (let ms = 0; ms < 10_000; ms += 100) {
+    await world.pass(100);
+    const [chat] = ani.chats.restoreContext().chats;
+    if (chat!.refetch) synced.add(chat!.syncedSeq);
+  }
+  expect([...synced]).toEqual([2]);
 });
 
 test.each([true, false])('restored messages of a cleared chat show, online: %s', async (online) => {

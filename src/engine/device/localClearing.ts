@@ -19,7 +19,7 @@ import { withoutErased } from '#/engine/sync/savedList';
 import type { Engine } from '#/engine/types';
 import type { ChatRow, KeptMessage } from '#/model/records';
 import { withRows } from '#/store/withRows';
-import { clearedKey, clearedThroughKey, fetchedKey, readClearedThrough } from './checkpoints';
+import { clearedKey, clearedThroughKey, readClearedThrough } from './checkpoints';
 import { dropCaches, forgetChat } from './forgetChat';
 import { goneHere, newestStored, removeOnDevice } from './goneHere';
 
@@ -102,10 +102,8 @@ async function clearStored(engine: Engine, work: AccountWork, chatId: ChatId, fr
     );
     work.check();
     await dropSharedHistory(store, chatId);
-    await store.clear(chatId, {
-      [fetchedKey(chatId)]: String(through),
-      [clearedThroughKey(chatId)]: String(through),
-    });
+    // What was not pulled yet is still pulled, though not stored: until then the server keeps its copy.
+    await store.clear(chatId, { [clearedThroughKey(chatId)]: String(through) });
     return { through, newest };
   });
 }

@@ -406,11 +406,15 @@ test('texts that arrive while many others are being opened do not stay locked', 
   await during(ani.chats.enableE2EE(large));
   const keys = await writeWithNewKeys(chats, 'Hello');
   await storeLocked(chats, Array(MAX_SKIP * 1.5).fill(large));
+  const cleared = await during(ani.chats.createGroup('Cleared', [budi.userId]));
+  await during(ani.chats.enableE2EE(cleared));
+  await during(ani.chats.clearLocal(cleared));
+  chatIds.push(cleared);
   ani.open(chatIds[0]);
   ani.writeMs = 500;
   const accepting = ani.chats.acceptKeys(keys);
   for (let at = 0; at < 12; at++) {
-    await during(budi.chats.send(chatIds[at % 2]!, `New ${at}`));
+    await during(budi.chats.send(chatIds[at % 3]!, `New ${at}`));
     await world.pass(200);
   }
   await during(accepting);

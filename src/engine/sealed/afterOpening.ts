@@ -62,12 +62,8 @@ export async function keepFiles(sent: readonly SentRows[], { store, work, check 
       return work.api.mediaRaw(id, work.signal);
     };
     check();
-    await mediaKeeper(
-      chatId,
-      store,
-      download,
-      work.signal,
-    )(row).catch((error) => {
+    const keep = mediaKeeper(chatId, store, download, work.signal);
+    await keep(row).catch((error) => {
       if (isAbortError(error)) throw error;
       if (error instanceof NotKeptError) {
         // Without a download it can be tried again soon.

@@ -135,8 +135,9 @@ export async function openLocked(engine: Engine, attempt: Attempt): Promise<Sent
     sent.push(...(await findSent(chatIds, readTo, attempt)));
     if (chatIds === others || !mustWait(sent)) await openAndShow(engine, sent, attempt);
   }
-  // Texts that have arrived meanwhile were too many keys ahead to open at once.
-  const arrived = await findSent([...theirs, ...others], readTo, attempt);
+  // Texts that have arrived meanwhile, also in new chats, were too many keys ahead to open at once.
+  const chatIds = (await chatsToRead(engine, attempt)).flat();
+  const arrived = await findSent(chatIds, readTo, attempt);
   if (arrived.length > 0) await openAndShow(engine, arrived, attempt);
   return [...sent, ...arrived];
 }

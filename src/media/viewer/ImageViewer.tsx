@@ -25,6 +25,8 @@ import { ViewerActions } from './ViewerActions';
 
 /** The header is higher when its lines wrap. */
 const HEADER_HEIGHT = 64;
+/** With more, a long name would run off a low window, such as half of a phone's screen. */
+const TITLE_LINES = 4;
 
 export interface ImageViewerProps {
   /** From `viewerItems`. */
@@ -118,7 +120,7 @@ function Header(props: ContentProps & { view: ZoomView; onHeight(height: number)
   return (
     <View style={styles.header} onLayout={({ nativeEvent }) => onHeight(nativeEvent.layout.height)}>
       <View style={styles.fill}>
-        <AppText size="input" weight="600" cap="chrome">
+        <AppText size="input" weight="600" cap="chrome" numberOfLines={TITLE_LINES}>
           {joinFacts(sender && isolate(sender), `${item.day} ${item.time}`)}
         </AppText>
         <AppText size="meta" tone="fg-2" cap="chrome">

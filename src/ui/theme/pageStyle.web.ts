@@ -16,6 +16,8 @@ input:focus-visible, textarea:focus-visible, [role=dialog]:focus-visible { outli
 [tabindex], button, input, textarea { scroll-margin: 12px; }
 input, textarea { caret-color: var(--q-accent); }
 input { text-overflow: ellipsis; }
+/* As on the phone, a centred text is never wider than its parent, not even for a single long word. */
+:root [dir] { overflow-wrap: anywhere; }
 svg { flex-shrink: 0; }
 [data-tap] { user-select: none; }
 [data-tap]::after {

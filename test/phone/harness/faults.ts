@@ -16,7 +16,7 @@ const FEATURE_TESTS = [
   /null \(reading 'error'\)/, // a polyfill, while it loads
   /module 'ExpoGo'/, // Expo looks for its development client
   /(reading|setting) '(loglevel.*|cookie)'/, // the logger of the call library looks for browser storage
-  /at (localstorage|Function\.(load|save)) \(/, // and so does WebRTC's
+  /at (localstorage|(Function|createDebug)\.(load|save)) \(/, // and so does WebRTC's
 ];
 /** The room client adds its listener twice when it restarts a camera, and WebRTC ignores that. */
 const HARMLESS_WARNING = /has been added already[\s\S]*\.setMediaStreamTrack /;
