@@ -407,6 +407,23 @@ test('an album goes out although a full phone can not store its own copies', asy
   expect([await kept(ani), await ani.store.getMeta('outbox')]).toEqual([0, null]);
 });
 
+test('a file stays on screen if a full phone can not forget it when it is cancelled', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  await world.service.control('/fault', { path: '*/media', delayMs: 30_000 });
+  ani.chats.sendFile(chatId, VOICE);
+  await world.pass(2000);
+  const [{ id }] = shown(ani, chatId) as [MessageRow];
+  ani.fillStore(10_000);
+  ani.chats.cancelUpload(chatId, id);
+  await world.pass(11_000);
+  expect(shown(ani, chatId)).toMatchObject([{ id, status: 'failed' }]);
+  await during(ani.chats.removeLocal(chatId, id));
+  await restart(ani);
+  await world.pass(60_000);
+  expect([onServer(chatId), await kept(ani)]).toEqual([[], 0]);
+});
+
 test('what a full phone could not store is stored when it has room again', async () => {
   const { world } = people;
   const { ani, chatId } = await people.pair();
