@@ -150,9 +150,10 @@ export interface FileSending {
   isDue(): boolean;
   /** The user leaves the app, which may end at any time: stores the unsent files. */
   keepAll(): void;
-  /** The message is being removed from this device: cancels its upload and releases its preview. */
+  /** The message was removed here or for everyone: cancels its upload and releases its preview. */
   discard(messageId: MessageId): void;
-  releasePreview(messageId: MessageId): void;
+  /** The history shows these messages, so they have left the outbox. Their previews stay. */
+  releaseSent(ids: ReadonlySet<MessageId>): void;
   /**
    * The chat was cleared or removed on this device: cancels its unsent files, or only these, and
    * releases its previews.

@@ -23,10 +23,13 @@ const LOOKS: Partial<Record<MessageRow['kind'], FileLook>> = {
   image: { icon: 'imageOff', meta: 'mob.image.unshownMeta', label: 'mob.image.openAsFile' },
 };
 
-function describe({ kind, fileName, fileSize = '' }: MessageRow) {
+function describe({ kind, fileName, fileSize = '', mediaId }: MessageRow) {
   const { icon, meta, label } = LOOKS[kind] ?? FILE;
-  const name = fileName || t(kind === 'image' ? 'mob.image.fallback' : 'mob.chat.fileFallback');
-  return { icon, name, meta: t(meta, { size: fileSize }), label: t(label, { name }) };
+  const isPicture = kind === 'image';
+  const name = fileName || t(isPicture ? 'mob.image.fallback' : 'mob.chat.fileFallback');
+  // The longer text of files and videos invites to a tap, which needs the content.
+  const details = mediaId || isPicture ? t(meta, { size: fileSize }) : fileSize;
+  return { icon, name, meta: details, label: t(label, { name }) };
 }
 
 function FileRow({ bubble: { m, onOpenFile }, look, upload, onMenu }: CardProps) {

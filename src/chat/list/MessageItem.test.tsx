@@ -43,3 +43,10 @@ test('an unsent photo that was lost shows its name, not a picture of the demo', 
   const [photo] = shown([{ ...message, ...file, id: 'm', from: 'me' }]);
   expect(photo).toContain('harbour.webp');
 });
+
+test.each(['file', 'video'] as const)('an unsent %s that was lost invites to no tap', (kind) => {
+  const file = { kind, fileName: 'waves.mp4', fileSize: '7 MB', status: 'failed' } as const;
+  const [card] = shown([{ ...message, ...file, id: 'm', from: 'me' }]);
+  expect(card).toContain('7 MB');
+  expect(card).not.toContain('tap to');
+});

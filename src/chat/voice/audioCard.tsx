@@ -1,5 +1,5 @@
 /** The card of a voice message: play button, waveform, duration and speed. */
-import { useEffect, useMemo } from 'react';
+import { useEffect, useMemo, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useStore } from '#/base/store';
 import type { BubbleLook } from '#/chat/bubble/bubbleLook';
@@ -21,12 +21,16 @@ import { Waveform } from './Waveform';
 const PLAY_BUTTON = 40;
 
 function usePlayback(m: MessageRow, speed: number) {
-  const { mediaId, fileName } = m;
+  const { fileName } = m;
+  const [mediaId, setMediaId] = useState(m.mediaId);
   const playback = useMemo(
     () => (mediaId ? createVoicePlayback(mediaId, fileName || 'voice.m4a') : createDemoPlayback()),
     [mediaId, fileName],
   );
   const now = useStore(playback.state);
+  // The id changes when the message is sent, and what the user is listening to must not stop.
+  const isInUse = mediaId && (now.phase === 'loading' || now.phase === 'loaded');
+  if (m.mediaId !== mediaId && !isInUse) setMediaId(m.mediaId);
   useEffect(() => playback.close, [playback]);
   useEffect(() => playback.setSpeed(speed), [playback, speed]);
   useEffect(() => {

@@ -97,7 +97,7 @@ async function deleteMessage(
     const { preview, ...rest } = row;
     return preview === undefined ? row : rest;
   });
-  engine.parts.files.releasePreview(id);
+  engine.parts.files.discard(id);
   void api.sweepMediaCache();
   engine.kickPass(chatId);
 }

@@ -3,6 +3,7 @@
  * four attempts.
  */
 import { ApiError } from '#/base/errors';
+import { isWaiting } from '#/base/wait';
 import { E2EEError } from '#/crypto/E2EEError';
 import { encodeFilePayload } from '#/crypto/filePayload';
 import { openFile } from '#/crypto/sealedFile';
@@ -62,15 +63,17 @@ async function post(engine: Engine, owner: SendOwner, chat: Conversation, entry:
   return owner.api.send(chatId, id, text, replyTo, file.uploaded!.mediaId, forwarded, mentions);
 }
 
-const isLeftToUser = ({ state, rejected }: FileEntry) =>
-  state === 'left' || state === 'stopped' || rejected;
+/** Left to the user, or only its own copy could not be stored. */
+const isPassed = ({ state, rejected, pause }: FileEntry) =>
+  state === 'left' || state === 'stopped' || rejected || isWaiting(pause);
 
 /** An earlier file of the album could not reach the server in its turn, and is to be posted first. */
 function isTooEarly(engine: Engine, { id, chatId, file: { batch } }: FileEntry): boolean {
+  if (batch === undefined) return false;
   const album = fileEntries(engine).filter(
-    (entry) => entry.chatId === chatId && entry.file.batch === batch && !isLeftToUser(entry),
+    (entry) => entry.chatId === chatId && entry.file.batch === batch,
   );
-  return batch !== undefined && album[0]?.id !== id;
+  return album.find((entry) => entry.id === id || !isPassed(entry))?.id !== id;
 }
 
 async function attempt(engine: Engine, delivery: FileDelivery): Promise<FileOutcome> {

@@ -44,8 +44,6 @@ export interface FileDelivery {
   readonly job: FileJob;
   readonly owner: SendOwner;
   readonly signal: AbortSignal;
-  /** The last upload has failed because the server can't be reached. */
-  isOffline?: boolean;
   /** The message as it is now. Throws once it was removed or cancelled, or the account has changed. */
   entry(): FileEntry;
 }

@@ -12,6 +12,12 @@ import { OUTBOX } from './outbox';
 
 const NO_CHAT = 'unsent';
 
+/**
+ * One file at a time is in memory. Shared by the whole app, because an account that starts again looks
+ * for the copies that its end still stores.
+ */
+const inTurn = createSerial();
+
 /** The id under which the copy shows, as any attachment that the store has. */
 export const keptId = (id: MessageId) => `${NO_CHAT}:${id}`;
 
@@ -25,8 +31,6 @@ export interface KeptFiles {
 
 export function createKeptFiles(store: LocalStore): KeptFiles {
   const outbox = createStoredList<OutboxItem>(store, OUTBOX, isStoredEntry, 'invalid outbox');
-  /** One file at a time is in memory. */
-  const inTurn = createSerial();
 
   async function tidy() {
     const kept = await store.mediaOf(NO_CHAT);
@@ -45,9 +49,11 @@ export function createKeptFiles(store: LocalStore): KeptFiles {
     keep: (id, type, read) =>
       inTurn(async () => {
         if (await store.hasMedia(keptId(id))) return true;
+        // The phone was full, or the user has erased everything.
+        if (!(await outbox.list()).some((item) => item.id === id)) return false;
         const copy = { mediaId: keptId(id), mime: type, bytes: await read() };
         await store.putMedia(NO_CHAT, { ...copy, seq: 0, createdAt: new Date().toISOString() });
-        // The message may not be saved, or not any more: it was sent, or the user has erased all.
+        // It may have been sent or erased meanwhile.
         return (await tidy()).has(keptId(id));
       }),
     read: async (id) => (await store.getMedia(keptId(id)))?.bytes,

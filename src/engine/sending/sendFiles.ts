@@ -6,6 +6,7 @@ import { type ChatId, type MessageId, newMessageId } from '#/base/ids';
 import { isWaiting } from '#/base/wait';
 import type { OutgoingFile, SenderChoices } from '#/engine/liveChats.types';
 import type { FileEntry, SendOwner } from '#/engine/queues.types';
+import { inOrder, withMessages } from '#/engine/rows';
 import type { Engine, FileSending } from '#/engine/types';
 import { t } from '#/i18n/t';
 import { linkSignals } from '#/net/http/linkedSignal';
@@ -28,6 +29,7 @@ import {
   sizeProblem,
   uploadCancelled,
 } from './fileJobs';
+import { outboxMessage } from './outboxMessage';
 import { markSent, setSendStatus, showOwn } from './ownRows';
 import { createPreviewUrls, type PreviewRef, type PreviewUrls } from './previewUrls';
 import { createSendOrder, type SendOrder } from './sendOrder';
@@ -180,17 +182,33 @@ function sendFile(
   return true;
 }
 
+/** As long as the store lists the file, a restart would send it, so the user must see it. */
+async function discardCancelled({ engine }: Files, entry: FileEntry) {
+  const { outbox } = engine.queues;
+  outbox.mark(entry.id, { state: 'stopped' });
+  try {
+    await outbox.discard(entry.id);
+    removeCopies(engine);
+  } catch {
+    const message = outboxMessage({ ...entry, state: 'stopped' });
+    engine.changeChat(entry.chatId, (row) =>
+      withMessages(row, inOrder([...row.messages, message])),
+    );
+  }
+}
+
 function cancelUpload(files: Files, chatId: ChatId, id: MessageId): boolean {
   const { engine, jobs, previews } = files;
   const job = jobs.get(id);
-  if (!job || fileEntryOf(engine, id)?.file.uploaded) return false;
+  const entry = fileEntryOf(engine, id);
+  if (!job || !entry || entry.file.uploaded) return false;
   cancelJob(files, job);
-  void removeFile(engine, id);
   engine.changeChat(chatId, (row) => ({
     ...row,
     messages: row.messages.filter((message) => message.id !== id),
   }));
   previews.release(id);
+  void discardCancelled(files, entry);
   return true;
 }
 
@@ -244,7 +262,12 @@ export function createFileSending(engine: Engine): FileSending {
       previews.release(id);
       removeCopies(engine);
     },
-    releasePreview: previews.release,
+    releaseSent(ids) {
+      for (const job of files.jobs.values()) {
+        if (ids.has(job.id) && !job.running) removeJob(files, job);
+      }
+      removeCopies(engine);
+    },
     releaseChat(chatId, ids) {
       cancelWhere((job) => job.chatId === chatId && (!ids || ids.has(job.id)));
       previews.releaseChat(chatId);

@@ -4,6 +4,7 @@ import { sealFile } from '#/crypto/sealedFile';
 import { createLiveChats } from '#/engine/createLiveChats';
 import type { OutgoingFile, PreparedFile } from '#/engine/liveChats.types';
 import { t } from '#/i18n/t';
+import type { MessageRow } from '#/model/records';
 import { localAddresses } from '#/platform/localAddresses';
 import { deferred } from '#test/deferred';
 import { elapsedMs } from '#test/simulation/clock';
@@ -257,6 +258,44 @@ test.each(Object.keys(ways))('%s drops an unsent file and its copy', async (way)
   expect(onServer(chatId)).toEqual([]);
 });
 
+test('what the user has erased is not written again, although it is still sent', async () => {
+  const { world } = people;
+  const { ani, chatId } = await people.pair();
+  goOffline();
+  ani.chats.sendFile(chatId, PHOTO);
+  await world.pass(1000);
+  await people.during(ani.store.wipe());
+  const put = vi.spyOn(ani.store, 'putMedia');
+  ani.chats.pause();
+  await world.pass(20_000);
+  expect(put).not.toHaveBeenCalled();
+  ani.chats.resume();
+  goOffline(false);
+  await world.pass(20_000);
+  expect(onServer(chatId)).toHaveLength(1);
+});
+
+test.each(['reads', 'deletes'])(
+  'the copy also goes if the answer got lost, and the user %s the message',
+  async (what) => {
+    const { world } = people;
+    const { ani, chatId } = await people.pair();
+    world.network.exchange = async ({ send, signal }) => {
+      const before = onServer(chatId).length;
+      const answer = await send();
+      if (onServer(chatId).length > before) await delay(30_000, signal);
+      return answer;
+    };
+    ani.chats.sendFile(chatId, VOICE);
+    await world.pass(3000);
+    const [{ id, seq }] = shown(ani, chatId) as [MessageRow];
+    if (what === 'reads') ani.open(chatId);
+    else ani.chats.remove(chatId, [id], undefined, () => seq);
+    await world.pass(3000);
+    expect([await kept(ani), await ani.store.getMeta('outbox')]).toEqual([0, null]);
+  },
+);
+
 test('a photo of an album does not overtake one that waits for the connection', async () => {
   const { world } = people;
   const { ani, chatId } = await people.pair();
@@ -290,6 +329,26 @@ test('an unsent file waits for its account, and the next one does not send it', 
   onTestFinished(later.stop);
   await world.pass(20_000);
   expect(onServer(chatId).map(({ authorId }) => authorId)).toEqual([ani.userId, ani.userId]);
+});
+
+test('a photo goes on when a change of language starts the account again', async () => {
+  const { world } = people;
+  const { ani, chatId } = await people.pair();
+  const reading = vi.spyOn(localAddresses, 'read');
+  onTestFinished(() => reading.mockRestore());
+  reading.mockImplementation(() => delay(400).then(() => Uint8Array.of(1)));
+  const { api, userId: meId, store: local } = ani;
+  const input = { api, local, meId, enabled: true, setChats() {}, isVisible: () => true };
+  await world.service.control('/fault', { path: '*/media', delayMs: 60_000 });
+  const engine = createLiveChats(input);
+  await world.pass(2000);
+  engine.snapshot().sendFile(chatId, file('1.webp', { body: { uri: 'file:///1.webp' } }));
+  await world.pass(1000);
+  engine.update({ ...input, enabled: false, local: undefined, meId: undefined });
+  const next = createLiveChats(input);
+  onTestFinished(next.stop);
+  await world.pass(10_000);
+  expect(onServer(chatId)).toHaveLength(1);
 });
 
 test('the sender can open an encrypted file, although the phone was full and killed in between', async () => {
@@ -332,6 +391,39 @@ test('a full phone sends the file from memory without delay', async () => {
   expect([await kept(ani), await ani.store.getMeta('outbox')]).toEqual([0, null]);
 });
 
+test('an album goes out although a full phone can not store its own copies', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  await during(ani.chats.setStorage(chatId, 'device'));
+  await world.pass(3000);
+  ani.fillStore(150_000);
+  for (const name of ['1.webp', '2.webp', '3.webp']) {
+    ani.chats.sendFile(chatId, file(name, { batch: 'album' }));
+  }
+  await world.pass(60_000);
+  expect(onServer(chatId)).toHaveLength(3);
+  await world.pass(200_000);
+  expect(labels(ani, chatId)).toEqual(['1.webp', '2.webp', '3.webp']);
+  expect([await kept(ani), await ani.store.getMeta('outbox')]).toEqual([0, null]);
+});
+
+test('a file stays on screen if a full phone can not forget it when it is cancelled', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  await world.service.control('/fault', { path: '*/media', delayMs: 30_000 });
+  ani.chats.sendFile(chatId, VOICE);
+  await world.pass(2000);
+  const [{ id }] = shown(ani, chatId) as [MessageRow];
+  ani.fillStore(10_000);
+  ani.chats.cancelUpload(chatId, id);
+  await world.pass(11_000);
+  expect(shown(ani, chatId)).toMatchObject([{ id, status: 'failed' }]);
+  await during(ani.chats.removeLocal(chatId, id));
+  await restart(ani);
+  await world.pass(60_000);
+  expect([onServer(chatId), await kept(ani)]).toEqual([[], 0]);
+});
+
 test('what a full phone could not store is stored when it has room again', async () => {
   const { world } = people;
   const { ani, chatId } = await people.pair();
@@ -345,7 +437,7 @@ test('what a full phone could not store is stored when it has room again', async
   expect(onServer(chatId)).toHaveLength(1);
 });
 
-test.each(['breaks off', 'ends the app'])(
+test.each(['breaks off', 'ends the connection', 'ends the app'])(
   'an upload that %s every time is soon left to the user',
   async (what) => {
     const { world } = people;
@@ -353,10 +445,11 @@ test.each(['breaks off', 'ends the app'])(
     const { network, service } = world;
     const { exchange } = network;
     const { media } = service.state;
-    network.exchange = async ({ send }) => {
+    network.exchange = async ({ device, send }) => {
       const before = media.size;
       const answer = await send();
       if (media.size === before) return answer;
+      if (what === 'ends the connection') network.offlineUntil.set(device, elapsedMs() + 20_000);
       if (what === 'ends the app') ani.kill();
       throw new TypeError('network request failed');
     };
@@ -374,6 +467,21 @@ test.each(['breaks off', 'ends the app'])(
     expect(onServer(chatId)).toHaveLength(1);
   },
 );
+
+test('a file whose copy could not be read for a while goes out by itself', async () => {
+  const { world } = people;
+  const { ani, chatId } = await people.pair();
+  goOffline();
+  ani.chats.sendFile(chatId, VOICE);
+  await world.pass(20_000);
+  const reading = vi.spyOn(ani.store, 'getMedia').mockRejectedValue(new Error('disk I/O error'));
+  await restart(ani);
+  goOffline(false);
+  await world.pass(30_000);
+  reading.mockRestore();
+  await world.pass(120_000);
+  expect(onServer(chatId)).toHaveLength(1);
+});
 
 test('large files are in memory one at a time, also after a restart', async () => {
   const { world } = people;

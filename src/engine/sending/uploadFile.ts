@@ -4,6 +4,7 @@
  */
 import { isTransient, NetworkError } from '#/base/errors';
 import { sealFile } from '#/crypto/sealedFile';
+import { storeFailed } from '#/engine/chatErrors';
 import type { UploadedFile } from '#/engine/queues.types';
 import type { Engine } from '#/engine/types';
 import { t } from '#/i18n/t';
@@ -23,8 +24,6 @@ const LARGE_BYTES = 1024 * 1024;
 
 /** An upload costs data however it ends. Further ones are left to the user. */
 const MOST_UPLOADS = 4;
-/** A request without a connection usually fails sooner. */
-const CONNECTS_WITHIN_MS = 20_000;
 
 /** No automatic resend can help. The message is a notice for the user. */
 export class FileStoppedError extends Error {}
@@ -34,7 +33,8 @@ const isReadable = (body: UploadBody) => !('uri' in body) || cacheFiles.info(bod
 
 /** The original where possible, because the phone can upload it without reading it into memory. */
 export async function contentOf({ queues }: Engine, { id, body }: FileJob): Promise<UploadBody> {
-  const kept = body && isReadable(body) ? undefined : await queues.keptFiles?.read(id);
+  const kept =
+    body && isReadable(body) ? undefined : await queues.keptFiles?.read(id).catch(storeFailed);
   const content = kept ?? body;
   if (!content) throw new FileStoppedError(t('shared.file.sourceGone'));
   return content;
@@ -47,42 +47,33 @@ const isReachable = ({ input }: Engine, { job, owner }: FileDelivery) =>
   );
 
 /**
- * Counts the upload before it begins, because the app may end in it, again and again. An attempt
- * without a connection doesn't count.
+ * Counts the upload before it begins, because the app may end in it, again and again. Only the first
+ * one begins without an answer from the server, so that waiting for a connection uses up none.
  */
-async function counted<T>(engine: Engine, delivery: FileDelivery, upload: () => Promise<T>) {
-  const { id } = delivery.job;
-  const { uploads: before, size } = delivery.entry().file;
+async function countUpload(engine: Engine, delivery: FileDelivery) {
+  const { uploads: before } = delivery.entry().file;
   if (before >= MOST_UPLOADS) throw new FileStoppedError();
-  if (delivery.isOffline && !(await isReachable(engine, delivery))) throw new NetworkError();
-  await saveFile(engine, id, { uploads: before + 1 });
-  const startedAt = Date.now();
-  try {
-    return await upload();
-  } catch (error) {
-    delivery.entry();
-    delivery.isOffline = isTransient(error) && !(await isReachable(engine, delivery));
-    const hasSent = uploadProgress.get(id) || Date.now() - startedAt > CONNECTS_WITHIN_MS;
-    const hasCost = size > LARGE_BYTES && hasSent;
-    if (delivery.isOffline && !hasCost) await saveFile(engine, id, { uploads: before });
-    throw error;
-  }
+  if (before > 0 && !(await isReachable(engine, delivery))) throw new NetworkError();
+  await saveFile(engine, delivery.job.id, { uploads: before + 1 });
 }
 
-async function upload(engine: Engine, delivery: FileDelivery, isSealed: boolean) {
+async function upload(
+  engine: Engine,
+  delivery: FileDelivery,
+  isSealed: boolean,
+): Promise<UploadedFile> {
   const { job, owner, signal } = delivery;
   const { file } = delivery.entry();
   const content = await contentOf(engine, job);
   const sealed = isSealed ? sealFile(await bytesOf(content)) : undefined;
   // The server learns neither the name nor the type.
   const [data, name] = sealed ? [sealed.data, 'blob'] : [content, file.name];
-  return counted(engine, delivery, async (): Promise<UploadedFile> => {
-    delivery.entry();
-    const media = await owner.api.upload(job.chatId, data, name, signal, (sent, total) =>
-      uploadProgress.report(job.id, sent, total),
-    );
-    return { mediaId: media.id, ...(sealed && { key: sealed.key }) };
-  });
+  await countUpload(engine, delivery);
+  delivery.entry();
+  const media = await owner.api.upload(job.chatId, data, name, signal, (sent, total) =>
+    uploadProgress.report(job.id, sent, total),
+  );
+  return { mediaId: media.id, ...(sealed && { key: sealed.key }) };
 }
 
 /** Does nothing if an earlier attempt has uploaded the file in the same form. */

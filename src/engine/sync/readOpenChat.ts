@@ -5,6 +5,7 @@ import { emptyHistory, loadedMessages, reloadHistory } from '#/engine/history/hi
 import { createPageReader } from '#/engine/history/historyReader';
 import { markOpenChat } from '#/engine/reads/readMarks';
 import { withPendingReads } from '#/engine/reads/readQueue';
+import { fileEntries } from '#/engine/sending/fileEntries';
 import type { Engine } from '#/engine/types';
 import type { Conversation, KeptMessage } from '#/model/records';
 import { isDeviceKept } from './keptView';
@@ -38,10 +39,12 @@ async function reload({ engine, run }: Pass, chat: Conversation) {
 /** Removes messages that the history shows as delivered from the outbox. */
 async function confirmSent(engine: Engine, messages: KeptMessage[]) {
   // An own sealed message comes back without its text, so the outbox must keep that one.
-  const ids = messages.filter((row) => !row.enc || row.secure).map(({ id }) => id);
+  const ids = new Set(messages.filter((row) => !row.enc || row.secure).map(({ id }) => id));
+  const hasFile = fileEntries(engine).some(({ id }) => ids.has(id));
   await engine.queues.outbox.forget(ids).catch(() => {
     // The next reload tries again, and the server ignores a repeated post.
   });
+  if (hasFile) engine.parts.files.releaseSent(ids);
 }
 
 /** The history moves from the server to this device, which has less of it than the screen. */

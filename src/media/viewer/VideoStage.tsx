@@ -31,11 +31,13 @@ async function findSource(id: string, name: string, signal: AbortSignal): Promis
 export function VideoStage({ m }: { m: MessageRow }) {
   const [attempt, setAttempt] = useState(0);
   const retry = () => setAttempt(attempt + 1);
-  return <Attempt key={`${m.mediaId}-${attempt}`} m={m} onRetry={retry} />;
+  return <Attempt key={attempt} m={m} onRetry={retry} />;
 }
 
-function Attempt({ m: { mediaId, fileName }, onRetry }: { m: MessageRow; onRetry(): void }) {
+function Attempt({ m, onRetry }: { m: MessageRow; onRetry(): void }) {
   const t = useT();
+  // The id changes when the message is sent, which must not start the video again.
+  const [{ mediaId, fileName }] = useState(m);
   const [source, setSource] = useState<MediaSource | 'failed'>();
   useEffect(() => {
     if (!mediaId) return;

@@ -11,7 +11,7 @@ const LOADING: PreviewLoad = { status: 'loading' };
 export function usePreviewLoad({ mediaId, text = '', rows }: PreviewSource, kind: PreviewKind) {
   const [fetched, setFetched] = useState(LOADING);
   const [attempt, setAttempt] = useState(0);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new attempt fetches again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new attempt fetches again, but not a new id, which the file gets when it is sent
   useEffect(() => {
     if (!mediaId) return;
     const loading = new AbortController();
@@ -20,7 +20,7 @@ export function usePreviewLoad({ mediaId, text = '', rows }: PreviewSource, kind
       if (!loading.signal.aborted) setFetched(load);
     });
     return () => loading.abort();
-  }, [mediaId, kind, attempt]);
+  }, [kind, attempt]);
   const inline = useMemo(
     (): PreviewLoad => ({ status: 'ready', text: rows ? tableText(rows) : text, truncated: false }),
     [text, rows],

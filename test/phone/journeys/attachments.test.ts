@@ -10,6 +10,7 @@ import { addFile, contentUriOf, fileSystem } from '../native/fileSystem';
 import { pickers } from '../native/pickers';
 import { secureStore } from '../native/secureStore';
 import { type Payload, sharing } from '../native/sharing';
+import { video } from '../native/video';
 import { createWorld } from '../world';
 
 /** A second press that comes sooner counts as a double tap. */
@@ -25,11 +26,18 @@ async function openChat() {
   await world.say(await world.addUser('Budi'), ani, 'Hello');
   await ani.press(/^Budi, Hello/);
   const { handle } = world.service;
+  const requests: string[] = [];
+  world.service.handle = (request) => {
+    requests.push(`${request.method} ${request.url}`);
+    return handle(request);
+  };
+  const online = world.service.handle;
   return {
     ani,
+    downloads: () => requests.filter((line) => /^GET .*\/media\//.test(line)),
     setOffline(isOffline: boolean) {
       const fail = () => Promise.reject(new TypeError('network request failed'));
-      world.service.handle = isOffline ? fail : handle;
+      world.service.handle = isOffline ? fail : online;
     },
     async attach(row: string) {
       await ani.press('Attach');
@@ -197,6 +205,35 @@ test('what was recorded and taken offline is sent after a restart', async () => 
   setOffline(false);
   await uploaded(2);
   await ani.waitFor(() => unsent() === 0);
+  // It goes on playing.
+  await ani.see('Pause voice message');
+});
+
+test('an open video or file is not loaded again when it gets sent', async () => {
+  const { ani, attach, uploaded, downloads, setOffline } = await openChat();
+  const clip = addFile(ani, 'cache/ImagePicker/v.mp4', MP4);
+  ani.native(pickers).gallery.push({ uri: clip, type: 'video', mimeType: 'video/mp4' });
+  ani.native(pickers).documents.push({ uri: addFile(ani, 'other/a.txt', 'Plan'), name: 'a.txt' });
+  const openWhileSending = async (name: RegExp, count: number) => {
+    await ani.see(/^You, .*Failed to send$/);
+    await ani.press(name);
+    await sleep(1000);
+    setOffline(false);
+    await uploaded(count);
+    await sleep(1000);
+    ani.back();
+    await ani.seeNo('Failed to send');
+  };
+  setOffline(true);
+  await attach('Photos & videos');
+  await ani.press('Send');
+  await openWhileSending(/^Play video/, 1);
+  const played = ani.native(video).sources.map(({ uri }) => uri);
+  expect(played.filter((uri) => !uri.startsWith('file:'))).toEqual([]);
+  setOffline(true);
+  await attach('Files');
+  await openWhileSending(/^Open file/, 2);
+  expect(downloads()).toEqual([]);
 });
 
 test('what another app shares goes to the chosen chat, and no copy is left', async () => {
