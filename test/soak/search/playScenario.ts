@@ -2,6 +2,7 @@
  * Plays one scenario, with a fault at one request or write of Ani's phone, or without. The same
  * arguments give the same run.
  */
+import { sql } from '#/platform/sql';
 import { tracked } from '#test/simulation/clock';
 import type { Device } from '#test/simulation/device';
 import { createPeople, type People } from '#test/simulation/people';
@@ -106,5 +107,7 @@ export async function playScenario(scenario: Scenario, hit?: Hit) {
     return { problems: await problemsAfterRecovery(soak, RECOVERY), ...counts };
   } finally {
     people.close();
+    // The search plays thousands of scenarios, and each open database takes memory.
+    await sql.closeAll();
   }
 }
