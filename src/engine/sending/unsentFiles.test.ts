@@ -468,6 +468,28 @@ test.each(['breaks off', 'ends the connection', 'ends the app'])(
   },
 );
 
+test('a file on which the app crashes does not end it at every start', async () => {
+  const { world } = people;
+  const { ani, chatId } = await people.pair();
+  goOffline();
+  ani.chats.sendFile(chatId, VOICE);
+  await world.pass(15_000);
+  ani.kill();
+  goOffline(false);
+  // Reading the copy takes more memory than the phone has.
+  const reads = vi.spyOn(ani.store, 'getMedia').mockImplementation(async () => {
+    ani.kill();
+    return null;
+  });
+  for (let starts = 0; starts < 10; starts++) {
+    ani.start();
+    await world.pass(20_000);
+  }
+  expect(reads.mock.calls.length).toBeLessThanOrEqual(4);
+  expect(ani.isRunning).toBe(true);
+  expect(shown(ani, chatId)).toMatchObject([{ status: 'failed' }]);
+});
+
 test('a file whose copy could not be read for a while goes out by itself', async () => {
   const { world } = people;
   const { ani, chatId } = await people.pair();

@@ -47,8 +47,9 @@ const isReachable = ({ input }: Engine, { job, owner }: FileDelivery) =>
   );
 
 /**
- * Counts the upload before it begins, because the app may end in it, again and again. Only the first
- * one begins without an answer from the server, so that waiting for a connection uses up none.
+ * Counts the upload before the file is even read, because the app may end in either, again and again.
+ * Only the first one begins without an answer from the server, so that waiting for a connection uses up
+ * none.
  */
 async function countUpload(engine: Engine, delivery: FileDelivery) {
   const { uploads: before } = delivery.entry().file;
@@ -64,11 +65,15 @@ async function upload(
 ): Promise<UploadedFile> {
   const { job, owner, signal } = delivery;
   const { file } = delivery.entry();
-  const content = await contentOf(engine, job);
+  await countUpload(engine, delivery);
+  const content = await contentOf(engine, job).catch(async (error) => {
+    // Nothing was uploaded.
+    await saveFile(engine, job.id, { uploads: file.uploads });
+    throw error;
+  });
   const sealed = isSealed ? sealFile(await bytesOf(content)) : undefined;
   // The server learns neither the name nor the type.
   const [data, name] = sealed ? [sealed.data, 'blob'] : [content, file.name];
-  await countUpload(engine, delivery);
   delivery.entry();
   const media = await owner.api.upload(job.chatId, data, name, signal, (sent, total) =>
     uploadProgress.report(job.id, sent, total),
