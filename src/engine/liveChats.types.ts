@@ -85,8 +85,6 @@ export interface OutgoingFile {
   /** A local address for showing the file before it is uploaded. */
   preview?: string;
   release?(): void;
-  /** Copies a source that may disappear, so that a retry can still read it. */
-  keep?(): Promise<{ body: UploadBody; preview?: string } | undefined>;
   /** Files of one album are posted in the order they were given. */
   batch?: string;
   /**

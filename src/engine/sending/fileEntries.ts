@@ -8,6 +8,7 @@ import type { FileEntry, OutboxEntry, UnsentFile } from '#/engine/queues.types';
 import type { Engine } from '#/engine/types';
 import type { MessageRow } from '#/model/records';
 import { bytesOf } from '#/net/media/uploads';
+import type { UploadBody } from '#/net/types';
 import { choicesOf } from './choicesOf';
 import type { FileJob } from './fileJobs';
 import { keptId } from './keptFiles';
@@ -41,17 +42,32 @@ export const saveFile = ({ queues }: Engine, id: MessageId, change: Partial<Unse
       // What a full phone can't save stays in memory, and every pass tries again.
     });
 
+const isOfAnotherApp = (body: UploadBody) => 'uri' in body && body.uri.startsWith('content:');
+
 /** Stores a copy for the next start of the app. Never rejects: without room there is none. */
-export async function keepCopy(engine: Engine, { id, chatId, body, prepare }: FileJob) {
+export async function keepCopy(engine: Engine, job: FileJob) {
+  const { id, chatId, body, prepare } = job;
   const { outbox, keptFiles } = engine.queues;
   const entry = fileEntryOf(engine, id);
   // A photo that is still to be prepared may hold a place that the user doesn't share.
   if (!entry || entry.isKept || prepare || !body || !keptFiles) return;
   await outbox.save();
-  const isKept = await keptFiles.keep(id, entry.file.type, () => bytesOf(body)).catch(() => false);
+  const read = () =>
+    bytesOf(body).catch((error) => {
+      job.lossNotice ??= 'due';
+      throw error;
+    });
+  const isKept = await keptFiles.keep(id, entry.file.type, read).catch(() => false);
   if (!isKept || !fileEntryOf(engine, id)) return;
   outbox.mark(id, { isKept });
-  engine.changeMessage(chatId, id, (row) => ({ ...row, mediaId: keptId(id) }));
+  // The other app may still list a file that it no longer opens.
+  const isReplaced = isOfAnotherApp(body);
+  if (isReplaced) job.body = undefined;
+  engine.changeMessage(chatId, id, ({ preview, ...row }) => ({
+    ...row,
+    mediaId: keptId(id),
+    ...(preview && !isReplaced && { preview }),
+  }));
 }
 
 /** Removes the copies of files that have left the outbox. */
@@ -59,13 +75,6 @@ export function removeCopies({ queues }: Engine) {
   queues.keptFiles?.tidy().catch(() => {
     // The next start removes what is left.
   });
-}
-
-export async function removeFile(engine: Engine, id: MessageId) {
-  await engine.queues.outbox.remove(id).catch(() => {
-    // The leftover entry is posted after a restart; the server ignores a repeat or refuses it again.
-  });
-  removeCopies(engine);
 }
 
 /** Reads the outbox. What the last start of the app could neither store nor upload is lost. */

@@ -20,7 +20,6 @@ import type { MessageKind, MessageRow } from '#/model/records';
 import { cleanFileName } from '#/model/text/cleanText';
 import type { UploadBody } from '#/net/types';
 import { localAddresses } from '#/platform/localAddresses';
-import type { SendTurn } from './sendOrder';
 
 /** What this start of the app has of an unsent file. Everything else is in its entry of the outbox. */
 export interface FileJob {
@@ -28,24 +27,24 @@ export interface FileJob {
   readonly id: MessageId;
   /** Cleared once it has succeeded. Before that, nothing of the file may be uploaded or stored. */
   prepare?: OutgoingFile['prepare'];
-  /** Replaced by a copy when the source may vanish. Missing after a restart. */
+  /** Missing after a restart, and once the store has a copy of another app's file. */
   body?: UploadBody;
   release?: OutgoingFile['release'];
-  /** Cleared after its first use, because one copy is enough. */
-  keep?: OutgoingFile['keep'];
+  /** Set when the source could not be copied. */
+  lossNotice?: 'due' | 'shown';
   /** Set while a delivery runs. */
   running?: { abort(reason: unknown): void };
-  turn?: SendTurn;
-  isCancelled: boolean;
 }
 
-/** One run of attempts for one file. */
+/** The attempts of one file. */
 export interface FileDelivery {
   readonly job: FileJob;
   readonly owner: SendOwner;
   readonly signal: AbortSignal;
   /** The message as it is now. Throws once it was removed or cancelled, or the account has changed. */
   entry(): FileEntry;
+  /** Resolves to false if an earlier file must be resent first. */
+  untilTurn(): Promise<boolean>;
 }
 
 export const uploadCancelled = () => abortError('upload cancelled');

@@ -1,5 +1,4 @@
 /** The row that shows an entry of the outbox. */
-import { decodeFilePayload } from '#/crypto/filePayload';
 import type { OutboxEntry } from '#/engine/queues.types';
 import { splitPreview } from '#/model/bodies/linkPreview';
 import { shareFields } from '#/model/bodies/shareBody';
@@ -10,10 +9,8 @@ import { fileContent } from './fileJobs';
 import { keptId } from './keptFiles';
 
 function contentOf(entry: OutboxEntry): Pick<MessageRow, 'kind' | 'text'> {
-  const { id, text: body, mediaId, file: unsent, isKept } = entry;
-  if (unsent) return { ...fileContent(unsent, body), ...(isKept && { mediaId: keptId(id) }) };
-  const file = mediaId === undefined ? null : decodeFilePayload(body);
-  if (file) return fileContent({ ...file, type: file.mime }, file.caption);
+  const { id, text: body, file, isKept } = entry;
+  if (file) return { ...fileContent(file, body), ...(isKept && { mediaId: keptId(id) }) };
   const { text, preview } = splitPreview(body);
   return { ...shareFields(body), text, ...(preview && { linkPreview: preview }) };
 }

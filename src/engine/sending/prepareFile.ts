@@ -3,7 +3,9 @@
  * decoded into memory.
  */
 import type { Engine } from '#/engine/types';
+import { t } from '#/i18n/t';
 import { cleanFileName } from '#/model/text/cleanText';
+import { StoppedError } from './deliver';
 import { keepCopy, saveFile } from './fileEntries';
 import { type FileDelivery, fileContent } from './fileJobs';
 import { createQueue } from './jobQueue';
@@ -23,8 +25,6 @@ export async function prepareOnce(engine: Engine, delivery: FileDelivery): Promi
     const { text } = delivery.entry();
     job.body = body;
     job.prepare = undefined;
-    // It would bring the picked file back.
-    job.keep = undefined;
     const ready = { name: cleanFileName(name), type, size };
     void saveFile(engine, id, ready);
     engine.changeMessage(chatId, id, (row) => ({
@@ -34,6 +34,9 @@ export async function prepareOnce(engine: Engine, delivery: FileDelivery): Promi
     }));
     // The user has left the app meanwhile.
     if (engine.state.paused) void keepCopy(engine, job);
+  } catch {
+    // It gets no further attempt. Its row offers the user a retry.
+    throw new StoppedError(t('shared.photo.failed'));
   } finally {
     uploadProgress.end(id);
   }

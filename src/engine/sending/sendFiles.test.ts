@@ -177,11 +177,15 @@ test('limits depend on the chat', () => {
 test('a missing source is reported once, and the file can still be retried', async () => {
   const { world } = people;
   const { ani, chatId } = await people.pair();
-  await world.service.control('/fault', { path: '*/media', status: 400 });
-  const keep = () => Promise.reject(new Error('no such file'));
-  ani.chats.sendFile(chatId, file('a.txt', { keep }));
+  const reading = vi.spyOn(localAddresses, 'read').mockRejectedValue(new Error('no such file'));
+  onTestFinished(() => reading.mockRestore());
+  ani.chats.sendFile(chatId, file('a.txt', { body: { uri: 'content://other/1' } }));
   await world.pass(2000);
-  expect([files(ani, chatId)[0]!.status, ani.notices.length]).toEqual(['failed', 1]);
+  expect([files(ani, chatId)[0]!.status, ani.notices]).toEqual([
+    'failed',
+    [t('shared.file.sourceGone')],
+  ]);
+  reading.mockResolvedValue(Uint8Array.of(1));
   ani.chats.retry(chatId, files(ani, chatId)[0]!);
   await world.pass(5000);
   expect([files(ani, chatId)[0]!.status, ani.notices.length]).toEqual(['sent', 1]);

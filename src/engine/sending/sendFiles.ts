@@ -5,19 +5,19 @@
 import { type ChatId, type MessageId, newMessageId } from '#/base/ids';
 import { isWaiting } from '#/base/wait';
 import type { OutgoingFile, SenderChoices } from '#/engine/liveChats.types';
-import type { FileEntry, SendOwner } from '#/engine/queues.types';
+import type { FileEntry } from '#/engine/queues.types';
 import { inOrder, withMessages } from '#/engine/rows';
 import type { Engine, FileSending } from '#/engine/types';
 import { t } from '#/i18n/t';
 import { linkSignals } from '#/net/http/linkedSignal';
-import { deliverFile, type FileOutcome } from './deliverFile';
+import { deliver, isWaitingEntry } from './deliver';
+import { attemptFile } from './deliverFile';
 import {
   addFile,
   fileEntries,
   fileEntryOf,
   keepCopy,
   removeCopies,
-  removeFile,
   restoreFiles,
   saveFile,
 } from './fileEntries';
@@ -29,19 +29,20 @@ import {
   sizeProblem,
   uploadCancelled,
 } from './fileJobs';
+import { createFileOrder, type FileOrder } from './fileOrder';
 import { outboxMessage } from './outboxMessage';
-import { markSent, setSendStatus, showOwn } from './ownRows';
+import { showOwn } from './ownRows';
 import { createPreviewUrls, type PreviewRef, type PreviewUrls } from './previewUrls';
-import { createSendOrder, type SendOrder } from './sendOrder';
-import { isWaitingEntry, recordOutcome } from './textRuns';
 import { uploadProgress } from './uploadProgress';
+
+const ATTEMPTS = 4;
 
 interface Files {
   readonly engine: Engine;
   /** By message id. */
   readonly jobs: Map<MessageId, FileJob>;
   readonly previews: PreviewUrls;
-  readonly takeTurn: SendOrder;
+  readonly order: FileOrder;
 }
 
 function removeJob({ jobs }: Files, job: FileJob) {
@@ -56,96 +57,60 @@ function dropPreview({ engine, previews }: Files, { chatId, id }: PreviewRef) {
   previews.release(id);
 }
 
-/** Copies a source that may disappear, because a retry needs the file. */
-async function keepSource({ engine, jobs }: Files, job: FileJob) {
-  const { keep, chatId, id } = job;
-  job.keep = undefined;
-  try {
-    const copy = await keep?.();
-    if (!copy || jobs.get(id) !== job) return;
-    job.body = copy.body;
-    const { preview } = copy;
-    if (!preview) return;
-    engine.changeMessage(chatId, id, (row) => (row.preview ? { ...row, preview } : row));
-  } catch {
-    if (jobs.get(id) === job) engine.notice(t('shared.file.sourceGone'));
-  }
-}
-
-function onSent(files: Files, job: FileJob, seq: number, mediaId?: string) {
+/** The copy in the store will be removed. */
+function showPosted(files: Files, { chatId, id }: FileJob, mediaId?: string) {
   const { engine, previews } = files;
-  removeJob(files, job);
-  void removeFile(engine, job.id);
-  // The copy in the store is being removed.
-  engine.changeMessage(job.chatId, job.id, (row) => (row.mediaId ? { ...row, mediaId } : row));
-  markSent(engine, job.chatId, job.id, seq);
-  for (const old of previews.sent(job.id)) dropPreview(files, old);
-  engine.kickPass(job.chatId);
+  engine.changeMessage(chatId, id, (row) => (row.mediaId ? { ...row, mediaId } : row));
+  for (const old of previews.sent(id)) dropPreview(files, old);
 }
 
-function onRefused(files: Files, job: FileJob, notice: string) {
+/** Releases what is not needed any more, and stores what the next start of the app will need. */
+async function afterRun(files: Files, job: FileJob) {
   const { engine } = files;
-  engine.notice(notice);
-  setSendStatus(engine, job.chatId, [job.id], 'failed', true);
-  removeJob(files, job);
-  engine.queues.outbox.reject(job.id).catch(() => {
-    // Without the mark it is refused once more after a restart.
-  });
-}
-
-/** A chat that can't be cleared gets its unsent messages back, and they still need their files. */
-async function onCancelled(files: Files, job: FileJob, owner: SendOwner) {
-  await files.engine.parts.holds.untilReleased(job.chatId);
-  if (owner.valid() && !fileEntryOf(files.engine, job.id)) removeJob(files, job);
-}
-
-async function onEnded(files: Files, job: FileJob, owner: SendOwner, outcome: FileOutcome) {
-  const { engine } = files;
-  const { id, chatId } = job;
-  if (outcome.kind === 'sent') onSent(files, job, outcome.seq, outcome.mediaId);
-  else if (outcome.kind === 'refused') onRefused(files, job, outcome.notice);
-  else if (outcome.kind === 'cancelled') await onCancelled(files, job, owner);
-  else {
-    recordOutcome({ engine, chatId, owner, outbox: engine.queues.outbox }, id, outcome.kind);
-    if (!fileEntryOf(engine, id)?.isKept) await keepSource(files, job);
-    await keepCopy(engine, job);
+  const entry = fileEntryOf(engine, job.id);
+  if (!entry || entry.rejected) {
+    removeJob(files, job);
+    removeCopies(engine);
+    return;
   }
+  await keepCopy(engine, job);
+  if (job.lossNotice !== 'due') return;
+  job.lossNotice = 'shown';
+  engine.notice(t('shared.file.sourceGone'));
 }
 
 async function runJob(files: Files, job: FileJob) {
-  const { engine } = files;
+  const { engine, order } = files;
   const { id, chatId } = job;
+  const { outbox } = engine.queues;
   const owner = engine.sendOwner();
-  const batch = fileEntryOf(engine, id)?.file.batch;
   if (job.running || !owner.valid()) return;
   const link = linkSignals(owner.signal);
+  const { signal } = link;
   job.running = link;
-  job.turn = batch === undefined ? undefined : files.takeTurn(`${chatId} ${batch}`);
-  engine.queues.outbox.mark(id, { state: 'sending' });
-  setSendStatus(engine, chatId, [id], 'sending');
-  const outcome = await deliverFile(engine, {
-    job,
-    owner,
-    signal: link.signal,
-    entry() {
-      const entry = job.isCancelled || !owner.valid() ? undefined : fileEntryOf(engine, id);
-      if (!entry) throw uploadCancelled();
-      return entry;
-    },
-  });
+  function entry() {
+    const current = signal.aborted || !owner.valid() ? undefined : fileEntryOf(engine, id);
+    if (!current) throw uploadCancelled();
+    return current;
+  }
+  const untilTurn = () => order.untilTurn(entry(), signal);
+  async function attempt() {
+    const answer = await attemptFile(engine, { job, owner, signal, entry, untilTurn });
+    if (answer) showPosted(files, job, answer.media?.id);
+    return answer?.seq;
+  }
+  await deliver({ engine, outbox, owner, chatId, id, signal, attempts: ATTEMPTS, attempt });
   link.close();
   job.running = undefined;
-  const ended = onEnded(files, job, owner, outcome);
-  // Not before: the next file of the album looks at what has become of this one.
-  job.turn?.done();
-  await ended;
+  order.onEnd();
+  // A chat that can't be cleared gets its unsent messages back, and they still need their files.
+  await engine.parts.holds.untilReleased(chatId);
+  if (!signal.aborted && owner.valid()) await afterRun(files, job);
 }
 
 function cancelJob(files: Files, job: FileJob) {
-  job.isCancelled = true;
   job.running?.abort(uploadCancelled());
   removeJob(files, job);
-  job.turn?.done();
   uploadProgress.end(job.id);
   files.engine.parts.holds.drop(job.id);
 }
@@ -173,8 +138,8 @@ function sendFile(
   if (preview) files.previews.add(chatId, id, preview, file.size);
   addFile(engine, chatId, row, file);
   showOwn(engine, chatId, preview ? { ...row, preview } : row);
-  const { body, release, keep, prepare } = file;
-  const job: FileJob = { id, chatId, body, release, keep, prepare, isCancelled: false };
+  const { body, release, prepare } = file;
+  const job: FileJob = { id, chatId, body, release, prepare };
   files.jobs.set(id, job);
   // A recording is small, and exists nowhere else.
   if (row.kind === 'audio') void keepCopy(engine, job);
@@ -214,7 +179,7 @@ function cancelUpload(files: Files, chatId: ChatId, id: MessageId): boolean {
 
 /** After a restart the file is only in the store, or uploaded already. */
 function jobOf({ jobs }: Files, { id, chatId }: FileEntry): FileJob {
-  const job = jobs.get(id) ?? { id, chatId, isCancelled: false };
+  const job = jobs.get(id) ?? { id, chatId };
   jobs.set(id, job);
   return job;
 }
@@ -240,7 +205,7 @@ function dueFiles({ engine, jobs }: Files): FileEntry[] {
 
 export function createFileSending(engine: Engine): FileSending {
   const previews = createPreviewUrls();
-  const files: Files = { engine, jobs: new Map(), previews, takeTurn: createSendOrder() };
+  const files: Files = { engine, jobs: new Map(), previews, order: createFileOrder(engine) };
   function cancelWhere(matches: (job: FileJob) => boolean) {
     for (const job of [...files.jobs.values()].filter(matches)) cancelJob(files, job);
   }

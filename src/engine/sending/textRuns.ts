@@ -3,17 +3,19 @@
  * until none waits, so that no text overtakes an older one. A text that the server refused, or that is
  * left to the user's retry, holds up nothing.
  */
+import { ApiError } from '#/base/errors';
 import type { ChatId, MessageId } from '#/base/ids';
 import { createSignal } from '#/base/signal';
-import { isWaiting, waitFor } from '#/base/wait';
+import { isWaiting } from '#/base/wait';
 import type { Outbox, OutboxEntry, SendOwner } from '#/engine/queues.types';
 import type { Engine } from '#/engine/types';
-import { type DeliveryOutcome, deliverText, isResendDue } from './deliverText';
+import { sendRefusedText } from '#/model/chats/refusals';
+import { deliver, hasResendsLeft, isWaitingEntry, StoppedError } from './deliver';
+import { keepOwnCopy } from './ownCopy';
 import { setSendStatus } from './ownRows';
-import { type SealedAhead, sealAhead } from './postMessage';
+import { postText, type SealedAhead, sealAhead } from './postMessage';
 
-const RESENDS = 3;
-const UNSTORED_WAIT_MS = 60_000;
+const ATTEMPTS = 5;
 
 /** One run of one chat. */
 interface Run {
@@ -28,44 +30,18 @@ interface Run {
   onNewText?(): void;
 }
 
-type Delivered = Pick<Run, 'engine' | 'outbox' | 'owner' | 'chatId'>;
-
+/** Each resolves to false if the text must be resent, and later ones have to wait. */
 interface InFlight {
-  /** Resolves once the next text may be posted, with "done" if the server has accepted this one. */
-  turn: Promise<DeliveryOutcome>;
-  outcome: Promise<DeliveryOutcome>;
+  /** The next text may be posted. */
+  turn: Promise<boolean>;
+  /** Its own copy is stored. */
+  outcome: Promise<boolean>;
 }
-
-/** It goes out by itself as soon as it can. */
-export const isWaitingEntry = ({ state, rejected }: OutboxEntry) => !state && !rejected;
 
 const waitingIn = (outbox: Outbox, chatId?: ChatId) =>
   outbox.entries().filter((entry) => {
     return isWaitingEntry(entry) && !entry.file && (!chatId || entry.chatId === chatId);
   });
-
-/** While passes fail the limit doesn't apply, because the first successful pass resets the counts. */
-const hasResendsLeft = ({ isSyncFailing }: Engine, { resends = 0 }: OutboxEntry) =>
-  resends < RESENDS || isSyncFailing;
-
-/** What becomes of an entry whose delivery has ended without success. */
-function afterFailure({ engine }: Delivered, entry: OutboxEntry, outcome: DeliveryOutcome) {
-  // However long the storage stays full, that doesn't use up the resends.
-  if (outcome === 'unstored') return { resends: 0, pause: waitFor(UNSTORED_WAIT_MS) };
-  if (outcome === 'stopped') return { state: 'stopped' } as const;
-  if (outcome === 'failed' || !hasResendsLeft(engine, entry)) return { state: 'left' } as const;
-  return { resends: (entry.resends ?? 0) + 1 };
-}
-
-export function recordOutcome(run: Delivered, id: MessageId, outcome: DeliveryOutcome) {
-  const { engine, outbox, owner, chatId } = run;
-  const entry = outbox.entries().find((one) => one.id === id);
-  if (!entry || entry.rejected) return;
-  outbox.mark(id, { state: undefined });
-  if (!owner.valid() || outcome === 'done') return;
-  outbox.mark(id, afterFailure(run, entry, outcome));
-  setSendStatus(engine, chatId, [id], 'failed');
-}
 
 /**
  * Encrypts the next text while the one before it is on its way. Copies that are never posted use up
@@ -84,28 +60,48 @@ function takeSealed(run: Run, id: MessageId) {
   return ahead?.id === id ? ahead.sealed : undefined;
 }
 
-function deliver(run: Run, entry: OutboxEntry, previous?: InFlight): InFlight {
-  const { engine, outbox, owner } = run;
+/** The server will never take this text. */
+function rejectRefused(error: unknown): never {
+  const isRefused = error instanceof ApiError && (error.status === 400 || error.status === 413);
+  throw isRefused ? new StoppedError(sendRefusedText(error), true) : error;
+}
+
+/** While its own copy is being stored, the next text can be posted already. */
+function deliverText(run: Run, entry: OutboxEntry, previous?: InFlight): InFlight {
+  const { engine, outbox, owner, chatId } = run;
+  const { id } = entry;
   const accepted = createSignal();
-  const sealedAhead = takeSealed(run, entry.id);
-  outbox.mark(entry.id, { state: 'sending' });
-  setSendStatus(engine, run.chatId, [entry.id], 'sending');
-  const outcome = deliverText(engine, {
-    entry,
-    owner,
+  let sealedAhead = takeSealed(run, id);
+  const onPosting = () => {
+    run.isPosting = entry.resends === undefined;
+    sealNext(run);
+  };
+  async function attempt() {
+    const forFirst = { sealedAhead, onPosting };
+    sealedAhead = undefined;
+    const answer = await postText(engine, entry, owner, forFirst);
+    // The next text waits for this too, so that a failing store never lacks more than two texts that
+    // the server has accepted.
+    const isInTurn = (await previous?.outcome) !== false;
+    owner.check();
+    if (!isInTurn) return undefined;
+    accepted.fire();
+    // Store before marking it as sent: nobody else can give this device the text of a sealed message.
+    await keepOwnCopy(engine, chatId, answer, owner.check);
+    owner.check();
+    return answer.seq;
+  }
+  const outcome = deliver({
+    engine,
     outbox,
-    sealedAhead,
-    previous: previous?.outcome,
-    onPosting() {
-      run.isPosting = entry.resends === undefined;
-      sealNext(run);
-    },
-    onAccepted: accepted.fire,
-  }).then((result) => {
-    recordOutcome(run, entry.id, result);
-    return result;
+    owner,
+    chatId,
+    id,
+    signal: owner.signal,
+    attempts: ATTEMPTS,
+    attempt: () => attempt().catch(rejectRefused),
   });
-  return { outcome, turn: Promise.race([accepted.fired.then(() => 'done' as const), outcome]) };
+  return { outcome, turn: Promise.race([accepted.fired.then(() => true), outcome]) };
 }
 
 /** Resolves when the last text is stored, or to undefined when a new one waits. */
@@ -131,15 +127,15 @@ async function sendAll(run: Run, onEnd: () => void) {
     while (owner.valid()) {
       const [entry] = waitingIn(outbox, chatId);
       if (!entry && !previous) return;
-      const current = entry && deliver(run, entry, previous);
-      const outcome = await (current?.turn ?? newTextOr(run, previous!));
+      const current = entry && deliverText(run, entry, previous);
+      const isDone = await (current?.turn ?? newTextOr(run, previous!));
       run.isPosting = false;
-      if (isResendDue(outcome)) {
+      if (isDone === false) {
         await previous?.outcome;
         showWaiting('failed');
         return;
       }
-      if (outcome) previous = current;
+      if (isDone) previous = current;
     }
   } finally {
     // In the same turn as the last look at the outbox, so that no new text joins a run that is over.
@@ -200,7 +196,7 @@ export function createTextRuns(engine: Engine) {
       const { outbox } = engine.queues;
       for (const entry of outbox.entries()) {
         if (isAfterOutage && entry.resends) outbox.mark(entry.id, { resends: 0 });
-        if (entry.state !== 'left' || !hasResendsLeft(engine, entry)) continue;
+        if (entry.state !== 'left' || !hasResendsLeft(engine, entry.resends)) continue;
         const resends = isAfterOutage ? 0 : (entry.resends ?? 0) + 1;
         outbox.mark(entry.id, { state: undefined, resends });
       }

@@ -1,6 +1,4 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
-import { encodeFilePayload } from '#/crypto/filePayload';
-import { sealFile } from '#/crypto/sealedFile';
 import { createLiveChats } from '#/engine/createLiveChats';
 import type { OutgoingFile, PreparedFile } from '#/engine/liveChats.types';
 import { t } from '#/i18n/t';
@@ -543,25 +541,4 @@ test('a start removes copies without a message, but not if it can not read the o
   await restart(ani);
   await world.pass(10_000);
   expect(await kept(ani)).toBe(0);
-});
-
-test('an encrypted file that an older version has uploaded is still posted', async () => {
-  const { world, during } = people;
-  const { ani, budi, chatId } = await people.pair();
-  await during(ani.chats.enableE2EE(chatId));
-  await world.pass(3000);
-  const { data, key } = sealFile(new TextEncoder().encode('secret'));
-  const { id: mediaId } = await during(ani.api.upload(chatId, data, 'blob'));
-  const payload = { id: mediaId, key, name: 'a.txt', mime: 'text/plain', size: 6, caption: 'Look' };
-  const createdAt = new Date().toISOString();
-  const item = { id: `m${'1'.repeat(24)}`, chatId, text: encodeFilePayload(payload), mediaId };
-  await ani.store.setMeta('outbox', JSON.stringify([{ ...item, createdAt }]));
-  await restart(ani);
-  for (const device of [ani, budi]) device.open(chatId);
-  await world.pass(30_000);
-  for (const device of [ani, budi]) {
-    const [row] = shown(device, chatId);
-    expect(row).toMatchObject({ fileName: 'a.txt', text: 'Look', secure: true });
-    expect(await read(device, row!.mediaId)).toBe('secret');
-  }
 });

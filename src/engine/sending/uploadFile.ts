@@ -11,6 +11,7 @@ import { t } from '#/i18n/t';
 import { bytesOf } from '#/net/media/uploads';
 import type { UploadBody } from '#/net/types';
 import { cacheFiles } from '#/platform/cacheFiles';
+import { StoppedError } from './deliver';
 import { saveFile } from './fileEntries';
 import type { FileDelivery, FileJob } from './fileJobs';
 import { createQueue } from './jobQueue';
@@ -25,9 +26,6 @@ const LARGE_BYTES = 1024 * 1024;
 /** An upload costs data however it ends. Further ones are left to the user. */
 const MOST_UPLOADS = 4;
 
-/** No automatic resend can help. The message is a notice for the user. */
-export class FileStoppedError extends Error {}
-
 /** Another app may have withdrawn its file. */
 const isReadable = (body: UploadBody) => !('uri' in body) || cacheFiles.info(body.uri) !== null;
 
@@ -36,7 +34,7 @@ export async function contentOf({ queues }: Engine, { id, body }: FileJob): Prom
   const kept =
     body && isReadable(body) ? undefined : await queues.keptFiles?.read(id).catch(storeFailed);
   const content = kept ?? body;
-  if (!content) throw new FileStoppedError(t('shared.file.sourceGone'));
+  if (!content) throw new StoppedError(t('shared.file.sourceGone'));
   return content;
 }
 
@@ -53,7 +51,7 @@ const isReachable = ({ input }: Engine, { job, owner }: FileDelivery) =>
  */
 async function countUpload(engine: Engine, delivery: FileDelivery) {
   const { uploads: before } = delivery.entry().file;
-  if (before >= MOST_UPLOADS) throw new FileStoppedError();
+  if (before >= MOST_UPLOADS) throw new StoppedError();
   if (before > 0 && !(await isReachable(engine, delivery))) throw new NetworkError();
   await saveFile(engine, delivery.job.id, { uploads: before + 1 });
 }

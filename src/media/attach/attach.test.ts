@@ -12,7 +12,6 @@ import type { PickedAsset } from '#/platform/pickers.types';
 import { Alert } from '#/ui/overlays/dialogs';
 import { setPhotoPref } from '#/ui/prefs/photoPref';
 import { attach } from './attach';
-import { outgoingFile } from './outgoingFile';
 import { sendReviewed } from './sendMedia';
 import { contactMessage } from './shareContact';
 import { locate } from './shareLocation';
@@ -78,20 +77,6 @@ test('a photo that is cancelled while it is prepared leaves no copy', async () =
   sent[0]?.release?.();
   await preparing;
   await vi.advanceTimersByTimeAsync(600_000);
-  expect(await cached()).toEqual([]);
-});
-
-test("another app's file is copied only after a failure, and never outlives its release", async () => {
-  const copy = vi.spyOn(cacheFiles, 'copy');
-  copy.mockImplementation((_uri, path) => cacheFiles.write(path, Uint8Array.of(1)));
-  const details = { uri: 'content://other/1', name: '../../a.pdf', type: 'application/pdf' };
-  const [kept, releasedEarly] = [outgoingFile(details), outgoingFile(details)];
-  expect(await kept.keep?.()).toEqual({ body: { uri: expect.any(String) } });
-  expect(copy.mock.lastCall?.[1]).toMatch(/^cache\/qm-unsent-[^/]+\/[^/]+$/);
-  kept.release?.();
-  const keeping = releasedEarly.keep?.();
-  releasedEarly.release?.();
-  expect(await keeping).toBeUndefined();
   expect(await cached()).toEqual([]);
 });
 

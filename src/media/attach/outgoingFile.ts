@@ -1,6 +1,6 @@
 /** Wraps a local file for the engine, together with the clean-up that runs when the engine is done. */
 import type { OutgoingFile } from '#/engine/liveChats.types';
-import { discard, discardLater, temporaryPath } from '#/media/files/temporaryFiles';
+import { discard, discardLater } from '#/media/files/temporaryFiles';
 import { cacheFiles } from '#/platform/cacheFiles';
 
 /** A picture's bubble goes on showing the local file for a while after it was sent. */
@@ -21,30 +21,6 @@ function release(uri: string, hasPreview = false): void {
   else void discard(uri);
 }
 
-/** Another app may withdraw its file, so a failed send takes a private copy for later tries. */
-function asideOnFailure({ uri, name, hasPreview }: FileDetails): Partial<OutgoingFile> {
-  let isReleased = false;
-  let copyUri: string | undefined;
-  return {
-    async keep() {
-      if (isReleased) return undefined;
-      const path = temporaryPath('unsent', name);
-      try {
-        const copy = await cacheFiles.copy(uri, path);
-        if (isReleased) return undefined;
-        copyUri = copy.uri;
-        return { body: { uri: copyUri }, ...(hasPreview && { preview: copyUri }) };
-      } finally {
-        if (!copyUri) await discard(path);
-      }
-    },
-    release() {
-      isReleased = true;
-      if (copyUri) release(copyUri, hasPreview);
-    },
-  };
-}
-
 export function outgoingFile(details: FileDetails): OutgoingFile {
   const { uri, name, type, hasPreview } = details;
   return {
@@ -53,8 +29,6 @@ export function outgoingFile(details: FileDetails): OutgoingFile {
     type,
     size: cacheFiles.info(uri)?.size || details.size || 0,
     ...(hasPreview && { preview: uri }),
-    ...(uri.startsWith('content:')
-      ? asideOnFailure(details)
-      : { release: () => release(uri, hasPreview) }),
+    release: () => release(uri, hasPreview),
   };
 }
