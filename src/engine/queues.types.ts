@@ -91,6 +91,8 @@ export interface SendProgress {
   pause?: Wait;
   /** The store has a copy of its file. */
   isKept?: boolean;
+  /** Its file takes so long that later ones don't wait for it. */
+  isLate?: boolean;
 }
 
 export interface OutboxEntry extends OutboxItem, SendProgress {}

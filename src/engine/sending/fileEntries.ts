@@ -2,6 +2,7 @@
  * The entries of unsent files in the outbox. Each file has one from the start, and a copy in the store
  * as soon as the app could end before it is sent. So on a good connection no photo is written twice.
  */
+import { failAfter } from '#/base/failAfter';
 import type { ChatId, MessageId } from '#/base/ids';
 import type { OutgoingFile } from '#/engine/liveChats.types';
 import type { FileEntry, OutboxEntry, UnsentFile } from '#/engine/queues.types';
@@ -42,6 +43,8 @@ export const saveFile = ({ queues }: Engine, id: MessageId, change: Partial<Unse
       // What a full phone can't save stays in memory, and every pass tries again.
     });
 
+const READ_MS = 30_000;
+
 const isOfAnotherApp = (body: UploadBody) => 'uri' in body && body.uri.startsWith('content:');
 
 /** Stores a copy for the next start of the app. Never rejects: without room there is none. */
@@ -50,10 +53,11 @@ export async function keepCopy(engine: Engine, job: FileJob) {
   const { outbox, keptFiles } = engine.queues;
   const entry = fileEntryOf(engine, id);
   // A photo that is still to be prepared may hold a place that the user doesn't share.
-  if (!entry || entry.isKept || prepare || !body || !keptFiles) return;
+  if (!entry || entry.isKept || prepare || !body || !keptFiles || job.lossNotice) return;
   await outbox.save();
+  // Other files wait to be stored meanwhile, and another app may never answer.
   const read = () =>
-    bytesOf(body).catch((error) => {
+    failAfter(bytesOf(body), READ_MS, 'the source did not answer').catch((error) => {
       job.lossNotice ??= 'due';
       throw error;
     });

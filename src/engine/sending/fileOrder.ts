@@ -1,44 +1,71 @@
-/** The files of an album upload side by side, but are posted in the order of the outbox. */
+/**
+ * Files upload side by side, but some are posted in the order of the outbox: those of an album, and a
+ * chat's voice messages and single photos, each kind for itself.
+ */
 import { createListeners } from '#/base/listeners';
 import { sleep } from '#/base/retry';
-import { isWaiting } from '#/base/wait';
+import { isWaiting, msLeft, NO_WAIT, waitFor } from '#/base/wait';
 import type { FileEntry } from '#/engine/queues.types';
 import type { Engine } from '#/engine/types';
 import { fileEntries } from './fileEntries';
+import { fileContent } from './fileJobs';
 
-const LOOK_AGAIN_MS = 60_000;
+/** What a file needs on a slow line. */
+const LEAST_MS = 30_000;
+const BYTES_PER_MS = 10;
 
-/** Left to the user, or only its own copy could not be stored. */
-const isPassed = ({ state, rejected, pause }: FileEntry) =>
-  state === 'left' || state === 'stopped' || rejected || isWaiting(pause);
+/** Others don't wait for it: it is left to the user, too late, or only its own copy is missing. */
+const isPassed = ({ state, rejected, pause, isLate }: FileEntry) =>
+  state === 'left' || state === 'stopped' || rejected || isLate || isWaiting(pause);
+
+/** Files with the same key are posted in their order. */
+function orderKey({ text, file }: FileEntry) {
+  const { kind } = fileContent(file, text);
+  return file.batch ?? (kind === 'audio' || kind === 'image' ? kind : undefined);
+}
 
 /** The first file that must be posted before this one. */
-function fileBefore(engine: Engine, { id, chatId, file: { batch } }: FileEntry) {
-  if (batch === undefined) return undefined;
-  const album = fileEntries(engine).filter(
-    (entry) => entry.chatId === chatId && entry.file.batch === batch,
-  );
-  const first = album.find((entry) => entry.id === id || !isPassed(entry));
+function fileBefore(engine: Engine, entry: FileEntry) {
+  const { id, chatId } = entry;
+  const key = orderKey(entry);
+  if (key === undefined) return undefined;
+  const first = fileEntries(engine).find((other) => {
+    if (other.chatId !== chatId || orderKey(other) !== key) return false;
+    return other.id === id || !isPassed(other);
+  });
   return first?.id === id ? undefined : first;
 }
 
 export interface FileOrder {
-  /** Waits while earlier files are on their way. Resolves to false if one must be resent first. */
+  /**
+   * Waits while earlier files are on their way, but no longer for each than it needs on a slow line.
+   * Resolves to false if one must be resent first.
+   */
   untilTurn(entry: FileEntry, signal: AbortSignal): Promise<boolean>;
   /** The delivery of a file has ended. */
   onEnd(): void;
 }
 
 export function createFileOrder(engine: Engine): FileOrder {
-  const ends = createListeners();
+  const changes = createListeners();
   return {
     async untilTurn(entry, signal) {
+      let awaited: FileEntry | undefined;
+      let patience = NO_WAIT;
       for (;;) {
         const before = fileBefore(engine, entry);
         if (before?.state !== 'sending') return !before;
-        await sleep(LOOK_AGAIN_MS, signal, ends);
+        if (before.id !== awaited?.id) {
+          awaited = before;
+          patience = waitFor(LEAST_MS + before.file.size / BYTES_PER_MS);
+        }
+        if (isWaiting(patience)) await sleep(msLeft(patience), signal, changes);
+        else {
+          engine.queues.outbox.mark(before.id, { isLate: true });
+          changes.notify();
+        }
       }
     },
-    onEnd: ends.notify,
+    onEnd: changes.notify,
   };
 }

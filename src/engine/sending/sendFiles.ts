@@ -23,6 +23,7 @@ import {
 } from './fileEntries';
 import {
   captionProblem,
+  type FileDelivery,
   type FileJob,
   fileRow,
   localPreview,
@@ -64,6 +65,19 @@ function showPosted(files: Files, { chatId, id }: FileJob, mediaId?: string) {
   for (const old of previews.sent(id)) dropPreview(files, old);
 }
 
+async function attemptOnce(files: Files, delivery: FileDelivery) {
+  const { job, signal } = delivery;
+  try {
+    const answer = await attemptFile(files.engine, delivery);
+    if (answer) showPosted(files, job, answer.media?.id);
+    return answer?.seq;
+  } catch (error) {
+    // The app may end before the last attempt does.
+    if (!signal.aborted) void keepCopy(files.engine, job);
+    throw error;
+  }
+}
+
 /** Releases what is not needed any more, and stores what the next start of the app will need. */
 async function afterRun(files: Files, job: FileJob) {
   const { engine } = files;
@@ -94,11 +108,7 @@ async function runJob(files: Files, job: FileJob) {
     return current;
   }
   const untilTurn = () => order.untilTurn(entry(), signal);
-  async function attempt() {
-    const answer = await attemptFile(engine, { job, owner, signal, entry, untilTurn });
-    if (answer) showPosted(files, job, answer.media?.id);
-    return answer?.seq;
-  }
+  const attempt = () => attemptOnce(files, { job, owner, signal, entry, untilTurn });
   await deliver({ engine, outbox, owner, chatId, id, signal, attempts: ATTEMPTS, attempt });
   link.close();
   job.running = undefined;
@@ -184,16 +194,6 @@ function jobOf({ jobs }: Files, { id, chatId }: FileEntry): FileJob {
   return job;
 }
 
-function retry(files: Files, id: MessageId): boolean {
-  const entry = fileEntryOf(files.engine, id);
-  if (!entry) return false;
-  const job = jobOf(files, entry);
-  if (job.running) return true;
-  void saveFile(files.engine, id, { uploads: 0 });
-  void runJob(files, job);
-  return true;
-}
-
 /** The files that wait and could go out now, in the order in which they were given. */
 function dueFiles({ engine, jobs }: Files): FileEntry[] {
   const { paused, knownChats } = engine.state;
@@ -201,6 +201,24 @@ function dueFiles({ engine, jobs }: Files): FileEntry[] {
     const isFree = isWaitingEntry(entry) && !isWaiting(entry.pause) && !jobs.get(entry.id)?.running;
     return isFree && !paused && knownChats.has(entry.chatId);
   });
+}
+
+function startDue(files: Files, chatId?: ChatId) {
+  for (const entry of dueFiles(files)) {
+    if (!chatId || entry.chatId === chatId) void runJob(files, jobOf(files, entry));
+  }
+}
+
+function retry(files: Files, id: MessageId): boolean {
+  const entry = fileEntryOf(files.engine, id);
+  if (!entry) return false;
+  const job = jobOf(files, entry);
+  if (job.running) return true;
+  void saveFile(files.engine, id, { uploads: 0 });
+  // Those before it must be posted first.
+  startDue(files, entry.chatId);
+  void runJob(files, job);
+  return true;
 }
 
 export function createFileSending(engine: Engine): FileSending {
@@ -216,9 +234,7 @@ export function createFileSending(engine: Engine): FileSending {
     retry: (id) => retry(files, id),
     restore: () => restoreFiles(engine, files.jobs),
     isDue: () => dueFiles(files).length > 0,
-    startDue() {
-      for (const entry of dueFiles(files)) void runJob(files, jobOf(files, entry));
-    },
+    startDue: () => startDue(files),
     keepAll() {
       for (const job of files.jobs.values()) void keepCopy(engine, job);
     },
@@ -228,10 +244,10 @@ export function createFileSending(engine: Engine): FileSending {
       removeCopies(engine);
     },
     releaseSent(ids) {
-      for (const job of files.jobs.values()) {
-        if (ids.has(job.id) && !job.running) removeJob(files, job);
-      }
-      removeCopies(engine);
+      const sent = [...files.jobs.values()].filter(({ id }) => ids.has(id));
+      for (const job of sent) if (!job.running) removeJob(files, job);
+      // Until the post is answered, the copy may be needed to store the message on this device.
+      if (!sent.some(({ running }) => running)) removeCopies(engine);
     },
     releaseChat(chatId, ids) {
       cancelWhere((job) => job.chatId === chatId && (!ids || ids.has(job.id)));

@@ -148,6 +148,46 @@ test('on a good connection no photo is written; leaving the app stores it', asyn
   expect(shown(ani, chatId).map(({ status }) => status)).toEqual(['sent', 'sent']);
 });
 
+test('a photo outlives the app from its first failed attempt on', async () => {
+  const { world } = people;
+  const { ani, chatId } = await people.pair();
+  await world.service.control('/fault', { path: '*/media', status: 503 });
+  await world.service.control('/fault', { path: '*/media', delayMs: 60_000 });
+  ani.chats.sendFile(chatId, PHOTO);
+  await world.pass(3000);
+  await restart(ani);
+  await world.pass(20_000);
+  expect(shown(ani, chatId).map(({ status }) => status)).toEqual(['sent']);
+});
+
+test('a recording is stored although another app never hands over its file', async () => {
+  const { world } = people;
+  const { ani, chatId } = await people.pair();
+  const reading = vi.spyOn(localAddresses, 'read').mockReturnValue(new Promise(() => {}));
+  onTestFinished(() => reading.mockRestore());
+  ani.chats.sendFile(chatId, file('other.pdf', { body: { uri: 'content://other/1' } }));
+  ani.chats.pause();
+  ani.chats.resume();
+  goOffline();
+  ani.chats.sendFile(chatId, VOICE);
+  await world.pass(31_000);
+  expect(await kept(ani)).toBe(1);
+});
+
+test('the longest voice message does not wait for a video, also in an encrypted chat', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await world.pass(3000);
+  await world.service.control('/fault', { path: '*/media', delayMs: 300_000 });
+  const sized = (size: number) => ({ body: new Uint8Array(size), size });
+  ani.chats.sendFile(chatId, file('video.mp4', { ...sized(LARGE), type: 'video/mp4' }));
+  await world.pass(1000);
+  ani.chats.sendFile(chatId, file('voice-300.m4a', sized(2_400_000)));
+  await world.pass(5000);
+  expect(shown(ani, chatId).map(({ status }) => status)).toEqual(['sending', 'sent']);
+});
+
 test('a picked photo is never stored with its place; after a restart it must be chosen again', async () => {
   const { world } = people;
   const { ani, chatId } = await people.pair();
@@ -281,18 +321,42 @@ test.each(['reads', 'deletes'])(
     world.network.exchange = async ({ send, signal }) => {
       const before = onServer(chatId).length;
       const answer = await send();
-      if (onServer(chatId).length > before) await delay(30_000, signal);
-      return answer;
+      if (onServer(chatId).length === before) return answer;
+      await delay(15_000, signal);
+      throw new TypeError('network request failed');
     };
     ani.chats.sendFile(chatId, VOICE);
     await world.pass(3000);
     const [{ id, seq }] = shown(ani, chatId) as [MessageRow];
     if (what === 'reads') ani.open(chatId);
     else ani.chats.remove(chatId, [id], undefined, () => seq);
-    await world.pass(3000);
+    await world.pass(20_000);
     expect([await kept(ani), await ani.store.getMeta('outbox')]).toEqual([0, null]);
   },
 );
+
+test('the copy is kept until the post is answered, although a pass shows the message before', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  await during(ani.chats.setStorage(chatId, 'device'));
+  ani.open(chatId);
+  goOffline();
+  ani.chats.sendFile(chatId, VOICE);
+  await world.pass(15_000);
+  await restart(ani);
+  world.network.exchange = async ({ send, signal }) => {
+    const before = onServer(chatId).length;
+    const answer = await send();
+    if (onServer(chatId).length > before) await delay(15_000, signal);
+    return answer;
+  };
+  goOffline(false);
+  await people.requests(/./);
+  await world.pass(60_000);
+  // The pass itself needs one.
+  expect(await people.requests(/GET .*\/media/)).toHaveLength(1);
+  expect(await kept(ani)).toBe(0);
+});
 
 test('a photo of an album does not overtake one that waits for the connection', async () => {
   const { world } = people;

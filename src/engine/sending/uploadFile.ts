@@ -21,7 +21,8 @@ import { uploadProgress } from './uploadProgress';
 const uploads = createQueue(3);
 /** Files that are uploaded from memory, which has room for one large one. */
 const fromMemory = createQueue(1);
-const LARGE_BYTES = 1024 * 1024;
+/** More than the longest voice message has, which must not wait for a video. */
+const LARGE_BYTES = 2.5 * 1024 * 1024;
 
 /** An upload costs data however it ends. Further ones are left to the user. */
 const MOST_UPLOADS = 4;
