@@ -239,3 +239,18 @@ test('only a few small files are held, and only for seconds', async () => {
   expect(await requestsFor('acde')).toBe(4);
   expect(await requestsFor('LL', new Uint8Array(5 * 1024 * 1024))).toBe(2);
 });
+
+test('no timer keeps a file in memory that is no longer held', async () => {
+  const { api, asked, pass } = slowServer();
+  const reading = [...'abcde'].map((id) => api.mediaRaw(id));
+  await pass();
+  for (const { answer } of asked) answer(PNG);
+  await Promise.all(reading);
+  expect(vi.getTimerCount()).toBe(4);
+  const late = api.mediaRaw('late');
+  await pass();
+  await api.clearMediaCache();
+  asked.at(-1)!.answer(PNG);
+  await late;
+  expect(vi.getTimerCount()).toBe(0);
+});

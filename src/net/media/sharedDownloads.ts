@@ -24,6 +24,8 @@ interface Transfer {
   /** Once it is over, others send their own request. */
   patience: Wait;
   hasEnded: boolean;
+  /** Forgets it some time after it has ended. */
+  expiry?: ReturnType<typeof setTimeout>;
   readers: number;
   stop(): void;
 }
@@ -33,13 +35,16 @@ export function createSharedDownloads({ scope, bind }: AccountRequests) {
   const transfers = new Map<string, Transfer>();
 
   const forget = (transfer: Transfer) => {
+    // Until it fires, the timer keeps the bytes in memory.
+    clearTimeout(transfer.expiry);
     if (transfers.get(transfer.id) === transfer) transfers.delete(transfer.id);
   };
 
   function hold(transfer: Transfer, { bytes }: Content) {
-    if (bytes.length > LARGEST_HELD) return forget(transfer);
+    const isForgotten = transfers.get(transfer.id) !== transfer;
+    if (isForgotten || bytes.length > LARGEST_HELD) return forget(transfer);
     transfer.hasEnded = true;
-    setTimeout(() => forget(transfer), HELD_MS);
+    transfer.expiry = setTimeout(() => forget(transfer), HELD_MS);
     const [oldest, ...others] = [...transfers.values()].filter(({ hasEnded }) => hasEnded);
     if (oldest && others.length >= MOST_HELD) forget(oldest);
   }
@@ -120,6 +125,8 @@ export function createSharedDownloads({ scope, bind }: AccountRequests) {
   return {
     read,
     /** Who asks from now on gets nothing that was downloaded or requested before. */
-    clear: () => transfers.clear(),
+    clear() {
+      for (const transfer of transfers.values()) forget(transfer);
+    },
   };
 }
