@@ -1,6 +1,6 @@
 /**
  * Downloads a file once for all who need it at about the same time, such as the screen and the
- * device's own copy. Nobody depends on somebody else's request: if it fails or takes too long, they
+ * device's own copy. Nobody depends on somebody else's request: if it fails or stands still, they
  * send their own.
  */
 import { sleep } from '#/base/retry';
@@ -9,9 +9,9 @@ import type { AccountRequests } from '#/net/http/accountRequests';
 import { linkSignals, reasonOf } from '#/net/http/linkedSignal';
 import { type Content, download } from './mediaDownload';
 
-/** Others wait this long for a server that doesn't answer, and then for the rest of the file. */
+/** Others wait this long for a server that doesn't answer, and then for each part of the file. */
 const ANSWER_MS = 5_000;
-const BODY_MS = 20_000;
+const PART_MS = 20_000;
 /** The device needs a moment to store what it has downloaded. Until then the screen finds it here. */
 const HELD_MS = 5_000;
 const MOST_HELD = 4;
@@ -52,14 +52,14 @@ export function createSharedDownloads({ scope, bind }: AccountRequests) {
   function start(id: string, timeoutMs: number): Transfer {
     const account = scope.capture();
     const request = new AbortController();
-    const onAnswer = () => {
-      transfer.patience = waitFor(BODY_MS);
+    const onProgress = () => {
+      transfer.patience = waitFor(PART_MS);
     };
     const transfer: Transfer = {
       id,
       account,
       content: bind(account).run(request.signal, (operation) =>
-        download(operation, id, timeoutMs, onAnswer),
+        download(operation, id, timeoutMs, onProgress),
       ),
       patience: waitFor(ANSWER_MS),
       hasEnded: false,
@@ -124,6 +124,7 @@ export function createSharedDownloads({ scope, bind }: AccountRequests) {
 
   return {
     read,
+    isLoading: (id: string) => transfers.get(id)?.account === scope.capture(),
     /** Who asks from now on gets nothing that was downloaded or requested before. */
     clear() {
       for (const transfer of transfers.values()) forget(transfer);
