@@ -6,7 +6,9 @@ export async function wholeBody(
   { body, headers }: Response,
   onData?: () => void,
 ): Promise<Uint8Array<ArrayBuffer>> {
-  const expected = Number(headers.get('Content-Length'));
+  // In the browser it is the length of the compressed body, which for a small one is the longer one.
+  const isCompressed = headers.has('Content-Encoding');
+  const expected = isCompressed ? 0 : Number(headers.get('Content-Length'));
   // Usually the right size, so that a large file is in memory only once.
   let whole = new Uint8Array(expected);
   let length = 0;
@@ -22,8 +24,7 @@ export async function wholeBody(
     whole.set(value, length);
     length += value.length;
   }
-  // The stream reports no error if the connection broke before the first read. A longer body is no
-  // mistake: in the browser, the Content-Length is that of the compressed one.
-  if (length < expected) throw new TypeError('the answer broke off');
+  // The stream reports no error if the connection broke before the first read.
+  if (expected > 0 && length !== expected) throw new TypeError('the answer broke off');
   return length === whole.length ? whole : whole.slice(0, length);
 }
