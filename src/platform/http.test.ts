@@ -49,7 +49,7 @@ test.each([
   ['with its length', 6],
   ['without a length', undefined],
 ])('a body comes whole, %s', async (_case, length) => {
-  answer(['abc', 'def'], length);
+  answer(['a', 'bcd', 'ef'], length);
   const body = await (await http.fetch('https://a.example/file')).arrayBuffer();
   expect(new Uint8Array(body)).toEqual(bytes('abcdef'));
 });

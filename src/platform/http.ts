@@ -5,6 +5,7 @@
 import { fetch as expoFetch } from 'expo/fetch';
 import { File, UploadType } from 'expo-file-system';
 import type { Fetch, Uploader } from './http.types';
+import { wholeBody } from './wholeBody';
 
 function headersOf(init?: RequestInit): Headers {
   const headers = new Headers(init?.headers);
@@ -15,37 +16,11 @@ function headersOf(init?: RequestInit): Headers {
   return headers;
 }
 
-/**
- * Reads through the stream, because the client's `arrayBuffer` returns a truncated body without an
- * error.
- */
-async function wholeBody({ body, headers }: Response): Promise<ArrayBuffer> {
-  const pieces: Uint8Array[] = [];
-  let length = 0;
-  for (const reader = body!.getReader(); ; ) {
-    const { done, value } = await reader.read();
-    if (done) break;
-    pieces.push(value);
-    length += value.length;
-  }
-  // The stream reports no error if the connection broke before the first read.
-  if (Number(headers.get('Content-Length') ?? length) !== length) {
-    throw new TypeError('the answer broke off');
-  }
-  const whole = new Uint8Array(length);
-  let at = 0;
-  for (const piece of pieces) {
-    whole.set(piece, at);
-    at += piece.length;
-  }
-  return whole.buffer;
-}
-
 const fetch: Fetch = async (input, init) => {
   try {
     const options = { ...init, headers: headersOf(init) } as Parameters<typeof expoFetch>[1];
     const answer = (await expoFetch(input, options)) as unknown as Response;
-    return Object.assign(answer, { arrayBuffer: () => wholeBody(answer) });
+    return Object.assign(answer, { arrayBuffer: async () => (await wholeBody(answer)).buffer });
   } catch (error) {
     // The client wraps the reason; callers compare it with their own.
     throw init?.signal?.aborted ? init.signal.reason : error;

@@ -27,6 +27,7 @@ function setUp() {
   const operations = { send, sendFile: vi.fn(() => true) };
   const media = {
     isKept: async () => true,
+    isLoading: () => false,
     mediaBytes: async () => new Uint8Array(5),
     mediaSource: vi.fn(),
   };

@@ -81,6 +81,12 @@ test("a sender's id and name choose no place, and a cancelled copy leaves nothin
   expect(await cached()).toEqual([]);
 });
 
+test('a copy of a file that is being downloaded needs no download of its own', async () => {
+  vi.spyOn(chatApi, 'isLoading').mockReturnValue(true);
+  vi.spyOn(chatApi, 'mediaBytes').mockResolvedValue(BYTES);
+  expect(await localCopy('m1', 'a.pdf')).toMatchObject({ size: BYTES.length });
+});
+
 test.each(['app.APK', 'app.apk. ', `${'a'.repeat(76)}.apk.backup`])(
   '%s is not opened',
   async (name) => {

@@ -8,7 +8,7 @@ import { cacheFiles } from '#/platform/cacheFiles';
 import type { LocalFile } from '#/platform/cacheFiles.types';
 import { discard, temporaryPath } from './temporaryFiles';
 
-export type CopySource = Pick<MediaApi, 'isKept' | 'mediaBytes' | 'mediaSource'>;
+export type CopySource = Pick<MediaApi, 'isKept' | 'isLoading' | 'mediaBytes' | 'mediaSource'>;
 
 /** True when the server can't serve the plain bytes: they are encrypted, or kept on this device. */
 export const isLocalMedia = async (mediaId: string, media: CopySource = chatApi) =>
@@ -30,7 +30,7 @@ export async function localCopy(
     return result;
   }
   try {
-    if (await step(() => isLocalMedia(mediaId, media))) {
+    if ((await step(() => isLocalMedia(mediaId, media))) || media.isLoading(mediaId)) {
       const bytes = await step(() => media.mediaBytes(mediaId, signal));
       return await step(() => cacheFiles.write(path, bytes));
     }

@@ -52,6 +52,20 @@ test('the headers time out after 20 seconds, the body after another minute', asy
   expect(await settledAfter(longer, 89_999)).toEqual({ value: '{}' });
 });
 
+test('a file takes as long as it needs, unless it stands still for a minute', async () => {
+  const { readable, writable } = new TransformStream<Uint8Array, Uint8Array>();
+  const writer = writable.getWriter();
+  const answer = await fetchT(URL, {}, async () => new Response(readable));
+  const file = answer.bytes();
+  for (let minute = 0; minute < 20; minute++) {
+    expect(await settledAfter(file, 59_999)).toBe('waiting');
+    void writer.write(Uint8Array.of(minute));
+  }
+  expect(await settledAfter(file, 59_999)).toBe('waiting');
+  expect(await settledAfter(file, 1)).toMatchObject({ error: { name: 'TimeoutError' } });
+  expect(vi.getTimerCount()).toBe(0);
+});
+
 test('no timer or listener is left behind', async () => {
   await settledAfter(fetchT(URL, {}, slow(5, 0, '', 204)), 5);
   expect(vi.getTimerCount()).toBe(0);

@@ -1,6 +1,7 @@
 /**
- * An HTTP request with timeouts: one for the headers and a longer one for the body. Failures become
- * the app's error types, and every response is passed to the maintenance detection.
+ * An HTTP request with timeouts: one for the headers and a longer one for the body. A file may take
+ * as long as it needs, unless no more of it arrives. Failures become the app's error types, and every
+ * response is passed to the maintenance detection.
  */
 import {
   abortError,
@@ -13,6 +14,7 @@ import { fromUtf8 } from '#/crypto/bytes';
 import { maintenanceRevision, noteResponse } from '#/net/notices/maintenance';
 import { http } from '#/platform/http';
 import type { Fetch } from '#/platform/http.types';
+import { wholeBody } from '#/platform/wholeBody';
 import { reasonOf } from './linkedSignal';
 
 export interface TimedRequest {
@@ -34,11 +36,14 @@ export interface TimedResponse {
   readonly body: ReadableStream<Uint8Array> | null;
   json(): Promise<unknown>;
   text(): Promise<string>;
-  bytes(): Promise<Uint8Array>;
+  /** For files. `onProgress` is called at the start and whenever a part has arrived. */
+  bytes(onProgress?: () => void): Promise<Uint8Array>;
 }
 
 const ANSWER_MS = 20_000;
 const LEAST_BODY_MS = 60_000;
+/** A file is given up when nothing more of it has arrived for this long. */
+const STALLED_MS = 60_000;
 
 /**
  * The phone's client returns a truncated text without an error. An answer that is labelled as JSON
@@ -132,7 +137,6 @@ export async function fetchT(
   if (response.status === 204 || response.status === 304) limits.finish();
   else limits.arm(Math.max(LEAST_BODY_MS, 3 * timeoutMs));
 
-  const bytes = async () => new Uint8Array(await limits.run(() => response.arrayBuffer(), true));
   return {
     status: response.status,
     ok: response.ok,
@@ -141,7 +145,17 @@ export async function fetchT(
     body: response.body,
     json: async () => parse(await limits.run(() => response.text(), true), response.headers),
     // Read as bytes, because the phone's client reports a truncated body only there.
-    text: async () => fromUtf8(await bytes()),
-    bytes,
+    text: async () =>
+      fromUtf8(new Uint8Array(await limits.run(() => response.arrayBuffer(), true))),
+    bytes(onProgress) {
+      const noteProgress = () => {
+        limits.arm(STALLED_MS);
+        onProgress?.();
+      };
+      return limits.run(() => {
+        noteProgress();
+        return wholeBody(response, noteProgress);
+      }, true);
+    },
   };
 }

@@ -30,12 +30,11 @@ export async function download(
   operation: AccountOperation,
   id: string,
   timeoutMs: number,
-  onAnswer: () => void,
+  onProgress: () => void,
 ): Promise<Content> {
   const response = await operation.fetch(mediaPath(id), { timeoutMs });
   if (!response.ok) throw plainRefusal(response);
-  onAnswer();
-  const bytes = await response.bytes();
+  const bytes = await response.bytes(onProgress);
   const type = response.headers.get('Content-Type')?.split(';')[0]?.trim();
   return { type: type || 'application/octet-stream', bytes };
 }

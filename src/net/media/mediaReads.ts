@@ -156,7 +156,12 @@ export function createMediaReads(baseUrl: string, requests: AccountRequests, str
       forgetMediaSource: images.forget,
       mediaPreviewBytes: async (id, limit, prefixAllowed, signal) =>
         caller.run(signal, async (operation) => {
-          const stored = (await kept(id))?.bytes;
+          let stored = (await kept(id))?.bytes;
+          // The start of a text comes sooner by itself.
+          const needsAll = !prefixAllowed || fileKeyOf(id);
+          if (!stored && needsAll && downloads.isLoading(id)) {
+            stored = opened(id, await download(operation, id, RAW_MS)).bytes;
+          }
           return previewBytes(operation, id, { limit, prefixAllowed, stored, stream });
         }),
       async isKept(id) {
@@ -166,6 +171,7 @@ export function createMediaReads(baseUrl: string, requests: AccountRequests, str
           return false;
         }
       },
+      isLoading: downloads.isLoading,
       setLocalMedia(source) {
         local = source;
       },

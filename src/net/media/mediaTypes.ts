@@ -58,6 +58,8 @@ export interface MediaApi {
     signal?: AbortSignal,
   ): Promise<Uint8Array | null>;
   isKept(id: string): Promise<boolean>;
+  /** Whether the whole file is being downloaded: who reads its bytes now joins that download. */
+  isLoading(id: string): boolean;
   setLocalMedia(source: LocalMedia | null): void;
   setMediaCache(cache: MediaCache): void;
   /** Drops cached media that the server no longer serves; never fails. */

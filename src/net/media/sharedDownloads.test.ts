@@ -108,13 +108,32 @@ test('the screen waits only seconds for a download that hangs, and longer for a 
   expect(asked[3]!.signal.aborted).toBe(true);
 });
 
+test('whoever opens a file joins its download, however long that takes', async () => {
+  const { api, asked, pass } = slowServer();
+  const stored = api.mediaRaw('a');
+  await pass();
+  const body = new TransformStream<Uint8Array, Uint8Array>();
+  asked[0]!.answer(body.readable);
+  await pass();
+  expect(api.isLoading('a')).toBe(true);
+  const opening = [api.mediaBytes('a'), api.mediaPreviewBytes('a', PNG.length, false)];
+  const writer = body.writable.getWriter();
+  for (const byte of PNG) {
+    await pass(19_000);
+    void writer.write(Uint8Array.of(byte));
+  }
+  void writer.close();
+  expect(await Promise.all([stored, ...opening])).toEqual([PNG, PNG, PNG]);
+  expect(asked).toHaveLength(1);
+});
+
 test('a file is at hand after a download that took long', async () => {
   const { api, asked, pass } = slowServer();
   const first = api.mediaRaw('a');
   await pass();
   const body = new TransformStream<Uint8Array, Uint8Array>();
   asked[0]!.answer(body.readable);
-  await pass(60_000);
+  await pass(59_000);
   void body.writable.close();
   expect(await first).toEqual(new Uint8Array());
   await api.mediaRaw('a');
@@ -238,4 +257,19 @@ test('only a few small files are held, and only for seconds', async () => {
   await pass(6000);
   expect(await requestsFor('acde')).toBe(4);
   expect(await requestsFor('LL', new Uint8Array(5 * 1024 * 1024))).toBe(2);
+});
+
+test('no timer keeps a file in memory that is no longer held', async () => {
+  const { api, asked, pass } = slowServer();
+  const reading = [...'abcde'].map((id) => api.mediaRaw(id));
+  await pass();
+  for (const { answer } of asked) answer(PNG);
+  await Promise.all(reading);
+  expect(vi.getTimerCount()).toBe(4);
+  const late = api.mediaRaw('late');
+  await pass();
+  await api.clearMediaCache();
+  asked.at(-1)!.answer(PNG);
+  await late;
+  expect(vi.getTimerCount()).toBe(0);
 });

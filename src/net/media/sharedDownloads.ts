@@ -1,6 +1,6 @@
 /**
  * Downloads a file once for all who need it at about the same time, such as the screen and the
- * device's own copy. Nobody depends on somebody else's request: if it fails or takes too long, they
+ * device's own copy. Nobody depends on somebody else's request: if it fails or stands still, they
  * send their own.
  */
 import { sleep } from '#/base/retry';
@@ -9,9 +9,9 @@ import type { AccountRequests } from '#/net/http/accountRequests';
 import { linkSignals, reasonOf } from '#/net/http/linkedSignal';
 import { type Content, download } from './mediaDownload';
 
-/** Others wait this long for a server that doesn't answer, and then for the rest of the file. */
+/** Others wait this long for a server that doesn't answer, and then for each part of the file. */
 const ANSWER_MS = 5_000;
-const BODY_MS = 20_000;
+const PART_MS = 20_000;
 /** The device needs a moment to store what it has downloaded. Until then the screen finds it here. */
 const HELD_MS = 5_000;
 const MOST_HELD = 4;
@@ -24,6 +24,8 @@ interface Transfer {
   /** Once it is over, others send their own request. */
   patience: Wait;
   hasEnded: boolean;
+  /** Forgets it some time after it has ended. */
+  expiry?: ReturnType<typeof setTimeout>;
   readers: number;
   stop(): void;
 }
@@ -33,13 +35,16 @@ export function createSharedDownloads({ scope, bind }: AccountRequests) {
   const transfers = new Map<string, Transfer>();
 
   const forget = (transfer: Transfer) => {
+    // Until it fires, the timer keeps the bytes in memory.
+    clearTimeout(transfer.expiry);
     if (transfers.get(transfer.id) === transfer) transfers.delete(transfer.id);
   };
 
   function hold(transfer: Transfer, { bytes }: Content) {
-    if (bytes.length > LARGEST_HELD) return forget(transfer);
+    const isForgotten = transfers.get(transfer.id) !== transfer;
+    if (isForgotten || bytes.length > LARGEST_HELD) return forget(transfer);
     transfer.hasEnded = true;
-    setTimeout(() => forget(transfer), HELD_MS);
+    transfer.expiry = setTimeout(() => forget(transfer), HELD_MS);
     const [oldest, ...others] = [...transfers.values()].filter(({ hasEnded }) => hasEnded);
     if (oldest && others.length >= MOST_HELD) forget(oldest);
   }
@@ -47,14 +52,14 @@ export function createSharedDownloads({ scope, bind }: AccountRequests) {
   function start(id: string, timeoutMs: number): Transfer {
     const account = scope.capture();
     const request = new AbortController();
-    const onAnswer = () => {
-      transfer.patience = waitFor(BODY_MS);
+    const onProgress = () => {
+      transfer.patience = waitFor(PART_MS);
     };
     const transfer: Transfer = {
       id,
       account,
       content: bind(account).run(request.signal, (operation) =>
-        download(operation, id, timeoutMs, onAnswer),
+        download(operation, id, timeoutMs, onProgress),
       ),
       patience: waitFor(ANSWER_MS),
       hasEnded: false,
@@ -119,7 +124,10 @@ export function createSharedDownloads({ scope, bind }: AccountRequests) {
 
   return {
     read,
+    isLoading: (id: string) => transfers.get(id)?.account === scope.capture(),
     /** Who asks from now on gets nothing that was downloaded or requested before. */
-    clear: () => transfers.clear(),
+    clear() {
+      for (const transfer of transfers.values()) forget(transfer);
+    },
   };
 }
