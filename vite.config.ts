@@ -1,11 +1,11 @@
 import { execFileSync } from 'node:child_process';
 import { createRequire } from 'node:module';
 import react from '@vitejs/plugin-react';
-import { defineConfig } from 'vite';
+import { defineConfig, type UserConfig } from 'vite';
+import { freePort } from './server/freePort';
 import { localServer } from './server/vitePlugin';
 import { extensions, folderAliases } from './vite.resolve';
 
-const port = Number(process.env.PORT ?? 5173);
 const { version } = createRequire(import.meta.url)('./package.json') as { version: string };
 
 /** Vite is also started without the set-up script, by the journeys and the benchmarks. */
@@ -15,7 +15,7 @@ const drawingPage = {
 };
 
 /** The app in the browser and the local server, on one address of this machine only. */
-export default defineConfig(({ mode }) => ({
+const configOn = (port: number, mode: string): UserConfig => ({
   plugins: [react(), localServer(), drawingPage],
   // One cache per address, so that two servers can run side by side.
   cacheDir: `node_modules/.vite/${port}`,
@@ -40,4 +40,10 @@ export default defineConfig(({ mode }) => ({
   },
   server: { host: '127.0.0.1', port, strictPort: true, watch: { ignored: ['**/dist/**'] } },
   preview: { host: '127.0.0.1', port, strictPort: true },
-}));
+});
+
+export default defineConfig(async ({ command, mode }) => {
+  // Vite reads this file again when it changes, and the server must then keep its port.
+  if (command === 'serve') process.env.PORT ??= String(await freePort(5173));
+  return configOn(Number(process.env.PORT ?? 5173), mode);
+});

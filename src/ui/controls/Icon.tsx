@@ -1,5 +1,5 @@
 /** Draws one of the app's icons. Icons carry no words: the control around them has the label. */
-import { memo } from 'react';
+import { memo, type ReactNode, useId } from 'react';
 import Svg, { ClipPath, G, Path } from 'react-native-svg';
 import { Defs } from '#/ui/pictures/Defs';
 import { useTheme } from '#/ui/theme/theme';
@@ -40,19 +40,24 @@ export const Icon = memo(function Icon({ name, size = 22, color, stroke = 1.8 }:
       strokeLinejoin="round"
       aria-hidden
     >
-      {cut ? (
-        <>
-          <Defs>
-            <ClipPath id="icon-cut">
-              <Path d={CUT} />
-            </ClipPath>
-          </Defs>
-          <G clipPath="url(#icon-cut)">{shape}</G>
-          <Path d="M4 4l16 16" />
-        </>
-      ) : (
-        shape
-      )}
+      {cut ? <StruckOut>{shape}</StruckOut> : shape}
     </Svg>
   );
 });
+
+function StruckOut({ children }: { children: ReactNode }) {
+  // In a browser, ids are global to the page. Icons that share a clip path disappear when the first
+  // of them is on a hidden screen.
+  const id = useId().replace(/\W/g, '');
+  return (
+    <>
+      <Defs>
+        <ClipPath id={id}>
+          <Path d={CUT} />
+        </ClipPath>
+      </Defs>
+      <G clipPath={`url(#${id})`}>{children}</G>
+      <Path d="M4 4l16 16" />
+    </>
+  );
+}
