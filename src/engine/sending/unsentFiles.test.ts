@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { E2EE_MAX_FILE } from '#/crypto/sealedFile';
 import { createLiveChats } from '#/engine/createLiveChats';
 import type { OutgoingFile, PreparedFile } from '#/engine/liveChats.types';
 import { t } from '#/i18n/t';
@@ -208,6 +209,19 @@ test('a picked photo is never stored with its place; after a restart it must be 
   await world.pass(1000);
   expect(ani.notices).toEqual([t('shared.file.sourceGone')]);
   expect([shown(ani, chatId)[0]!.status, await people.requests(UPLOADS)]).toEqual(['failed', []]);
+});
+
+test('a picked photo that is too large once it is prepared is refused, and not stored', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await world.pass(3000);
+  const size = E2EE_MAX_FILE + 1;
+  const prepare = async () => file('large.webp', { body: new Uint8Array(size), size });
+  ani.chats.sendFile(chatId, file('IMG_1.jpg', { prepare }));
+  await world.pass(5000);
+  expect(shown(ani, chatId)).toMatchObject([{ status: 'failed', rejected: true }]);
+  expect(await kept(ani)).toBe(0);
 });
 
 test('a photo that was prepared after the user had left the app is stored as prepared', async () => {
