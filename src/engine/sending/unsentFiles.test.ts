@@ -175,6 +175,22 @@ test('a recording is stored although another app never hands over its file', asy
   expect(await kept(ani)).toBe(1);
 });
 
+test('a file of this app that could not be read for a moment is stored later', async () => {
+  const { world } = people;
+  const { ani, chatId } = await people.pair();
+  const reading = vi.spyOn(localAddresses, 'read').mockResolvedValue(Uint8Array.of(1));
+  onTestFinished(() => reading.mockRestore());
+  await world.service.control('/fault', { path: '*/media', delayMs: 60_000 });
+  ani.chats.sendFile(chatId, file('a.webp', { body: { uri: 'file:///a.webp' } }));
+  await world.pass(1000);
+  reading.mockRejectedValueOnce(new Error('out of memory'));
+  for (const copies of [0, 1]) {
+    ani.chats.pause();
+    await world.pass(1000);
+    expect(await kept(ani)).toBe(copies);
+  }
+});
+
 test('the longest voice message does not wait for a video, also in an encrypted chat', async () => {
   const { world, during } = people;
   const { ani, chatId } = await people.pair();
