@@ -56,12 +56,14 @@ export async function keepCopy(engine: Engine, job: FileJob) {
   if (!entry || entry.isKept || prepare || !body || !keptFiles || job.lossNotice) return;
   await outbox.save();
   const isForeign = isOfAnotherApp(body);
-  // Other files wait to be stored meanwhile, and another app may never answer.
-  const read = () =>
-    failAfter(bytesOf(body), READ_MS, 'the source did not answer').catch((error) => {
-      if (isForeign) job.lossNotice ??= 'due';
+  const read = async () => {
+    // Another app may never answer, and later files wait to be stored until this has ended.
+    if (job.lossNotice) throw new Error('the source did not answer before');
+    return failAfter(bytesOf(body), READ_MS, 'the source did not answer').catch((error) => {
+      if (isForeign) job.lossNotice = 'due';
       throw error;
     });
+  };
   const isKept = await keptFiles.keep(id, entry.file.type, read).catch(() => false);
   if (!isKept || !fileEntryOf(engine, id)) return;
   outbox.mark(id, { isKept });

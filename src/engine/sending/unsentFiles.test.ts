@@ -167,8 +167,11 @@ test('a recording is stored although another app never hands over its file', asy
   const reading = vi.spyOn(localAddresses, 'read').mockReturnValue(new Promise(() => {}));
   onTestFinished(() => reading.mockRestore());
   ani.chats.sendFile(chatId, file('other.pdf', { body: { uri: 'content://other/1' } }));
-  ani.chats.pause();
-  ani.chats.resume();
+  // Each time the user leaves the app, it tries to store the file.
+  for (let count = 0; count < 3; count++) {
+    ani.chats.pause();
+    ani.chats.resume();
+  }
   goOffline();
   ani.chats.sendFile(chatId, VOICE);
   await world.pass(31_000);
