@@ -55,22 +55,24 @@ export async function keepCopy(engine: Engine, job: FileJob) {
   // A photo that is still to be prepared may hold a place that the user doesn't share.
   if (!entry || entry.isKept || prepare || !body || !keptFiles || job.lossNotice) return;
   await outbox.save();
-  // Other files wait to be stored meanwhile, and another app may never answer.
-  const read = () =>
-    failAfter(bytesOf(body), READ_MS, 'the source did not answer').catch((error) => {
-      job.lossNotice ??= 'due';
+  const isForeign = isOfAnotherApp(body);
+  const read = async () => {
+    // Another app may never answer, and later files wait to be stored until this has ended.
+    if (job.lossNotice) throw new Error('the source did not answer before');
+    return failAfter(bytesOf(body), READ_MS, 'the source did not answer').catch((error) => {
+      if (isForeign) job.lossNotice = 'due';
       throw error;
     });
+  };
   const isKept = await keptFiles.keep(id, entry.file.type, read).catch(() => false);
   if (!isKept || !fileEntryOf(engine, id)) return;
   outbox.mark(id, { isKept });
   // The other app may still list a file that it no longer opens.
-  const isReplaced = isOfAnotherApp(body);
-  if (isReplaced) job.body = undefined;
+  if (isForeign) job.body = undefined;
   engine.changeMessage(chatId, id, ({ preview, ...row }) => ({
     ...row,
     mediaId: keptId(id),
-    ...(preview && !isReplaced && { preview }),
+    ...(preview && !isForeign && { preview }),
   }));
 }
 

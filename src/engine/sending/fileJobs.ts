@@ -30,7 +30,7 @@ export interface FileJob {
   /** Missing after a restart, and once the store has a copy of another app's file. */
   body?: UploadBody;
   release?: OutgoingFile['release'];
-  /** Set when the source could not be copied. */
+  /** Set when another app did not hand over its file, so there is no copy of it. */
   lossNotice?: 'due' | 'shown';
   /** Set while a delivery runs. */
   running?: { abort(reason: unknown): void };

@@ -14,7 +14,7 @@ import { fileContent } from './fileJobs';
 const LEAST_MS = 30_000;
 const BYTES_PER_MS = 10;
 
-/** Others don't wait for it: it is left to the user, too late, or only its own copy is missing. */
+/** Others don't wait for it: it is left to the user, too late, or the storage is full. */
 const isPassed = ({ state, rejected, pause, isLate }: FileEntry) =>
   state === 'left' || state === 'stopped' || rejected || isLate || isWaiting(pause);
 

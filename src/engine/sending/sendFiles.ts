@@ -10,7 +10,7 @@ import { inOrder, withMessages } from '#/engine/rows';
 import type { Engine, FileSending } from '#/engine/types';
 import { t } from '#/i18n/t';
 import { linkSignals } from '#/net/http/linkedSignal';
-import { deliver, isWaitingEntry } from './deliver';
+import { deliver, isWaitingEntry, StoppedError } from './deliver';
 import { attemptFile } from './deliverFile';
 import {
   addFile,
@@ -72,8 +72,9 @@ async function attemptOnce(files: Files, delivery: FileDelivery) {
     if (answer) showPosted(files, job, answer.media?.id);
     return answer?.seq;
   } catch (error) {
+    const isRejected = error instanceof StoppedError && error.isRejected;
     // The app may end before the last attempt does.
-    if (!signal.aborted) void keepCopy(files.engine, job);
+    if (!signal.aborted && !isRejected) void keepCopy(files.engine, job);
     throw error;
   }
 }

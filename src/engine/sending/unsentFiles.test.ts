@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
+import { E2EE_MAX_FILE } from '#/crypto/sealedFile';
 import { createLiveChats } from '#/engine/createLiveChats';
 import type { OutgoingFile, PreparedFile } from '#/engine/liveChats.types';
 import { t } from '#/i18n/t';
@@ -166,12 +167,31 @@ test('a recording is stored although another app never hands over its file', asy
   const reading = vi.spyOn(localAddresses, 'read').mockReturnValue(new Promise(() => {}));
   onTestFinished(() => reading.mockRestore());
   ani.chats.sendFile(chatId, file('other.pdf', { body: { uri: 'content://other/1' } }));
-  ani.chats.pause();
-  ani.chats.resume();
+  // Each time the user leaves the app, it tries to store the file.
+  for (let count = 0; count < 3; count++) {
+    ani.chats.pause();
+    ani.chats.resume();
+  }
   goOffline();
   ani.chats.sendFile(chatId, VOICE);
   await world.pass(31_000);
   expect(await kept(ani)).toBe(1);
+});
+
+test('a file of this app that could not be read for a moment is stored later', async () => {
+  const { world } = people;
+  const { ani, chatId } = await people.pair();
+  const reading = vi.spyOn(localAddresses, 'read').mockResolvedValue(Uint8Array.of(1));
+  onTestFinished(() => reading.mockRestore());
+  await world.service.control('/fault', { path: '*/media', delayMs: 60_000 });
+  ani.chats.sendFile(chatId, file('a.webp', { body: { uri: 'file:///a.webp' } }));
+  await world.pass(1000);
+  reading.mockRejectedValueOnce(new Error('out of memory'));
+  for (const copies of [0, 1]) {
+    ani.chats.pause();
+    await world.pass(1000);
+    expect(await kept(ani)).toBe(copies);
+  }
 });
 
 test('the longest voice message does not wait for a video, also in an encrypted chat', async () => {
@@ -208,6 +228,19 @@ test('a picked photo is never stored with its place; after a restart it must be 
   await world.pass(1000);
   expect(ani.notices).toEqual([t('shared.file.sourceGone')]);
   expect([shown(ani, chatId)[0]!.status, await people.requests(UPLOADS)]).toEqual(['failed', []]);
+});
+
+test('a picked photo that is too large once it is prepared is refused, and not stored', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await world.pass(3000);
+  const size = E2EE_MAX_FILE + 1;
+  const prepare = async () => file('large.webp', { body: new Uint8Array(size), size });
+  ani.chats.sendFile(chatId, file('IMG_1.jpg', { prepare }));
+  await world.pass(5000);
+  expect(shown(ani, chatId)).toMatchObject([{ status: 'failed', rejected: true }]);
+  expect(await kept(ani)).toBe(0);
 });
 
 test('a photo that was prepared after the user had left the app is stored as prepared', async () => {
