@@ -47,19 +47,22 @@ const READ_MS = 30_000;
 
 const isOfAnotherApp = (body: UploadBody) => 'uri' in body && body.uri.startsWith('content:');
 
+/** Another app may never answer, and other files wait until this has ended. */
+export const readSource = (body: UploadBody) =>
+  failAfter(bytesOf(body), READ_MS, 'the source did not answer');
+
 /** Stores a copy for the next start of the app. Never rejects: without room there is none. */
 export async function keepCopy(engine: Engine, job: FileJob) {
   const { id, chatId, body, prepare } = job;
   const { outbox, keptFiles } = engine.queues;
   const entry = fileEntryOf(engine, id);
   // A photo that is still to be prepared may hold a place that the user doesn't share.
-  if (!entry || entry.isKept || prepare || !body || !keptFiles || job.lossNotice) return;
+  if (!entry || entry.isKept || prepare || !body || !keptFiles) return;
   await outbox.save();
   const isForeign = isOfAnotherApp(body);
   const read = async () => {
-    // Another app may never answer, and later files wait to be stored until this has ended.
-    if (job.lossNotice) throw new Error('the source did not answer before');
-    return failAfter(bytesOf(body), READ_MS, 'the source did not answer').catch((error) => {
+    if (job.lossNotice) throw new Error('the source could not be read before');
+    return readSource(body).catch((error) => {
       if (isForeign) job.lossNotice = 'due';
       throw error;
     });

@@ -178,6 +178,24 @@ test('a recording is stored although another app never hands over its file', asy
   expect(await kept(ani)).toBe(1);
 });
 
+test('files that other apps never hand over do not block all uploads', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await world.pass(3000);
+  const reading = vi.spyOn(localAddresses, 'read').mockReturnValue(new Promise(() => {}));
+  onTestFinished(() => reading.mockRestore());
+  for (const name of ['1.pdf', '2.pdf', '3.pdf']) {
+    ani.chats.sendFile(chatId, file(name, { body: { uri: `content://other/${name}` } }));
+  }
+  await world.pass(1000);
+  ani.chats.sendFile(chatId, VOICE);
+  await world.pass(35_000);
+  expect(shown(ani, chatId).at(-1)).toMatchObject({ fileName: VOICE.name, status: 'sent' });
+  // The app also tries to store each of them, which would hold up the next tests.
+  await world.pass(120_000);
+});
+
 test('a file of this app that could not be read for a moment is stored later', async () => {
   const { world } = people;
   const { ani, chatId } = await people.pair();

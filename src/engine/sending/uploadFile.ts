@@ -8,11 +8,10 @@ import { storeFailed } from '#/engine/chatErrors';
 import type { UploadedFile } from '#/engine/queues.types';
 import type { Engine } from '#/engine/types';
 import { t } from '#/i18n/t';
-import { bytesOf } from '#/net/media/uploads';
 import type { UploadBody } from '#/net/types';
 import { cacheFiles } from '#/platform/cacheFiles';
 import { StoppedError } from './deliver';
-import { saveFile } from './fileEntries';
+import { readSource, saveFile } from './fileEntries';
 import type { FileDelivery, FileJob } from './fileJobs';
 import { createQueue } from './jobQueue';
 import { uploadProgress } from './uploadProgress';
@@ -70,7 +69,7 @@ async function upload(
     await saveFile(engine, job.id, { uploads: file.uploads });
     throw error;
   });
-  const sealed = isSealed ? sealFile(await bytesOf(content)) : undefined;
+  const sealed = isSealed ? sealFile(await readSource(content)) : undefined;
   // The server learns neither the name nor the type.
   const [data, name] = sealed ? [sealed.data, 'blob'] : [content, file.name];
   delivery.entry();
