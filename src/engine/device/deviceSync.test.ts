@@ -147,6 +147,22 @@ test('an own text that is pulled before the answer to its post arrives stays rea
   expect(ani.row(chatId)!.messages.at(-1)).toMatchObject({ text: 'Mine' });
 });
 
+test('a text that is sealed while a pass still takes its chat for plain can be read', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(budi.chats.setStorage(chatId, 'device'));
+  await world.pass(5000);
+  const path = `/v1/conversations/${chatId}/messages`;
+  await world.service.control('/fault', { method: 'GET', path, delayMs: 3000 });
+  await during(ani.chats.send(chatId, 'Plain'));
+  await world.pass(1000);
+  await during(ani.chats.enableE2EE(chatId));
+  await during(ani.chats.send(chatId, 'Sealed'));
+  await world.pass(5000);
+  const stored = await budi.store.list(chatId);
+  expect(stored.map(({ body }) => body)).toEqual(['Plain', 'e2ee:on', 'Sealed']);
+});
+
 test('a plain text that the server delivers in an encrypted chat is not stored', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();

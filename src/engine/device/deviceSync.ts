@@ -12,7 +12,7 @@ import { createBatchOpener } from '#/engine/sealed/batchOpener';
 import { isDeviceKept } from '#/engine/sync/keptView';
 import { holdFor, type SyncRun } from '#/engine/sync/runState';
 import type { Engine } from '#/engine/types';
-import type { Conversation, KeptMessage } from '#/model/records';
+import type { Conversation, KeptMessage, ServerMessage } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 import { readClearedThrough } from './checkpoints';
 import { recordFailure } from './deviceBackoff';
@@ -73,7 +73,11 @@ async function pull({ engine, run, store, chat }: ChatSync, fetched: number, bef
   const size = before ? Math.min(PAGE, chat.lastSeq - from) : PAGE;
   const page = (end: number) => api.messages(chat.id, end, size, run.signal);
   const messages = await fetchOwed(page, { refetch, fetched: from, clearedThrough }, size);
-  return run.pins.receive(store, chat, messages);
+  // If the chat was encrypted after the list was read, this pass would store sealed messages
+  // unopened. So it takes none that came after the list, and the next pass pulls them in order.
+  const isListed = ({ seq }: ServerMessage) => seq <= chat.lastSeq;
+  const isOutdated = !chat.e2ee && messages.some((row) => row.enc && !isListed(row));
+  return run.pins.receive(store, chat, isOutdated ? messages.filter(isListed) : messages);
 }
 
 function previewStored({ engine, run, chat }: ChatSync, message: KeptMessage) {

@@ -352,6 +352,24 @@ test('a file for which there is no room keeps no other one waiting', async () =>
   expect((await people.requests(/GET .*media/)).length).toBeLessThan(4);
 });
 
+test.each(['the sign-in is refused', 'the store fails'])(
+  'a file follows its accepted keys, though %s when it is to be kept',
+  async (fault) => {
+    const { world, during } = people;
+    const chats = await twoChats();
+    const { ani, chatIds } = chats;
+    const file = { method: 'GET', path: '/v1/media/*' };
+    await world.service.control('/fault', { ...file, status: 503 });
+    const keys = await writeWithNewKeys(chats, 'Hello');
+    if (fault === 'the store fails') {
+      vi.spyOn(ani.store, 'chatOfMedia').mockRejectedValueOnce(new Error('disk I/O error'));
+    } else await world.service.control('/fault', { ...file, status: 401 });
+    await during(ani.chats.acceptKeys(keys));
+    await world.pass(60_000);
+    expect(await keptFiles(ani, chatIds[0]!)).toEqual([true]);
+  },
+);
+
 test('a reaction that was withdrawn from a locked message does not come back', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();

@@ -46,6 +46,7 @@ export async function reportLocked(engine: Engine, sent: readonly SentRows[], at
 export async function keepFiles(sent: readonly SentRows[], { store, work, check }: Attempt) {
   let unanswered: unknown;
   let unkept: unknown;
+  let failed: unknown;
   /** The device had no room for a file of this size. */
   let tooLarge = Number.POSITIVE_INFINITY;
   // Newest first, because a pull may be downloading the same attachments from the other end.
@@ -70,9 +71,11 @@ export async function keepFiles(sent: readonly SentRows[], { store, work, check 
         unkept = isDownloaded ? error : (unkept ?? error.cause);
         if (isDownloaded) tooLarge = size;
       } else if (isTransient(error)) unanswered ??= error;
-      // Otherwise the server no longer has the file.
+      // The store has failed, or the server refuses this file. Others may still load.
+      else failed ??= error;
     });
   }
   check();
-  if (unkept ?? unanswered) throw unkept ?? unanswered;
+  const failure = unkept ?? unanswered ?? failed;
+  if (failure) throw failure;
 }

@@ -1,4 +1,5 @@
 /** Reports new messages of other people to the app, each once and not before its text can be shown. */
+import type { ChatId } from '#/base/ids';
 import { unseenControl } from '#/crypto/controls';
 import { awaitsOpening } from '#/engine/device/sealedBacklog';
 import { isOwnMessage } from '#/model/messages/messageRow';
@@ -19,10 +20,12 @@ function isIncoming(
   return isMessage && !isOwnMessage(last, engine.input.meId!, chat);
 }
 
-export function announceIncoming(pass: Pass): void {
+/** The chat with the id `exceptId` is left to the next call. */
+export function announceIncoming(pass: Pass, exceptId?: ChatId): void {
   const { engine, run, list } = pass;
   const { input, state, parts } = engine;
   for (const chat of list) {
+    if (chat.id === exceptId) continue;
     const seen = state.seenLastSeq.get(chat.id);
     if (seen !== undefined && chat.lastSeq <= seen) continue;
     const conversation = shownChat(engine, chat);

@@ -112,6 +112,28 @@ test.each([true, false])(
   },
 );
 
+test('other news does not wait while the open chat gets no answer', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  const otherId = await during(ani.chats.createGroup('Trip', [budi.userId]));
+  budi.open(chatId);
+  await world.pass(5000);
+  const path = `/v1/conversations/${chatId}/messages`;
+  await world.service.control('/fault', { method: 'GET', path, delayMs: 3_600_000, times: 3 });
+  budi.chats.pause();
+  for (const id of [chatId, otherId]) await during(ani.chats.send(id, 'Early'));
+  budi.chats.resume();
+  expect(await secondsUntil(() => shows(budi, otherId, 'Early'))).toBeLessThan(3);
+  expect(budi.row(chatId)!.messages).toEqual([]);
+  expect(budi.incoming.map((one) => one.chatId)).toEqual([otherId]);
+  await during(ani.chats.send(otherId, 'Late'));
+  // A request without an answer ends after 20 seconds.
+  expect(await secondsUntil(() => shows(budi, otherId, 'Late'))).toBeLessThan(23);
+  expect(await secondsUntil(() => shows(budi, chatId, 'Early'))).toBeLessThan(60);
+  await world.pass(5000);
+  expect(budi.incoming.map((one) => one.chatId).sort()).toEqual([chatId, otherId, otherId].sort());
+});
+
 test('without an event stream, new texts do not wait either', async () => {
   const { world, during } = people;
   const { fetch } = world.network;

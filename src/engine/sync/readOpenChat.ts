@@ -54,9 +54,12 @@ const isMoving = ({ engine }: Pass, chat: Conversation) =>
   isDeviceKept(chat) &&
   engine.storedSeq(chat.id) < chat.lastSeq;
 
+const isDue = (pass: Pass, chat: Conversation) =>
+  chat.kind !== 'space' && !isMoving(pass, chat) && pass.engine.state.outdated.isHistoryDue(chat);
+
 async function readKnownChat(pass: Pass, chat: Conversation) {
   const { outdated, historyPages } = pass.engine.state;
-  if (chat.kind === 'space' || isMoving(pass, chat) || !outdated.isHistoryDue(chat)) return;
+  if (!isDue(pass, chat)) return;
   outdated.historyBegun(chat.id);
   try {
     const cache = await reload(pass, chat);
@@ -76,11 +79,19 @@ async function readKnownChat(pass: Pass, chat: Conversation) {
 
 export async function readOpenChat(pass: Pass): Promise<void> {
   const { activeId } = pass.engine.input;
-  if (!activeId) return;
+  // Another try may take as long as the one that failed, so the next pass shows other news first.
+  const mustWait = pass.reloadFailed && pass.run.changedIds.size > 0;
+  if (!activeId || mustWait) return;
   const open = pass.known.get(activeId);
   const removedOpen = pass.engine.state.removedChats.get(activeId);
   if (open) await readKnownChat(pass, open);
   else if (removedOpen) await readRemovedChat(pass, removedOpen);
+}
+
+/** Whether this pass reads the open chat from the server, which can take long. */
+export function isOpenChatSlow(pass: Pass): boolean {
+  const open = pass.known.get(pass.engine.input.activeId ?? '');
+  return open !== undefined && !isDeviceKept(open) && isDue(pass, open);
 }
 
 /** Shows the open chat without waiting for the end of the pass. Device-kept chats are shown as stored. */
