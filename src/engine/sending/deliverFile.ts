@@ -8,10 +8,9 @@ import type { FileEntry, SendOwner, UploadedFile } from '#/engine/queues.types';
 import { sendTarget } from '#/engine/sendTarget';
 import type { Engine } from '#/engine/types';
 import type { Conversation, KeptMessage } from '#/model/records';
-import { bytesOf } from '#/net/media/uploads';
 import { choicesOf } from './choicesOf';
 import { StoppedError } from './deliver';
-import { saveFile } from './fileEntries';
+import { readSource, saveFile } from './fileEntries';
 import { type FileDelivery, sizeProblem } from './fileJobs';
 import { keepOwnCopy } from './ownCopy';
 import { mentionsIn, sendSealedMessage } from './postMessage';
@@ -25,7 +24,7 @@ const sentContent = (
   { mediaId, key }: UploadedFile,
 ) =>
   contentOf(engine, job)
-    .then(bytesOf)
+    .then(readSource)
     .catch(async () => {
       const bytes = await owner.api.mediaRaw(mediaId);
       return key ? openFile(bytes, key) : bytes;
