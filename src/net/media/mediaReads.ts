@@ -157,9 +157,10 @@ export function createMediaReads(baseUrl: string, requests: AccountRequests, str
       mediaPreviewBytes: async (id, limit, prefixAllowed, signal) =>
         caller.run(signal, async (operation) => {
           let stored = (await kept(id))?.bytes;
-          // The start of a text comes sooner by itself.
+          // The start of a text comes sooner by itself, and so does the answer that a file is too large.
           const needsAll = !prefixAllowed || fileKeyOf(id);
-          if (!stored && needsAll && downloads.isLoading(id)) {
+          const largest = prefixAllowed ? undefined : limit;
+          if (!stored && needsAll && downloads.isLoading(id, largest)) {
             stored = opened(id, await download(operation, id, RAW_MS)).bytes;
           }
           return previewBytes(operation, id, { limit, prefixAllowed, stored, stream });
