@@ -142,6 +142,16 @@ test('a file that is too large for its preview is refused before its download en
   expect(await preview).toBeNull();
 });
 
+test('a preview does not wait for minutes if the server gives no answer', async () => {
+  const { api, pass } = slowServer();
+  void api.mediaRaw('a').catch(() => {});
+  await pass();
+  const onFailure = vi.fn();
+  api.mediaPreviewBytes('a', 99, false).catch(onFailure);
+  await pass(25_000);
+  expect(onFailure).toHaveBeenCalledOnce();
+});
+
 test('a file is at hand after a download that took long', async () => {
   const { api, asked, pass } = slowServer();
   const first = api.mediaRaw('a');
