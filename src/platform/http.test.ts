@@ -48,6 +48,7 @@ test('responses are not cached on disk, and ranges are requested uncompressed', 
 test.each([
   ['with its length', 6],
   ['without a length', undefined],
+  ['with the length of its compressed form', 4],
 ])('a body comes whole, %s', async (_case, length) => {
   answer(['a', 'bcd', 'ef'], length);
   const body = await (await http.fetch('https://a.example/file')).arrayBuffer();

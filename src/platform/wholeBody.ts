@@ -24,7 +24,8 @@ export async function wholeBody(
     whole.set(value, length);
     length += value.length;
   }
-  // The stream reports no error if the connection broke before the first read.
-  if (expected > 0 && length !== expected) throw new TypeError('the answer broke off');
+  // The stream reports no error if the connection broke before the first read. A body may be longer
+  // than expected, because a browser hides from other origins that it was compressed.
+  if (length < expected) throw new TypeError('the answer broke off');
   return length === whole.length ? whole : whole.slice(0, length);
 }

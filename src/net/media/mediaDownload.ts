@@ -25,16 +25,17 @@ const PREVIEW_MS = 60_000;
 
 export const mediaPath = (id: string) => path`/v1/media/${id}`;
 
-/** As the server stores it: still sealed in encrypted chats. */
+/** As the server stores it: still sealed in encrypted chats. `onProgress` gets its whole size. */
 export async function download(
   operation: AccountOperation,
   id: string,
   timeoutMs: number,
-  onProgress: () => void,
+  onProgress: (size: number) => void,
 ): Promise<Content> {
   const response = await operation.fetch(mediaPath(id), { timeoutMs });
   if (!response.ok) throw plainRefusal(response);
-  const bytes = await response.bytes(onProgress);
+  const size = Number(response.headers.get('Content-Length'));
+  const bytes = await response.bytes(() => onProgress(size));
   const type = response.headers.get('Content-Type')?.split(';')[0]?.trim();
   return { type: type || 'application/octet-stream', bytes };
 }

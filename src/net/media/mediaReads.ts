@@ -17,8 +17,10 @@ import { createPictureQueue } from './pictureQueue';
 import { createSharedDownloads } from './sharedDownloads';
 import { sweepCache } from './sweepCache';
 
+/** How long the server may take to answer; the file itself may take longer. */
 const RAW_MS = 120_000;
 const SHOWN_MS = 90_000;
+const PREVIEWED_MS = 20_000;
 const SWEEP_GAP_MS = 60_000;
 const MAX_TYPE = 200;
 
@@ -157,10 +159,11 @@ export function createMediaReads(baseUrl: string, requests: AccountRequests, str
       mediaPreviewBytes: async (id, limit, prefixAllowed, signal) =>
         caller.run(signal, async (operation) => {
           let stored = (await kept(id))?.bytes;
-          // The start of a text comes sooner by itself.
+          // The start of a text comes sooner by itself, and so does the answer that a file is too large.
           const needsAll = !prefixAllowed || fileKeyOf(id);
-          if (!stored && needsAll && downloads.isLoading(id)) {
-            stored = opened(id, await download(operation, id, RAW_MS)).bytes;
+          const largest = prefixAllowed ? undefined : limit;
+          if (!stored && needsAll && downloads.isLoading(id, largest)) {
+            stored = opened(id, await download(operation, id, PREVIEWED_MS)).bytes;
           }
           return previewBytes(operation, id, { limit, prefixAllowed, stored, stream });
         }),

@@ -57,12 +57,14 @@ test.each([
 /** A server that answers each request when the test says so, on a clock that the test moves. */
 function slowServer() {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] });
-  const asked: { signal: AbortSignal; answer(body: BodyInit, status?: number): void }[] = [];
+  const asked: {
+    signal: AbortSignal;
+    answer(body: BodyInit, status?: number, more?: Record<string, string>): void;
+  }[] = [];
   vi.stubGlobal('fetch', (_: string, { signal }: { signal: AbortSignal }) => {
     return new Promise<Response>((resolve, reject) => {
-      const headers = { 'Content-Type': 'image/png' };
-      const answer = (body: BodyInit, status = 200) =>
-        resolve(new Response(body, { status, headers }));
+      const answer = (body: BodyInit, status = 200, more = {}) =>
+        resolve(new Response(body, { status, headers: { 'Content-Type': 'image/png', ...more } }));
       asked.push({ signal, answer });
       signal.addEventListener('abort', () => reject(signal.reason));
     });
@@ -125,6 +127,29 @@ test('whoever opens a file joins its download, however long that takes', async (
   void writer.close();
   expect(await Promise.all([stored, ...opening])).toEqual([PNG, PNG, PNG]);
   expect(asked).toHaveLength(1);
+});
+
+test('a file that is too large for its preview is refused before its download ends', async () => {
+  const { api, asked, pass } = slowServer();
+  void api.mediaRaw('a');
+  await pass();
+  asked[0]!.answer(new TransformStream().readable, 200, { 'Content-Length': '9000' });
+  await pass();
+  const preview = api.mediaPreviewBytes('a', 99, false);
+  await pass();
+  expect(asked).toHaveLength(2);
+  asked[1]!.answer(new Uint8Array(100), 206, { 'Content-Range': 'bytes 0-99/9000' });
+  expect(await preview).toBeNull();
+});
+
+test('a preview does not wait for minutes if the server gives no answer', async () => {
+  const { api, pass } = slowServer();
+  void api.mediaRaw('a').catch(() => {});
+  await pass();
+  const onFailure = vi.fn();
+  api.mediaPreviewBytes('a', 99, false).catch(onFailure);
+  await pass(25_000);
+  expect(onFailure).toHaveBeenCalledOnce();
 });
 
 test('a file is at hand after a download that took long', async () => {

@@ -24,6 +24,8 @@ interface Transfer {
   /** Once it is over, others send their own request. */
   patience: Wait;
   hasEnded: boolean;
+  /** Zero until the server has named it. */
+  size: number;
   /** Forgets it some time after it has ended. */
   expiry?: ReturnType<typeof setTimeout>;
   readers: number;
@@ -52,8 +54,9 @@ export function createSharedDownloads({ scope, bind }: AccountRequests) {
   function start(id: string, timeoutMs: number): Transfer {
     const account = scope.capture();
     const request = new AbortController();
-    const onProgress = () => {
+    const onProgress = (size: number) => {
       transfer.patience = waitFor(PART_MS);
+      transfer.size = size;
     };
     const transfer: Transfer = {
       id,
@@ -63,6 +66,7 @@ export function createSharedDownloads({ scope, bind }: AccountRequests) {
       ),
       patience: waitFor(ANSWER_MS),
       hasEnded: false,
+      size: 0,
       readers: 0,
       stop: () => request.abort(),
     };
@@ -124,7 +128,11 @@ export function createSharedDownloads({ scope, bind }: AccountRequests) {
 
   return {
     read,
-    isLoading: (id: string) => transfers.get(id)?.account === scope.capture(),
+    /** Whether a file of at most this size is being downloaded. */
+    isLoading(id: string, largest = Number.POSITIVE_INFINITY) {
+      const transfer = transfers.get(id);
+      return transfer?.account === scope.capture() && transfer.size <= largest;
+    },
     /** Who asks from now on gets nothing that was downloaded or requested before. */
     clear() {
       for (const transfer of transfers.values()) forget(transfer);
