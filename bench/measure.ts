@@ -1,7 +1,7 @@
 /**
  * A benchmark is the ratio of two figures measured in one run, so that the machine's speed cancels
- * out. Both are taken back to back in every round and the median round counts, so a busy moment
- * spoils one round and not the result.
+ * out. Both are taken back to back in every round and usually the median round counts, so a busy
+ * moment spoils one round and not the result.
  */
 export interface Bench {
   name: string;
@@ -42,12 +42,25 @@ export function medianOf(rounds: readonly Ratio[]): Ratio {
   return sorted[Math.floor(sorted.length / 2)]!;
 }
 
-/** Returns the round with the median ratio. The two sides take turns in going first. */
+/**
+ * The fastest round of each side, for work that takes milliseconds and allocates much. V8's compiler
+ * and garbage collector use as much time as such work, and hit either side at random.
+ */
+export function fastestOf(rounds: readonly Ratio[]): Ratio {
+  return {
+    ...rounds[0]!,
+    measured: Math.min(...rounds.map(({ measured }) => measured)),
+    baseline: Math.min(...rounds.map(({ baseline }) => baseline)),
+  };
+}
+
+/** The two sides take turns in going first. `resultOf` turns the rounds into one result. */
 export async function ratioOfFigures(
   measured: Figure,
   baseline: Figure,
   rounds: number,
   unit = 'ms',
+  resultOf = medianOf,
 ): Promise<Ratio> {
   const results: Ratio[] = [];
   for (let round = 0; round < rounds + WARM_UPS; round++) {
@@ -57,9 +70,9 @@ export async function ratioOfFigures(
     if (round % 2 === 1) result.measured = await measured(round);
     if (round >= WARM_UPS) results.push(result);
   }
-  return medianOf(results);
+  return resultOf(results);
 }
 
 /** Compares the CPU time of two pieces of work. */
-export const ratioOf = (measured: Work, baseline: Work, rounds = 21): Promise<Ratio> =>
-  ratioOfFigures(timed(measured), timed(baseline), rounds);
+export const ratioOf = (measured: Work, baseline: Work, rounds = 21, resultOf = medianOf) =>
+  ratioOfFigures(timed(measured), timed(baseline), rounds, 'ms', resultOf);

@@ -4,7 +4,7 @@ import wasmUrl from '@journeyapps/wa-sqlite/dist/mc-wa-sqlite-async.wasm?url';
 import { MemoryVFS } from '@journeyapps/wa-sqlite/src/examples/MemoryVFS.js';
 import { sql } from '#/platform/sql';
 import type { Db } from '#/platform/sql.types';
-import { type Bench, ratioOf } from './measure';
+import { type Bench, fastestOf, ratioOf } from './measure';
 
 const KEY = `PRAGMA key = "x'${'a1'.repeat(32)}'"`;
 const TABLE = `CREATE TABLE messages (chat TEXT NOT NULL, seq INTEGER NOT NULL, json TEXT NOT NULL,
@@ -71,6 +71,8 @@ export const benches: Bench[] = [
       return ratioOf(
         (round) => layer.atomic(stepsOf('c', round * ROWS, ROWS)),
         (round) => bare('c', round * ROWS),
+        61,
+        fastestOf,
       );
     },
   },
