@@ -4,7 +4,7 @@ import { latin1 } from '#/media/metadata/containers';
 import { gpsFromCoordinates } from '#/media/metadata/locationBlock';
 import { scrubGps } from '#/media/metadata/scrubGps';
 import { withGps } from '#/media/metadata/withGps';
-import { type Bench, ratioOf } from './measure';
+import { type Bench, fastestOf, ratioOf } from './measure';
 
 /** Random bytes stand for the compressed picture, in which a zero follows every 0xFF. */
 function scrubRatio() {
@@ -18,6 +18,8 @@ function scrubRatio() {
       if (!scrubGps(photo)?.changed) throw new Error('the location was not found');
     },
     async () => photo.slice(),
+    21,
+    fastestOf,
   );
 }
 
