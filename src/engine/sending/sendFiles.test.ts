@@ -191,6 +191,23 @@ test('a missing source is reported once, and the file can still be retried', asy
   expect([files(ani, chatId)[0]!.status, ani.notices.length]).toEqual(['sent', 1]);
 });
 
+test('nobody is told of a missing source after the file was cancelled', async () => {
+  const { world } = people;
+  const { ani, chatId } = await people.pair();
+  await world.service.control('/fault', { path: '*/media', status: 413 });
+  const reading = vi.spyOn(localAddresses, 'read').mockResolvedValueOnce(Uint8Array.of(1));
+  onTestFinished(() => reading.mockRestore());
+  reading.mockImplementation(async () => {
+    await new Promise((resolve) => setTimeout(resolve, 5000));
+    throw new Error('no such file');
+  });
+  ani.chats.sendFile(chatId, file('a.txt', { body: { uri: 'content://other/1' } }));
+  await world.pass(2000);
+  expect(ani.chats.cancelUpload(chatId, files(ani, chatId)[0]!.id)).toBe(true);
+  await world.pass(20_000);
+  expect(ani.notices).toEqual([]);
+});
+
 test('a source that disappears after the upload does not make the sent message fail', async () => {
   const { world, during } = people;
   const { ani, chatId } = await people.pair();

@@ -89,7 +89,8 @@ async function afterRun(files: Files, job: FileJob) {
     return;
   }
   await keepCopy(engine, job);
-  if (job.lossNotice !== 'due') return;
+  // Meanwhile the file may have been cancelled, or the account changed.
+  if (job.lossNotice !== 'due' || files.jobs.get(job.id) !== job) return;
   job.lossNotice = 'shown';
   engine.notice(t('shared.file.sourceGone'));
 }
