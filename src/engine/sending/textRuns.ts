@@ -77,9 +77,10 @@ function deliverText(run: Run, entry: OutboxEntry, previous?: InFlight): InFligh
     sealNext(run);
   };
   async function attempt() {
-    const forFirst = { sealedAhead, onPosting };
+    const sealedPost = { sealedAhead, onPosting };
+    // Only the first attempt uses it.
     sealedAhead = undefined;
-    const answer = await postText(engine, entry, owner, forFirst);
+    const answer = await postText(engine, entry, owner, sealedPost);
     // The next text waits for this too, so that a failing store never lacks more than two texts that
     // the server has accepted.
     const isInTurn = (await previous?.outcome) !== false;
