@@ -1,5 +1,5 @@
 /**
- * Adds the app's only own native code to Android's `MainActivity`. It mends what no library does:
+ * Adds native code of our own to Android's `MainActivity`. It mends what no library does:
  * - An activity that the system recreates gets its first intent again, so an old link or share would
  *   come back. A link that arrives before React Native runs would be lost.
  * - React Native stops drawing when the activity pauses, but a call's floating window is paused.
@@ -47,7 +47,7 @@ import com.facebook.react.uimanager.common.UIManagerType`,
   },
 ];
 
-const addLines = (src, addition) =>
+export const addLines = (src, addition) =>
   CodeGenerator.mergeContents({ src, comment: '//', ...addition }).contents;
 
 export default (config) =>
