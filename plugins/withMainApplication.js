@@ -69,7 +69,8 @@ private object LimitedSockets : SocketFactory() {
     offset: 1,
     newSrc: `\
     OkHttpClientProvider.setOkHttpClientFactory {
-      OkHttpClientProvider.createClientBuilder(this).socketFactory(LimitedSockets).build()
+      // Without the cache on disk, which isn't encrypted.
+      OkHttpClientProvider.createClientBuilder().socketFactory(LimitedSockets).build()
     }`,
   },
 ];
