@@ -141,13 +141,12 @@ export function BubbleGallery({ locked = false }: { locked?: boolean }) {
   const chat = useMemo(() => ({ ...CHAT, locked }), [locked]);
   return (
     <View style={[styles.page, { backgroundColor: c['chat-bg'] }]}>
-      {rows.map(({ m, first, last, replied }) => (
+      {rows.map(({ m, first, replied }) => (
         <Bubble
           key={m.id}
           m={m}
           chat={chat}
           first={first}
-          last={last}
           replied={replied}
           starred={m.text.includes('starred')}
           onReact={(emoji) => toast(`React ${emoji}`)}

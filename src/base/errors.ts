@@ -82,5 +82,3 @@ export function isFinalRefusal(error: unknown): error is ApiError {
 /** The server has no media room for calls. */
 export const hasNoMedia = (error: unknown) =>
   error instanceof ApiError && error.status === 503 && error.code === 'livekit_not_configured';
-
-export const isUnavailable = (error: unknown) => error instanceof NetworkError || hasNoMedia(error);

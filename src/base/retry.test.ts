@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { ApiError, abortError, isTimeout, isUnavailable, NetworkError } from './errors';
+import { ApiError, abortError, hasNoMedia, isTimeout, NetworkError } from './errors';
 import {
   backoff,
   deliveryRetryDelay,
@@ -55,8 +55,8 @@ test('back-off between attempts', () => {
 test('kinds of failure', () => {
   expect(isTimeout(abortError('preview timed out'))).toBe(true);
   expect(isTimeout(abortError())).toBe(false);
-  expect(isUnavailable(new ApiError(503, 'livekit_not_configured', ''))).toBe(true);
-  expect(isUnavailable(new ApiError(503, 'maintenance', ''))).toBe(false);
+  expect(hasNoMedia(new ApiError(503, 'livekit_not_configured', ''))).toBe(true);
+  expect(hasNoMedia(new ApiError(503, 'maintenance', ''))).toBe(false);
 });
 
 test('sleep ends with its signal', async () => {

@@ -154,9 +154,8 @@ export interface BubblePoll {
 export interface BubbleProps {
   m: MessageRow;
   chat: RowSummary;
-  /** The message is the first, or the last, of consecutive messages from one sender. */
+  /** The message is the first of consecutive messages from one sender. */
   first: boolean;
-  last: boolean;
   /** The quoted message, when it is loaded. */
   replied?: MessageRow;
   starred?: boolean;

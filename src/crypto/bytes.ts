@@ -60,9 +60,6 @@ export const toB64 = base64.encode;
 
 export const fromB64 = base64.decode;
 
-/** The same function, under the name that the media code uses for whole files. */
-export const bytesToB64 = toB64;
-
 const PUBLIC_KEY_BYTES = 32;
 
 /**

@@ -7,7 +7,7 @@ import { createStore, patch, useStorePart } from '#/base/store';
 
 export type LocaleCode = 'id' | 'en';
 
-export type LocaleInfo = { code: LocaleCode; name: string; complete: boolean };
+export type LocaleInfo = { code: LocaleCode; name: string };
 
 /** Where the user's choice is kept. `get` must settle: the app shows nothing until it has. */
 export type LocaleStorage = {
@@ -17,8 +17,8 @@ export type LocaleStorage = {
 };
 
 export const LOCALES: readonly LocaleInfo[] = [
-  { code: 'id', name: 'Bahasa Indonesia', complete: true },
-  { code: 'en', name: 'English', complete: true },
+  { code: 'id', name: 'Bahasa Indonesia' },
+  { code: 'en', name: 'English' },
 ];
 export const SUPPORTED: readonly LocaleCode[] = LOCALES.map((locale) => locale.code);
 export const FALLBACK_LOCALE: LocaleCode = 'en';

@@ -196,13 +196,11 @@ export interface MessageRow {
   sticker?: StickerRef;
   linkPreview?: LinkPreview;
   locked?: true;
-  keyChanged?: true;
   /** "m:ss". */
   duration?: string;
   /** When it was sent, in milliseconds. Missing until the server's copy is shown. */
   at?: number;
   secure?: true;
-  mime?: string;
   mediaId?: string;
   fileName?: string;
   fileSize?: string;
@@ -220,7 +218,6 @@ export interface MessageRow {
   reactions?: Reactions;
   /** An unsent row is placed after the message with this sequence number. */
   afterSeq?: number;
-  justSent?: boolean;
   isNew?: boolean;
   /** Local address of a file that is being sent. */
   preview?: string;
@@ -308,6 +305,4 @@ export interface ChatRow {
   /** Who is typing, as text. */
   typing?: string;
   hasOlder?: boolean;
-  /** Demo chats only. */
-  inviteLink?: string;
 }

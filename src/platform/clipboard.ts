@@ -1,10 +1,4 @@
-import {
-  addClipboardListener,
-  getImageAsync,
-  getStringAsync,
-  hasImageAsync,
-  setStringAsync,
-} from 'expo-clipboard';
+import { addClipboardListener, getImageAsync, hasImageAsync, setStringAsync } from 'expo-clipboard';
 import type { Clipboard } from './clipboard.types';
 
 export const clipboard: Clipboard = {
@@ -13,7 +7,6 @@ export const clipboard: Clipboard = {
     const isCopied = await setStringAsync(text.replaceAll('\0', ''));
     if (!isCopied) throw new Error('the clipboard refused the text');
   },
-  readText: () => getStringAsync(),
   onChange(listener) {
     const subscription = addClipboardListener(listener);
     return () => subscription.remove();

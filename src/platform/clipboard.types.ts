@@ -1,8 +1,6 @@
 /** The system's clipboard. Each operation rejects when the system refuses. */
 export interface Clipboard {
   copyText(text: string): Promise<void>;
-  /** The empty text when the clipboard holds none. */
-  readText(): Promise<string>;
   onChange(listener: () => void): () => void;
   hasImage(): Promise<boolean>;
   /** The picture as a JPEG `data:` address, or null. The quality runs from 0 to 1. */

@@ -27,7 +27,6 @@ async function readImage(quality: number): Promise<string | null> {
 
 export const clipboard: Clipboard = {
   copyText: async (text) => navigator.clipboard.writeText(text),
-  readText: async () => navigator.clipboard.readText(),
   onChange(listener) {
     // A page that isn't served securely has no clipboard.
     navigator.clipboard?.addEventListener('clipboardchange', listener);

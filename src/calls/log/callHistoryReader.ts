@@ -102,5 +102,3 @@ export function createCallHistoryReader(options: CallHistoryOptions) {
     },
   };
 }
-
-export type CallHistoryReader = ReturnType<typeof createCallHistoryReader>;

@@ -19,7 +19,7 @@ function bubble(m: Partial<MessageRow>, more: Partial<BubbleProps> = {}) {
     ...m,
   };
   const chat = { type: 'group', name: 'Walks', memberIds: [], locked: false, canProfile: true };
-  return { m: row, chat, first: true, last: true, ...more } as BubbleProps;
+  return { m: row, chat, first: true, ...more } as BubbleProps;
 }
 
 test.each<[string, Partial<MessageRow>, Partial<BubbleProps>]>([

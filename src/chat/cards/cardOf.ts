@@ -5,12 +5,14 @@ import { pictureCard, sceneCard } from '#/chat/attachments/pictureCards';
 import { pollCard } from '#/chat/polls/PollCard';
 import { stickerCard } from '#/chat/stickers/StickerTile';
 import { audioCard } from '#/chat/voice/audioCard';
-import type { MessageRow } from '#/model/records';
+import type { MessageKind, MessageRow } from '#/model/records';
 import { contactCard } from './ContactCard';
 import { locationCard } from './LocationCard';
 import type { MessageCard } from './messageCard';
 
-const CARDS: Partial<Record<MessageRow['kind'], MessageCard>> = {
+const CARDS: Record<Exclude<MessageKind, 'image' | 'video'>, MessageCard | undefined> = {
+  text: undefined,
+  system: undefined,
   audio: audioCard,
   file: fileCard,
   location: locationCard,

@@ -60,7 +60,7 @@ export const MessageItem = memo(function MessageItem(props: MessageItemProps) {
 });
 
 function bubbleProps({ row, chat, can, act, isStarred, poll }: MessageItemProps): BubbleProps {
-  const { m, first, last, replied } = row;
+  const { m, first, replied } = row;
   const { replyTo, deleted } = m;
   const isQuoted = Boolean(replied && !deleted);
   const isHidden = Boolean(replyTo && !replied && !deleted && can.loadHistory);
@@ -68,7 +68,6 @@ function bubbleProps({ row, chat, can, act, isStarred, poll }: MessageItemProps)
     m,
     chat,
     first,
-    last,
     replied,
     starred: isStarred,
     poll,

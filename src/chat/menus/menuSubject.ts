@@ -3,7 +3,7 @@ import { abilitiesIn, type ChatAbilities } from '#/chat/abilities';
 import type { ChatView } from '#/chat/chatView';
 import type { ChatScreenProps } from '#/chat/types';
 import { isSendingOrFailed } from '#/engine/rows';
-import { shareCopyText } from '#/model/bodies/shareBody';
+import { isShare, shareCopyText } from '#/model/bodies/shareBody';
 import { deletesOnDevice } from '#/model/chats/chatRules';
 import { isProtected } from '#/model/chats/protection';
 import { forwardPlan } from '#/model/messages/forwarding';
@@ -42,10 +42,6 @@ export function canReact(chat: ChatRow, message: MessageRow): boolean {
     return false;
   return chat.deviceOnly || !message.onlyHere;
 }
-
-/** Its text is a record that the user never sees. */
-export const isShare = ({ kind }: MessageRow) =>
-  kind === 'location' || kind === 'contact' || kind === 'poll' || kind === 'sticker';
 
 function copyText(message: MessageRow): string | undefined {
   if (message.deleted) return undefined;

@@ -5,6 +5,7 @@ import type { ChatView } from '#/chat/chatView';
 import { t } from '#/i18n/t';
 import type { TextKey } from '#/i18n/textKeys';
 import { attachmentActions } from '#/media/files/attachments';
+import { isShare } from '#/model/bodies/shareBody';
 import { canDeleteForEveryone } from '#/model/chats/chatRules';
 import { previewKind } from '#/model/files/previewText';
 import { reportMessage } from '#/model/marks/reports';
@@ -16,7 +17,7 @@ import type { IconName } from '#/ui/controls/Icon';
 import { copyLink, openLink } from '#/ui/links/links';
 import { copyToClipboard } from '#/ui/overlays/copying';
 import { afterSheet, type SheetAction } from '#/ui/overlays/MessageSheet';
-import { canReply, isShare, type MenuSubject, menuSubject } from './menuSubject';
+import { canReply, type MenuSubject, menuSubject } from './menuSubject';
 import { askDeleteForEveryone, askDeleteHere, askDiscard } from './messageQuestions';
 
 interface MessageAction {

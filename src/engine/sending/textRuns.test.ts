@@ -250,6 +250,23 @@ test('a text does not wait until the one before it is stored, and never are more
   expect(accepted(chatId)).toEqual(['One', 'Two', 'Three']);
 });
 
+test('an encrypted text that was removed before its turn does not go out in place of the next one', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  budi.open(chatId);
+  await during(ani.chats.send(chatId, 'First'));
+  await world.pass(4000);
+  await failPosts({ delayMs: 1000 });
+  for (const text of ['One', 'Removed', 'Two']) void ani.chats.send(chatId, text);
+  await world.pass(500);
+  const removed = ani.row(chatId)!.messages.find(({ text }) => text === 'Removed')!;
+  ani.chats.remove(chatId, [removed.id], () => {});
+  await world.pass(10_000);
+  const shown = budi.row(chatId)!.messages.map(({ text }) => text);
+  expect(shown.slice(-3)).toEqual(['First', 'One', 'Two']);
+});
+
 test('while an encrypted text is being posted, the next one is sealed, and no more than that', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();

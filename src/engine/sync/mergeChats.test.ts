@@ -98,7 +98,7 @@ test("the server's copy takes the place of the unsent row and keeps its local pr
 });
 
 test('a message just sent stays until the list has caught up with it', () => {
-  const sent: MessageRow = { ...unsent('mine', 10), status: 'sent', seq: 11, justSent: true };
+  const sent: MessageRow = { ...unsent('mine', 10), status: 'sent', seq: 11 };
   const rows = withUnsent(merge([], chat(10)), sent);
   expect(ids(merge(rows, chat(10), [message(10)]))).toEqual(['m10', 'mine']);
   expect(ids(merge(rows, chat(11), [message(10)]))).toEqual(['m10']);

@@ -154,7 +154,6 @@ export const enLedger = {
   'mob.ledger.err.currency': 'A currency code is 3 to 5 letters, for example THB.',
   'mob.ledger.err.voided': 'This transaction has been voided, so it can no longer be changed.',
   'mob.ledger.err.invalid': 'Something here is not right. Check it and try saving again.',
-  'mob.ledger.err.send': 'It could not be sent yet. The entry is saved and tried again later.',
   'mob.ledger.accounts': 'Accounts',
   'mob.ledger.addAccount': 'Add account',
   'mob.ledger.editAccount': 'Edit account',

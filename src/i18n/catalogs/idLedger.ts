@@ -154,7 +154,6 @@ export const idLedger: Record<string, string> = {
   'mob.ledger.err.currency': 'Kode mata uang terdiri dari 3 sampai 5 huruf, misalnya THB.',
   'mob.ledger.err.voided': 'Transaksi ini sudah dibatalkan, jadi tidak bisa diubah lagi.',
   'mob.ledger.err.invalid': 'Ada isian yang belum benar. Periksa, lalu simpan lagi.',
-  'mob.ledger.err.send': 'Belum bisa dikirim. Catatan tersimpan dan dicoba lagi nanti.',
   'mob.ledger.accounts': 'Akun',
   'mob.ledger.addAccount': 'Tambah akun',
   'mob.ledger.editAccount': 'Edit akun',

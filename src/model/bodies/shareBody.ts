@@ -3,7 +3,13 @@
  * bodies calls `shareOf` first. A marker with a bad payload is "invalid" and never shown as text.
  */
 import { t } from '#/i18n/t';
-import type { PollSpec, SharedContact, SharedLocation, StickerRef } from '#/model/records';
+import type {
+  MessageRow,
+  PollSpec,
+  SharedContact,
+  SharedLocation,
+  StickerRef,
+} from '#/model/records';
 import { CONTACT_MARKER, decodeContact } from './contactBody';
 import { coordsText, decodeLocation, LOCATION_MARKER, mapAddress } from './locationBody';
 import { decodePoll, POLL_MARKER } from './pollBody';
@@ -16,6 +22,16 @@ export type Share =
   | { kind: 'contact'; contact: SharedContact };
 
 export type SharePayload = Share | { kind: 'invalid' };
+
+const SHARE_KINDS: Record<Share['kind'], true> = {
+  sticker: true,
+  poll: true,
+  location: true,
+  contact: true,
+};
+
+/** The text of such a message is a record that the user never sees. */
+export const isShare = ({ kind }: MessageRow) => kind in SHARE_KINDS;
 
 const MARKERS = [STICKER_MARKER, POLL_MARKER, LOCATION_MARKER, CONTACT_MARKER];
 

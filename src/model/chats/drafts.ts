@@ -7,8 +7,6 @@ import { useSyncExternalStore } from 'react';
 import type { ChatId } from '#/base/ids';
 import { createStore } from '#/base/store';
 
-export type DraftStore = ReturnType<typeof createDraftStore>;
-
 export function createDraftStore() {
   const texts = new Map<ChatId, string>();
   const version = createStore(0);

@@ -96,7 +96,6 @@ export const initialChats: readonly ChatRow[] = [
     members: '7',
     memberIds: ['bagas', 'dewi', 'yuki', 'tono', 'rizal', 'putu'],
     admins: ['me', 'dewi'],
-    inviteLink: 'quelmor://join/contoh-jalan-pagi',
     pinned: true,
     typing: 'Dewi',
     pinnedMessageId: 'm17',

@@ -3,7 +3,7 @@
  */
 
 import type { ChatId, MessageId, UserId } from '#/base/ids';
-import { shareCopyText } from '#/model/bodies/shareBody';
+import { isShare, shareCopyText } from '#/model/bodies/shareBody';
 import type { ChatRow, MessageRow } from '#/model/records';
 import { cut } from '#/model/text/cleanText';
 
@@ -74,7 +74,7 @@ export function reportBody(
   };
 }
 
-function reportedText({ kind, text, fileName = '' }: MessageRow): string {
-  const isShare = ['location', 'contact', 'poll', 'sticker'].includes(kind);
-  return (isShare && shareCopyText(text)) || text || fileName;
+function reportedText(message: MessageRow): string {
+  const { text, fileName = '' } = message;
+  return (isShare(message) && shareCopyText(text)) || text || fileName;
 }

@@ -75,10 +75,6 @@ test.each<[Partial<KeptMessage>, Partial<MessageRow>]>([
     { enc: true, body: '' },
     { locked: true, text: expect.stringContaining('cannot be opened') },
   ],
-  [
-    { enc: true, sealedErr: 'key_changed' },
-    { locked: true, keyChanged: true },
-  ],
   [{ enc: true, sealedErr: 'unsealed' }, { text: expect.stringContaining('without end-to-end') }],
   [
     { enc: true, secure: true },

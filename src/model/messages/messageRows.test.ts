@@ -13,28 +13,26 @@ const message = (id: string, from = 'r1', more: Partial<MessageRow> = {}): Messa
   ...more,
 });
 
-/** "d" a day heading, "f" the first and "l" the last of a run. */
+/** "d" is a day heading, "f" the first of a run. */
 const marks = (messages: MessageRow[]) =>
-  messageRows(messages).map(
-    (row) => `${row.m.id}${row.newDay ? 'd' : ''}${row.first ? 'f' : ''}${row.last ? 'l' : ''}`,
-  );
+  messageRows(messages).map((row) => `${row.m.id}${row.newDay ? 'd' : ''}${row.first ? 'f' : ''}`);
 
 test.each([
   [
     [message('1'), message('2'), message('3'), message('4', 'r2')],
-    ['1df', '2', '3l', '4fl'],
+    ['1df', '2', '3', '4f'],
   ],
   [
     [message('1'), message('2', 'r1', { kind: 'system' }), message('3')],
-    ['1dfl', '2', '3fl'],
+    ['1df', '2', '3f'],
   ],
   [
     [message('1', 'r1', { day: 'May 1' }), message('2')],
-    ['1dfl', '2dfl'],
+    ['1df', '2df'],
   ],
   [
     [message('1'), message('2', 'r2', { op: true }), message('3')],
-    ['1df', '3l'],
+    ['1df', '3'],
   ],
   [[], []],
 ])('runs and days are marked', (messages, expected) => {
@@ -49,7 +47,8 @@ test('only rows that look different are new objects', () => {
   ];
   const rows = messageRows(list);
   const copies = list.map((each) => ({ ...structuredClone(each), edited: undefined }));
-  expect(messageRows(copies, rows).map((row, i) => row === rows[i])).toEqual([true, true, true]);
+  const kept = messageRows([...copies, message('4')], rows).slice(0, 3);
+  expect(kept.map((row, i) => row === rows[i])).toEqual([true, true, true]);
 
   const reacted = [{ ...list[0]!, reactions: { x: ['me', 'r2'] } }, ...list.slice(1)];
   expect(messageRows(reacted, rows).map((row, i) => row === rows[i])).toEqual([false, true, false]);

@@ -9,9 +9,8 @@ export interface BubbleRow {
   m: MessageRow;
   /** A day heading goes above. */
   newDay: boolean;
-  /** The message opens, or closes, a run of one sender. */
+  /** The message opens a run of one sender. */
   first: boolean;
-  last: boolean;
   /** The quoted message, when it is loaded. */
   replied?: MessageRow;
   /**
@@ -33,28 +32,22 @@ export function messageRows(
   const hasOldNames = namedAt.get(previous) !== nameChanges();
   const rows = shown.map((m, index) => {
     const above = shown[index - 1];
-    const below = shown[index + 1];
     const newDay = above?.day !== m.day;
-    const first = newDay || splits(above, m);
-    const last = below?.day !== m.day || splits(below, m);
+    const first = newDay || above?.kind === 'system' || above?.from !== m.from;
     const replied = m.replyTo ? byId(m.replyTo, index) : undefined;
     const old = before(m.id, index);
     const isSame =
       old !== undefined &&
       old.newDay === newDay &&
       old.first === first &&
-      old.last === last &&
       isSameValue(old.m, m) &&
       isSameValue(old.replied, replied) &&
       !(hasOldNames && old.names !== namesOf(m, replied));
-    return isSame ? old : { m, newDay, first, last, replied, names: namesOf(m, replied) };
+    return isSame ? old : { m, newDay, first, replied, names: namesOf(m, replied) };
   });
   namedAt.set(rows, nameChanges());
   return rows;
 }
-
-const splits = (neighbour: MessageRow | undefined, m: MessageRow) =>
-  neighbour?.kind === 'system' || neighbour?.from !== m.from;
 
 const nameOf = (m: MessageRow | undefined) => (m && PEOPLE.get(m.from)?.name) ?? '';
 

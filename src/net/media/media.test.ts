@@ -1,6 +1,6 @@
 import { setMaxListeners } from 'node:events';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { bytesToB64, concatBytes, utf8 } from '#/crypto/bytes';
+import { concatBytes, toB64, utf8 } from '#/crypto/bytes';
 import { rememberFileKey } from '#/crypto/fileKeys';
 import { sealFile } from '#/crypto/sealedFile';
 import { createChatApi } from '#/net/api/chatApi';
@@ -17,7 +17,7 @@ import { createOpenedImages } from './openedImages';
 
 const BASE = 'http://media.test';
 const PNG = Uint8Array.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a, 1, 2, 3]);
-const inline = (bytes: Uint8Array) => `data:image/png;base64,${bytesToB64(bytes)}`;
+const inline = (bytes: Uint8Array) => `data:image/png;base64,${toB64(bytes)}`;
 let service: Service;
 
 // All work of an account listens to one signal, and Node warns of more than ten listeners.

@@ -4,7 +4,7 @@
  */
 import { createSerial } from '#/base/serial';
 import { isWaiting, NO_WAIT, waitFor } from '#/base/wait';
-import { bytesToB64, concatBytes, fromUtf8, utf8 } from '#/crypto/bytes';
+import { concatBytes, fromUtf8, toB64, utf8 } from '#/crypto/bytes';
 import { fileKeyOf } from '#/crypto/fileKeys';
 import { openFile } from '#/crypto/sealedFile';
 import { IMAGE_TYPES } from '#/model/chats/limits';
@@ -24,7 +24,7 @@ const PREVIEWED_MS = 20_000;
 const SWEEP_GAP_MS = 60_000;
 const MAX_TYPE = 200;
 
-const inlineUri = ({ type, bytes }: Content) => `data:${type};base64,${bytesToB64(bytes)}`;
+const inlineUri = ({ type, bytes }: Content) => `data:${type};base64,${toB64(bytes)}`;
 
 /** The type's length in one byte, the type, the media as the server sent them. */
 function packEntry({ type, bytes }: Content): Uint8Array | null {

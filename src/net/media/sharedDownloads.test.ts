@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { bytesToB64 } from '#/crypto/bytes';
+import { toB64 } from '#/crypto/bytes';
 import { rememberFileKey } from '#/crypto/fileKeys';
 import { sealFile } from '#/crypto/sealedFile';
 import { createChatApi } from '#/net/api/chatApi';
@@ -10,7 +10,7 @@ import { createMediaCache } from './mediaCache';
 
 const BASE = 'http://shared.test';
 const PNG = Uint8Array.from([0x89, 0x50, 0x4e, 0x47, 0x0d, 0x0a, 0x1a, 0x0a, 1, 2, 3]);
-const inline = (bytes: Uint8Array) => `data:image/png;base64,${bytesToB64(bytes)}`;
+const inline = (bytes: Uint8Array) => `data:image/png;base64,${toB64(bytes)}`;
 
 let service: Service;
 beforeEach(() => {

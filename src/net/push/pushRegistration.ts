@@ -103,5 +103,3 @@ export function createPushRegistration(options: PushOptions) {
     },
   };
 }
-
-export type PushRegistration = ReturnType<typeof createPushRegistration>;

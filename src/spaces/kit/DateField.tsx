@@ -25,7 +25,6 @@ export interface DateFieldProps {
   invalid?: boolean;
   min?: string;
   max?: string;
-  placeholder?: string;
   /** Adds a clear button while there is a value. */
   onClear?(): void;
   /** Leaves the label to screen readers. */
@@ -39,7 +38,7 @@ export function DateField(props: DateFieldProps) {
   const { c } = useTheme();
   const shown = value
     ? dayText(value, locale, { weekday: true, year: true })
-    : (props.placeholder ?? t('mob.form.pickDate'));
+    : t('mob.form.pickDate');
   const edge = c[error || invalid ? 'danger' : open ? 'accent' : 'field-line'];
   const toggle = () => {
     Keyboard.dismiss();

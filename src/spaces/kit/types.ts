@@ -20,8 +20,6 @@ export interface SpaceBodyProps<T extends SpaceType = SpaceType> {
   space: SpaceHandle<StateOf<T>>;
   /** The people that the account knows, members or not. */
   people: readonly Person[];
-  /** Opens the members sheet. */
-  onMembers(): void;
 }
 
 export interface SpaceHost {

@@ -2,7 +2,7 @@
  * The screen of one open space: header, sync banner, the body of its type, and its sheets. The app
  * mounts a new one for each space.
  */
-import { useCallback, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { Keyboard, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { UserId } from '#/base/ids';
@@ -48,11 +48,10 @@ export function SpaceScreen({ people: latestPeople, ...given }: SpaceScreenProps
   const bodyChat = useStable(bodyChatOf(chat));
   const { shell, bodyItems, goBack } = useShell();
   const [sheet, setSheet] = useState<SheetName>();
-  const open = useCallback((name: SheetName) => {
+  const open = (name: SheetName) => {
     Keyboard.dismiss();
     setSheet(name);
-  }, []);
-  const openMembers = useCallback(() => open('members'), [open]);
+  };
   const insets = { paddingTop: top, paddingRight: right, paddingBottom: bottom, paddingLeft: left };
   return (
     <SpaceHostContext value={host}>
@@ -63,17 +62,12 @@ export function SpaceScreen({ people: latestPeople, ...given }: SpaceScreenProps
               chat={chat}
               onBack={() => goBack() || onBack()}
               onInfo={() => open('info')}
-              onMembers={openMembers}
+              onMembers={() => open('members')}
               onMenu={() => open('menu')}
             />
             <SyncBanner {...space} />
             <View style={{ flex: 1 }}>
-              <SpaceBody
-                {...{ meId, space, people }}
-                chat={bodyChat}
-                today={todayYmd()}
-                onMembers={openMembers}
-              />
+              <SpaceBody {...{ meId, space, people }} chat={bodyChat} today={todayYmd()} />
             </View>
           </View>
         </KeyboardSafe>

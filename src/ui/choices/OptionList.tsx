@@ -9,7 +9,6 @@ export interface Option<V> {
   label: string;
   /** A second line under the label. */
   sub?: string;
-  disabled?: boolean;
 }
 
 export interface OptionListProps<V> {
@@ -33,7 +32,7 @@ export function OptionList<V>({ options, value, onChange, disabled, label }: Opt
             label={option.label}
             help={option.sub}
             checked={option.value === value}
-            disabled={disabled || option.disabled}
+            disabled={disabled}
             onChange={() => onChange(option.value)}
           />
         </Fragment>

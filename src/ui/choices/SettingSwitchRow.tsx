@@ -1,7 +1,7 @@
 /** A setting that is on or off: the whole row is the switch. */
 
 import { useId } from 'react';
-import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { StyleSheet, View } from 'react-native';
 import { AppText } from '#/ui/controls/AppText';
 import { Tap } from '#/ui/controls/Tap';
 import { useRowInset } from '#/ui/layout/rowInset';
@@ -14,11 +14,10 @@ export interface SettingSwitchRowProps {
   value: boolean;
   onChange(next: boolean): void;
   disabled?: boolean;
-  style?: StyleProp<ViewStyle>;
 }
 
 export function SettingSwitchRow(props: SettingSwitchRowProps) {
-  const { label, help, value, onChange, disabled, style } = props;
+  const { label, help, value, onChange, disabled } = props;
   const helpId = useId();
   // Browsers read the help by its id, the phone by the hint.
   const described = help ? { 'aria-describedby': helpId, accessibilityHint: help } : {};
@@ -31,7 +30,7 @@ export function SettingSwitchRow(props: SettingSwitchRowProps) {
       {...described}
       disabled={disabled}
       onPress={() => onChange(!value)}
-      style={[styles.row, useRowInset(0), disabled && styles.disabled, style]}
+      style={[styles.row, useRowInset(0), disabled && styles.disabled]}
     >
       <View style={styles.texts}>
         <AppText size="input" weight="600">

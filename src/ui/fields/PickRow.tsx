@@ -1,6 +1,6 @@
 /** A labelled value that opens a list of options, or another picker, right below it. */
 import type { ReactNode } from 'react';
-import { Keyboard, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { Keyboard, StyleSheet, View } from 'react-native';
 import type { Option } from '#/ui/choices/OptionList';
 import { OptionList } from '#/ui/choices/OptionList';
 import { AppText } from '#/ui/controls/AppText';
@@ -31,7 +31,6 @@ export interface PickRowProps<V> {
   /** Marks the field when the error text stands elsewhere. */
   invalid?: boolean;
   disabled?: boolean;
-  style?: StyleProp<ViewStyle>;
 }
 
 export function PickRow<V>(props: PickRowProps<V>) {
@@ -49,7 +48,7 @@ export function PickRow<V>(props: PickRowProps<V>) {
     onToggle();
   };
   return (
-    <View style={[styles.block, props.style]}>
+    <View style={styles.block}>
       {!props.hideLabel && <Label>{label}</Label>}
       <Tap
         role="button"

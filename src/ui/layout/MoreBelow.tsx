@@ -10,7 +10,6 @@ const SLACK = 12;
 
 export interface MoreBelowState {
   more: boolean;
-  reset(): void;
   view(height: number): void;
   content(height: number): void;
   scrolled(offset: number): void;
@@ -28,7 +27,6 @@ export function useMoreBelow(): MoreBelowState {
       setMore(hasMoreBelow(area.y, area.view, area.content));
     };
     return {
-      reset: () => put({ y: 0, view: 0, content: 0 }),
       view: (height: number) => put({ view: height }),
       content: (height: number) => put({ content: height }),
       scrolled: (offset: number) => put({ y: offset }),

@@ -25,13 +25,12 @@ export interface SheetBackdropProps {
   /** Without it, a tap beside the panel does nothing. */
   onDismiss?(): void;
   label: string;
-  style?: StyleProp<ViewStyle>;
   children?: ReactNode;
 }
 
-export function SheetBackdrop({ onDismiss, label, style, children }: SheetBackdropProps) {
+export function SheetBackdrop({ onDismiss, label, children }: SheetBackdropProps) {
   return (
-    <View style={[styles.fill, style]}>
+    <View style={styles.fill}>
       <View style={styles.front} pointerEvents="box-none">
         {children}
       </View>

@@ -1,4 +1,4 @@
-/** Draws the brand mark, in its colours or plain white. */
+/** Draws the brand mark. */
 import { useId } from 'react';
 import { View } from 'react-native';
 import Svg, { LinearGradient, Path, Stop } from 'react-native-svg';
@@ -8,24 +8,21 @@ import { type MarkGradient, mark } from './mark';
 export interface LogoProps {
   /** Width. */
   size?: number;
-  variant?: 'color' | 'white';
 }
 
-export function Logo({ size = 32, variant = 'color' }: LogoProps) {
+export function Logo({ size = 32 }: LogoProps) {
   // Gradient ids are global to the page, so each logo needs its own.
   const id = useId().replace(/[^a-zA-Z0-9]/g, '');
   const { x, y, w, h } = mark.viewBox;
-  const fill = (letter: string) => (variant === 'color' ? `url(#${id}${letter})` : '#fff');
+  const fill = (letter: string) => `url(#${id}${letter})`;
   return (
     <View accessible role="img" aria-label="Quelmor">
       <Svg width={size} height={Math.round((size * h) / w)} viewBox={`${x} ${y} ${w} ${h}`}>
-        {variant === 'color' && (
-          <Defs>
-            <Gradient id={`${id}l`} gradient={mark.gradients.left} />
-            <Gradient id={`${id}r`} gradient={mark.gradients.right} />
-            <Gradient id={`${id}t`} gradient={mark.gradients.tail} />
-          </Defs>
-        )}
+        <Defs>
+          <Gradient id={`${id}l`} gradient={mark.gradients.left} />
+          <Gradient id={`${id}r`} gradient={mark.gradients.right} />
+          <Gradient id={`${id}t`} gradient={mark.gradients.tail} />
+        </Defs>
         <Path d={mark.tail} fill={fill('t')} />
         <Path d={mark.leftArm} fill={fill('l')} />
         <Path d={mark.rightArm} fill={fill('r')} />

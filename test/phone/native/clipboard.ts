@@ -7,7 +7,6 @@ export const clipboard = standIn({
   install: (_host, state) => ({
     expo: {
       ExpoClipboard: {
-        getStringAsync: async () => state.text,
         hasImageAsync: async () => state.image !== null,
         getImageAsync: async () => state.image && { data: state.image },
         async setStringAsync(text: string) {

@@ -151,30 +151,3 @@ export function splitTabs(runs: readonly DocRun[]): DocRun[][] {
   }
   return columns;
 }
-
-export interface FoldedCell {
-  cell: DocCell;
-  /** How many rows the cell covers. */
-  down: number;
-}
-
-/** Folds vertically merged cells into the cell that starts the merge. */
-export function tableCells(rows: readonly (readonly DocCell[])[]): FoldedCell[][] {
-  const openMerges = new Map<number, FoldedCell>();
-  return rows.map((row) => {
-    let next = 0;
-    return row.flatMap((cell) => {
-      const column = next;
-      next += cell.span ?? 1;
-      const above = openMerges.get(column);
-      if (cell.merge === 'cont' && above) {
-        above.down++;
-        return [];
-      }
-      const entry = { cell, down: 1 };
-      if (cell.merge === 'start') openMerges.set(column, entry);
-      else openMerges.delete(column);
-      return entry;
-    });
-  });
-}

@@ -17,7 +17,6 @@ import {
   MAX_DOC_CELLS,
   MAX_DOC_TEXT,
   splitTabs,
-  tableCells,
 } from './blocks';
 import { documentText } from './documentText';
 import { readDocument } from './readDocument';
@@ -272,14 +271,17 @@ test('leaves out the list items, rows and columns that tracked changes removed',
   expect([table!.widths, table!.rows.length]).toEqual([[100], 1]);
 });
 
-test('folds vertical merges and splits runs at tabs', () => {
+test('reads vertical merges and splits runs at tabs', () => {
   const [table] = blocksOf<DocTable>(
     tableXml([
       ['<vMerge val="restart"/>', ''],
       ['<vMerge/>', '<vMerge/>'],
     ]),
   );
-  expect(tableCells(table!.rows).map((row) => row.map(({ down }) => down))).toEqual([[2, 1], [1]]);
+  expect(table!.rows.map((row) => row.map(({ merge }) => merge))).toEqual([
+    ['start', undefined],
+    ['cont', 'cont'],
+  ]);
   expect(splitTabs([{ text: 'a\t\tb', b: true }, { text: 'c' }])).toEqual([
     [{ text: 'a', b: true }],
     [],

@@ -97,13 +97,17 @@ export interface EntitySpec {
   required: readonly string[];
 }
 
-const entity = (required: string[], rules: Record<string, Rule>): EntitySpec => ({
+/** A field without a rule would be dropped, so a missing one doesn't compile. */
+const entity = <Kind extends EntityKind>(
+  required: string[],
+  rules: Record<keyof EntityFields[Kind], Rule>,
+): EntitySpec => ({
   fields: Object.entries(rules),
   required,
 });
 
 export const SPECS: Readonly<Record<EntityKind, EntitySpec>> = {
-  note: entity([], {
+  note: entity<'note'>([], {
     title: text(LIMITS.title),
     body: multilineText(LIMITS.body),
     labels,
@@ -111,14 +115,14 @@ export const SPECS: Readonly<Record<EntityKind, EntitySpec>> = {
     color: nullOr(text(LIMITS.color)),
     archived: bool,
   }),
-  item: entity(['noteId'], {
+  item: entity<'item'>(['noteId'], {
     noteId: id,
     text: text(LIMITS.itemText),
     labels,
     done: bool,
     pos: accepting(isNumber, 'not_number'),
   }),
-  task: entity(['title'], {
+  task: entity<'task'>(['title'], {
     title,
     labels,
     done: bool,
@@ -127,15 +131,15 @@ export const SPECS: Readonly<Record<EntityKind, EntitySpec>> = {
     noteId: nullOr(id),
     assignee: optionalUser,
   }),
-  account: entity(['name', 'kind', 'currency'], {
+  account: entity<'account'>(['name', 'kind', 'currency'], {
     name,
     kind: oneOf(ACCOUNT_KINDS),
     currency,
     openingBalance: whole(-MAX_MINOR, MAX_MINOR, 'bad_amount'),
     archived: bool,
   }),
-  category: entity(['name', 'kind'], { name, kind: oneOf(CATEGORY_KINDS) }),
-  txn: entity(['date', 'description', 'amount', 'currency', 'direction', 'accountId'], {
+  category: entity<'category'>(['name', 'kind'], { name, kind: oneOf(CATEGORY_KINDS) }),
+  txn: entity<'txn'>(['date', 'description', 'amount', 'currency', 'direction', 'accountId'], {
     date,
     description: nonEmptyText(LIMITS.description),
     amount: whole(1, MAX_MINOR, 'bad_amount'),
@@ -152,7 +156,7 @@ export const SPECS: Readonly<Record<EntityKind, EntitySpec>> = {
     settlesDebtId: nullOr(id),
     payTo: optionalUser,
   }),
-  draw: entity(['title', 'winners'], {
+  draw: entity<'draw'>(['title', 'winners'], {
     title,
     winners: whole(1, LIMITS.winners, 'bad_number'),
     excludes: drawList,
@@ -162,19 +166,19 @@ export const SPECS: Readonly<Record<EntityKind, EntitySpec>> = {
     mix: hash,
     solo: bool,
   }),
-  entrant: entity(['drawId', 'names'], {
+  entrant: entity<'entrant'>(['drawId', 'names'], {
     drawId: id,
     names: entrantNames,
     source: oneOf(['typed', 'members', 'csv']),
   }),
-  mix: entity(['drawId', 'value'], { drawId: id, value: hash }),
-  form: entity(['title', 'fields'], {
+  mix: entity<'mix'>(['drawId', 'value'], { drawId: id, value: hash }),
+  form: entity<'form'>(['title', 'fields'], {
     title,
     description: nullOr(multilineText(LIMITS.formDescription)),
     fields: questions,
     closed: bool,
   }),
-  response: entity(['formId', 'answers'], { formId: id, answers }),
+  response: entity<'response'>(['formId', 'answers'], { formId: id, answers }),
 };
 
 /** Splits the input into cleaned valid fields and error codes. Unknown keys are dropped. */
