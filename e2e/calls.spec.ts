@@ -295,6 +295,22 @@ callTest(
   },
 );
 
+callTest('the call bar and the tab bar cut no status or number', async ({ server, join }) => {
+  const named = (name: string, n: number) => ({ name, phone: `+62812000000${n}` });
+  const names = ['Muhammad Abdurrahman Wahid', ...'BCDEFGHIJ'];
+  const [ani, ...others] = await server.seed(ANI, ...names.map(named));
+  for (const from of others) await server.say(from, ani, 'Call me');
+  const page = await join(ANI, { viewport: NARROW });
+  await openLog(page);
+  await press(page, 'New call');
+  await press(page, `Voice call with ${names[0]}`);
+  await press(page, 'Minimize call');
+  const status = button(page, /^Back to call/).getByText('Calling…');
+  expect.soft(await status.evaluate((line) => line.scrollWidth - line.clientWidth)).toBe(0);
+  const unread = page.getByRole('tab', { name: /^Chats/ }).getByText('10');
+  expect.soft((await unread.boundingBox())?.height, 'one line').toBeLessThan(20);
+});
+
 test('the demo plays a call without a server', async ({ openApp, server }) => {
   const page = await openApp(undefined, { viewport: WIDE, theme: 'dark', hasClock: true });
   await enterDemo(page, server);

@@ -70,7 +70,7 @@ export function watchAbsence(options: AbsenceOptions) {
     timer = next && setTimeout(next, FLOATING_CHECK_MS);
   }
 
-  /** The window stays small for a while after its call has ended. It then shows the app itself. */
+  /** The window stays open after its call has ended, but the app then counts as left. */
   const isFloating = () => !!floatingWindow?.isPipEnabled() && floatingWindow.isInPip();
 
   /** The user is away for another reason, so they get none of the time that a question may take. */

@@ -2,6 +2,7 @@
 import { type Off, offAll } from '#/base/listeners';
 import { appLife } from '#/platform/appLife';
 import { floatingWindow } from '#/platform/calls/floatingWindow';
+import { setLeftoverWindow } from '#/ui/overlays/leftoverWindow';
 import { after, type CallContext, during, every } from './callContext';
 import { isOnCamera } from './deviceDuties';
 
@@ -11,7 +12,9 @@ const LEAVE_CHECK_MS = 500;
 const ALLOW_AGAIN_MS = 1000;
 const LARGEST_WINDOW = { width: 280, height: 520 };
 
-function setInPip(call: CallContext, isInPip = floatingWindow?.isInPip() ?? false): void {
+const isFloating = () => floatingWindow?.isInPip() ?? false;
+
+function setInPip(call: CallContext, isInPip = isFloating()): void {
   if (isInPip !== call.now().isInPip) call.update({ isInPip });
 }
 
@@ -46,8 +49,10 @@ function whileFloating(call: CallContext): Off | undefined {
   return floatingWindow ? every(LEAVE_CHECK_MS, () => setInPip(call)) : undefined;
 }
 
-export const followPictureInPicture = (call: CallContext): Off =>
-  offAll(
+export function followPictureInPicture(call: CallContext): Off {
+  setLeftoverWindow(false);
+  return offAll(
+    () => setLeftoverWindow(call.now().isInPip || isFloating()),
     during(call, isOnCamera, allowPip),
     during(
       call,
@@ -59,9 +64,5 @@ export const followPictureInPicture = (call: CallContext): Off =>
       (view) => view.isInPip,
       () => whileFloating(call),
     ),
-    during(
-      call,
-      (view) => view.isInPip && view.phase === 'ended',
-      () => void floatingWindow?.leavePip?.(),
-    ),
   );
+}

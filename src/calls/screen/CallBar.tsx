@@ -41,11 +41,11 @@ export function CallBar({ call, name, top, onPress }: CallBarProps) {
         <CallText size="bodyLg" weight="600" cap="chrome" numberOfLines={1} style={styles.shrink}>
           {name}
         </CallText>
-        <CallText cap="chrome" numberOfLines={1} style={styles.status}>
+        <CallText cap="chrome" numberOfLines={1} style={[styles.whole, styles.status]}>
           {status}
         </CallText>
         {!isUnderWay && (
-          <CallText size="ui" weight="600" cap="chrome">
+          <CallText size="ui" weight="600" cap="chrome" style={styles.whole}>
             {t('mob.call.returnShort')}
           </CallText>
         )}
@@ -88,5 +88,7 @@ const styles = StyleSheet.create({
     paddingLeft: GUTTER,
   },
   shrink: { flexShrink: 1 },
+  // In the browser texts shrink by default, and a long name would cut the time.
+  whole: { flexShrink: 0 },
   status: { flexGrow: 1, maxWidth: '60%' },
 });

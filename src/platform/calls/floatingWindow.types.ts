@@ -8,6 +8,4 @@ export interface FloatingWindow {
   /** Calls the listener when that ends, which doesn't close an open window. */
   onPipDisabled(listener: () => void): Off;
   isInPip(): boolean;
-  /** Absent where the app can't close the window by itself. */
-  leavePip?(): void;
 }

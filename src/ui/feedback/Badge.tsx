@@ -46,7 +46,15 @@ export function CountBadge({ count, muted, style }: CountBadgeProps) {
   if (count <= 0) return null;
   return (
     <View style={[styles.count, { backgroundColor: c[muted ? 'fg-3' : 'accent'] }, style]}>
-      <AppText size="caption" weight="700" cap="chrome" tone="accent-fg" style={styles.digits}>
+      <AppText
+        size="caption"
+        weight="700"
+        cap="chrome"
+        tone="accent-fg"
+        // Where there is little room, a browser would put each digit on a line of its own.
+        numberOfLines={1}
+        style={styles.digits}
+      >
         {count > MAX_COUNT ? `${MAX_COUNT}+` : count}
       </AppText>
     </View>

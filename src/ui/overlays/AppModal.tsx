@@ -11,6 +11,7 @@ import { reportWindowInsets } from '#/ui/frame/useWindowInsets';
 import { useReducedMotion, useTheme } from '#/ui/theme/theme';
 import { CallLayer, useCallCovering } from './callCovering';
 import { KeptState, useKeptValues } from './keptState';
+import { useLeftoverWindow } from './leftoverWindow';
 import { WindowModal } from './WindowModal';
 
 /** The modal props that all sheets and dialogs share. */
@@ -37,10 +38,11 @@ export function AppModal({
 }: AppModalProps) {
   const locked = useAppLocked();
   const covered = useCallCovering();
+  const isCallOver = useLeftoverWindow();
   const inCall = useContext(CallLayer);
   const reduced = useReducedMotion();
   const keyboardOpen = useKeyboardOpen();
-  const isHidden = !isLockScreen && (locked || (covered && !inCall));
+  const isHidden = !isLockScreen && (locked || isCallOver || (covered && !inCall));
   const shown = visible === true && !isHidden;
   const kept = useKeptValues(visible === true, isHidden);
   const back = useBack(shown, () => {

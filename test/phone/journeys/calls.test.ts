@@ -79,6 +79,38 @@ test('a video call rings, runs with its service and floating window, and leaves 
   await ani.see(/^Budi, Incoming call/);
 });
 
+test('the floating window shows nothing but calls, even after one has ended', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  const budi = await world.addUser('Budi');
+  const { chatId } = await world.say(budi, ani, 'The key is under the mat');
+  await ani.see(/^Budi, The key/);
+  const start = { calleeIds: [ani.id], mode: 'video', p2p: true, conversationId: chatId };
+  const ring = async () => `/v1/calls/${(await budi.request('POST /v1/calls', start)).id}`;
+  const showsOnlyTheEnd = () => ani.waitFor(() => `${ani.names()}` === 'Call ended');
+
+  const first = await ring();
+  await ani.press('Answer call');
+  await ani.press('Minimize call');
+  await ani.press('Create new');
+  await ani.see('New channel');
+  ani.native(calls).isInPip = true;
+  ani.setAppState('background');
+  await ani.seeNo('New channel');
+  await budi.request(`POST ${first}/end`);
+  await showsOnlyTheEnd();
+
+  const second = await ring();
+  await ani.see('Incoming video call');
+  await budi.request(`POST ${second}/end`);
+  await showsOnlyTheEnd();
+  // The system reports the window for a moment longer.
+  ani.setAppState('active');
+  await showsOnlyTheEnd();
+  ani.native(calls).isInPip = false;
+  await ani.see('New channel');
+});
+
 test('a server without a media room ends a call that needs one', async () => {
   const world = createWorld({ limits: { callRooms: 0 } });
   const ani = await world.signUp('Ani');

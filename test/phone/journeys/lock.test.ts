@@ -1,6 +1,7 @@
 import { existsSync, readdirSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { audio } from '../native/audio';
+import { calls } from '../native/calls';
 import { addFile, contentUriOf } from '../native/fileSystem';
 import { localAuthentication } from '../native/localAuthentication';
 import { pickers } from '../native/pickers';
@@ -144,6 +145,26 @@ test('a file preview and a call stay behind the lock, and come back after it', a
   await enter(ani, PIN);
   await ani.see('Answer call');
   expect(ani.has(/Meet at noon/)).toBe(false);
+});
+
+test('the floating window of a call shows neither the lock screen nor the end of the sign-in', async () => {
+  const world = createWorld();
+  const ani = await world.signUp('Ani');
+  const budi = await world.addUser('Budi');
+  const { chatId } = await world.say(budi, ani, 'Free?');
+  await turnLockOn(ani);
+  const start = { calleeIds: [ani.id], mode: 'video', p2p: true, conversationId: chatId };
+  await budi.request('POST /v1/calls', start);
+  await ani.press('Answer call');
+  await ani.waitFor(() => ani.native(calls).autoEnters);
+  ani.native(calls).isInPip = true;
+  ani.setAppState('background');
+  await world.endSignIn(ani);
+  await ani.waitFor(() => `${ani.names()}` === 'Call ended');
+  ani.native(calls).isInPip = false;
+  ani.setAppState('active');
+  await enter(ani, PIN);
+  await ani.see('Phone number');
 });
 
 test('what is typed in a sheet survives the lock and a call, but not the sheet', async () => {
