@@ -10,11 +10,12 @@ import type { Engine } from '#/engine/types';
 import type { Conversation, KeptMessage } from '#/model/records';
 import { choicesOf } from './choicesOf';
 import { StoppedError } from './deliver';
-import { readSource, saveFile } from './fileEntries';
+import { saveFile } from './fileEntries';
 import { type FileDelivery, sizeProblem } from './fileJobs';
 import { keepOwnCopy } from './ownCopy';
 import { mentionsIn, sendSealedMessage } from './postMessage';
 import { prepareOnce } from './prepareFile';
+import { readSource } from './readSource';
 import { contentOf, uploadOnce } from './uploadFile';
 
 /** The source may be gone by now, which must not make an accepted message fail. */

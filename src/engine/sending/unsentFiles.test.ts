@@ -192,8 +192,57 @@ test('files that other apps never hand over do not block all uploads', async () 
   ani.chats.sendFile(chatId, VOICE);
   await world.pass(35_000);
   expect(shown(ani, chatId).at(-1)).toMatchObject({ fileName: VOICE.name, status: 'sent' });
-  // The app also tries to store each of them, which would hold up the next tests.
+  // One of them may still wait to be read, which would hold up the next tests.
   await world.pass(120_000);
+});
+
+/** An encrypted chat, for which the app itself reads the files of other apps. They take so long. */
+async function withSlowApps(msOf: (uri: string) => number) {
+  const { world, during } = people;
+  const pair = await people.pair();
+  await during(pair.ani.chats.enableE2EE(pair.chatId));
+  await world.pass(3000);
+  const reading = vi.spyOn(localAddresses, 'read');
+  onTestFinished(() => reading.mockRestore());
+  reading.mockImplementation((uri) => delay(msOf(uri)).then(() => Uint8Array.of(1)));
+  return { ...pair, world, reading };
+}
+
+test('files that other apps hand over late are stored, and no other file waits for them', async () => {
+  const { world, ani, chatId, reading } = await withSlowApps((uri) =>
+    uri.endsWith('never.pdf') ? 1e9 : 45_000,
+  );
+  goOffline();
+  for (const name of ['1.pdf', '2.pdf', 'never.pdf', 'cancelled.pdf']) {
+    ani.chats.sendFile(chatId, file(name, { body: { uri: `content://other/${name}` } }));
+  }
+  ani.chats.pause();
+  ani.chats.resume();
+  ani.chats.sendFile(chatId, VOICE);
+  await world.pass(1000);
+  expect(await kept(ani)).toBe(1);
+  ani.chats.cancelUpload(chatId, shown(ani, chatId).at(-2)!.id);
+  await world.pass(60_000);
+  expect([await kept(ani), reading.mock.calls.length, ani.notices]).toEqual([3, 4, []]);
+
+  await restart(ani);
+  goOffline(false);
+  await world.pass(60_000);
+  expect(onServer(chatId)).toHaveLength(3);
+  const lost = shown(ani, chatId).find(({ status }) => status === 'failed')!;
+  ani.chats.retry(chatId, lost);
+  await world.pass(1000);
+  expect([lost.fileName, ani.notices]).toEqual(['never.pdf', [t('shared.file.sourceGone')]]);
+});
+
+test('a late file is sent from memory if the phone was too full to store it', async () => {
+  const { world, ani, chatId, reading } = await withSlowApps(() => 45_000);
+  ani.fillStore(60_000);
+  ani.chats.sendFile(chatId, file('a.pdf', { body: { uri: 'content://other/1' } }));
+  await world.pass(61_000);
+  ani.chats.retry(chatId, shown(ani, chatId)[0]!);
+  await world.pass(5000);
+  expect([onServer(chatId).length, reading.mock.calls.length]).toEqual([1, 1]);
 });
 
 test('a file of this app that could not be read for a moment is stored later', async () => {

@@ -11,9 +11,10 @@ import { t } from '#/i18n/t';
 import type { UploadBody } from '#/net/types';
 import { cacheFiles } from '#/platform/cacheFiles';
 import { StoppedError } from './deliver';
-import { readSource, saveFile } from './fileEntries';
+import { saveFile } from './fileEntries';
 import type { FileDelivery, FileJob } from './fileJobs';
 import { createQueue } from './jobQueue';
+import { readSource } from './readSource';
 import { uploadProgress } from './uploadProgress';
 
 /** Shared by the whole app. */
