@@ -10,12 +10,12 @@ import type { Engine } from '#/engine/types';
 import type { Conversation, KeptMessage } from '#/model/records';
 import { choicesOf } from './choicesOf';
 import { StoppedError } from './deliver';
-import { saveFile } from './fileEntries';
+import { readSource, saveFile } from './fileEntries';
 import { type FileDelivery, sizeProblem } from './fileJobs';
+import { handOverSoon } from './handOver';
 import { keepOwnCopy } from './ownCopy';
 import { mentionsIn, sendSealedMessage } from './postMessage';
 import { prepareOnce } from './prepareFile';
-import { readSource } from './readSource';
 import { contentOf, uploadOnce } from './uploadFile';
 
 /** The source may be gone by now, which must not make an accepted message fail. */
@@ -24,7 +24,8 @@ const sentContent = (
   { job, owner }: FileDelivery,
   { mediaId, key }: UploadedFile,
 ) =>
-  contentOf(engine, job)
+  handOverSoon(job)
+    .then(() => contentOf(engine, job))
     .then(readSource)
     .catch(async () => {
       const bytes = await owner.api.mediaRaw(mediaId);

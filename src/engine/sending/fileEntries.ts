@@ -2,16 +2,19 @@
  * The entries of unsent files in the outbox. Each file has one from the start, and a copy in the store
  * as soon as the app could end before it is sent. So on a good connection no photo is written twice.
  */
+import { failAfter } from '#/base/failAfter';
 import type { ChatId, MessageId } from '#/base/ids';
 import type { OutgoingFile } from '#/engine/liveChats.types';
 import type { FileEntry, OutboxEntry, UnsentFile } from '#/engine/queues.types';
 import type { Engine } from '#/engine/types';
 import type { MessageRow } from '#/model/records';
+import { bytesOf } from '#/net/media/uploads';
+import type { UploadBody } from '#/net/types';
 import { choicesOf } from './choicesOf';
 import type { FileJob } from './fileJobs';
+import { handOver, isOfAnotherApp } from './handOver';
 import { keptId } from './keptFiles';
 import { lastSeqOf } from './ownRows';
-import { contentOnce, isOfAnotherApp, readSource } from './readSource';
 
 const isFileEntry = (entry: OutboxEntry): entry is FileEntry => entry.file !== undefined;
 
@@ -41,34 +44,37 @@ export const saveFile = ({ queues }: Engine, id: MessageId, change: Partial<Unse
       // What a full phone can't save stays in memory, and every pass tries again.
     });
 
+const READ_MS = 30_000;
+
+/** Another app may never answer, and other files wait until this has ended. */
+export const readSource = (body: UploadBody) =>
+  failAfter(bytesOf(body), READ_MS, 'the source did not answer');
+
 /** Stores a copy for the next start of the app. Never rejects: without room there is none. */
 export async function keepCopy(engine: Engine, job: FileJob) {
   const { id, chatId, body, prepare } = job;
   const { outbox, keptFiles } = engine.queues;
   const entry = fileEntryOf(engine, id);
   // A photo that is still to be prepared may hold a place that the user doesn't share.
-  if (!entry || entry.isKept || prepare || !body || !keptFiles || job.lossNotice) return;
-  await outbox.save();
-  const isForeign = isOfAnotherApp(body);
-  // It may come late or never, so it is awaited before the turn in which files are stored.
-  const source = isForeign ? await contentOnce(body).catch(() => undefined) : body;
-  if (!source) {
-    job.lossNotice ??= 'due';
-    return;
-  }
-  // If the phone is too full to store it, it is sent from memory.
-  if (isForeign) job.body = source;
-  const isKept = await keptFiles
-    .keep(id, entry.file.type, () => readSource(source))
-    .catch(() => false);
+  if (!entry || entry.isKept || prepare || !body || !keptFiles) return;
+  // In the turn that follows, other files would wait for it.
+  await Promise.all([handOver(job), outbox.save()]);
+  const read = async () => {
+    if (job.lossNotice) throw new Error('the source could not be read before');
+    return readSource(job.body!).catch((error) => {
+      if (isOfAnotherApp(job.body)) job.lossNotice = 'due';
+      throw error;
+    });
+  };
+  const isKept = await keptFiles.keep(id, entry.file.type, read).catch(() => false);
   if (!isKept || !fileEntryOf(engine, id)) return;
   outbox.mark(id, { isKept });
   // The other app may still list a file that it no longer opens.
-  if (isForeign) job.body = undefined;
+  if (isOfAnotherApp(job.body)) job.body = undefined;
   engine.changeMessage(chatId, id, ({ preview, ...row }) => ({
     ...row,
     mediaId: keptId(id),
-    ...(preview && !isForeign && { preview }),
+    ...(preview && !isOfAnotherApp({ uri: preview }) && { preview }),
   }));
 }
 

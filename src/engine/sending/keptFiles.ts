@@ -13,8 +13,8 @@ import { OUTBOX } from './outbox';
 const NO_CHAT = 'unsent';
 
 /**
- * One file at a time is in memory, apart from what other apps have handed over. Shared by the whole
- * app, because an account that starts again looks for the copies that its end still stores.
+ * One file at a time is in memory. Shared by the whole app, because an account that starts again looks
+ * for the copies that its end still stores.
  */
 const inTurn = createSerial();
 

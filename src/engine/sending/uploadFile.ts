@@ -11,10 +11,10 @@ import { t } from '#/i18n/t';
 import type { UploadBody } from '#/net/types';
 import { cacheFiles } from '#/platform/cacheFiles';
 import { StoppedError } from './deliver';
-import { saveFile } from './fileEntries';
+import { readSource, saveFile } from './fileEntries';
 import type { FileDelivery, FileJob } from './fileJobs';
+import { handOverSoon } from './handOver';
 import { createQueue } from './jobQueue';
-import { readSource } from './readSource';
 import { uploadProgress } from './uploadProgress';
 
 /** Shared by the whole app. */
@@ -89,6 +89,8 @@ export async function uploadOnce(engine: Engine, delivery: FileDelivery, isSeale
   const isInMemory = isSealed || !job.body || !('uri' in job.body);
   uploadProgress.start(job.id);
   try {
+    // Other uploads don't wait for the app that has the file.
+    if (isSealed) await handOverSoon(job);
     const result = await (isInMemory && size > LARGE_BYTES ? fromMemory.run(run, signal) : run());
     delivery.entry();
     await saveFile(engine, job.id, { uploaded: result });
