@@ -91,7 +91,7 @@ export interface SendProgress {
   pause?: Wait;
   /** The store has a copy of its file. */
   isKept?: boolean;
-  /** Its file takes so long that later ones don't wait for it. */
+  /** Later files don't wait for it: it takes too long, or has arrived. */
   isLate?: boolean;
 }
 

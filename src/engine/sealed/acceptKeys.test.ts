@@ -370,6 +370,27 @@ test.each(['the sign-in is refused', 'the store fails'])(
   },
 );
 
+test('a file that the server refuses for good is given up, and the others follow', async () => {
+  const { world, during } = people;
+  const chats = await twoChats();
+  const { ani, budi, chatIds } = chats;
+  const file = { method: 'GET', path: '/v1/media/*' };
+  // None could be kept as it arrived, and then the newest is asked for first.
+  await world.service.control('/fault', { ...file, times: 2, status: 503 });
+  const keys = await writeWithNewKeys(chats, 'Hello');
+  sendFile(budi, chatIds[0]!, 'Photo');
+  await world.pass(5000);
+  const [refused = ''] = [...world.service.state.media.keys()].slice(-1);
+  const refusal = { ...file, path: `/v1/media/${refused}`, times: 1000, status: 403 };
+  await world.service.control('/fault', refusal);
+  await people.requests(/./);
+  for (let count = 0; count < 2; count++) await during(ani.chats.acceptKeys(keys));
+  await world.pass(2 * 3_600_000);
+  expect(await keptFiles(ani, chatIds[0]!)).toEqual([true, false]);
+  expect(await people.requests(/GET .*media/)).toHaveLength(3);
+  expect(await isAnyLeft(ani)).toBe(false);
+});
+
 test('a reaction that was withdrawn from a locked message does not come back', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();

@@ -2,7 +2,7 @@
  * What follows once the texts of accepted devices have been tried: their senders are told what stays
  * locked, and the attachments of those that have opened are stored.
  */
-import { isAbortError, isTransient } from '#/base/errors';
+import { isAbortError, isFinalRefusal, isTransient } from '#/base/errors';
 import type { DeviceRef } from '#/crypto/types';
 import { mediaKeeper, NotKeptError } from '#/engine/device/mediaKeeper';
 import type { Engine } from '#/engine/types';
@@ -42,7 +42,7 @@ export async function reportLocked(engine: Engine, sent: readonly SentRows[], at
   engine.kickPass();
 }
 
-/** If some can't be stored now, it rejects after it has tried all. */
+/** If some could be stored later, it rejects after it has tried all. */
 export async function keepFiles(sent: readonly SentRows[], { store, work, check }: Attempt) {
   let unanswered: unknown;
   let unkept: unknown;
@@ -71,8 +71,9 @@ export async function keepFiles(sent: readonly SentRows[], { store, work, check 
         unkept = isDownloaded ? error : (unkept ?? error.cause);
         if (isDownloaded) tooLarge = size;
       } else if (isTransient(error)) unanswered ??= error;
-      // The store has failed, or the server refuses this file. Others may still load.
-      else failed ??= error;
+      // The store has failed, or the sign-in was refused. Others may still load. A file that the server
+      // refuses for good is given up; the user can still try to open it.
+      else if (!isFinalRefusal(error)) failed ??= error;
     });
   }
   check();

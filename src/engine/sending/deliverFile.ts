@@ -12,6 +12,7 @@ import { choicesOf } from './choicesOf';
 import { StoppedError } from './deliver';
 import { readSource, saveFile } from './fileEntries';
 import { type FileDelivery, sizeProblem } from './fileJobs';
+import { handOverSoon } from './handOver';
 import { keepOwnCopy } from './ownCopy';
 import { mentionsIn, sendSealedMessage } from './postMessage';
 import { prepareOnce } from './prepareFile';
@@ -23,7 +24,8 @@ const sentContent = (
   { job, owner }: FileDelivery,
   { mediaId, key }: UploadedFile,
 ) =>
-  contentOf(engine, job)
+  handOverSoon(job)
+    .then(() => contentOf(engine, job))
     .then(readSource)
     .catch(async () => {
       const bytes = await owner.api.mediaRaw(mediaId);

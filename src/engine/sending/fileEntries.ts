@@ -12,6 +12,7 @@ import { bytesOf } from '#/net/media/uploads';
 import type { UploadBody } from '#/net/types';
 import { choicesOf } from './choicesOf';
 import type { FileJob } from './fileJobs';
+import { handOver, isOfAnotherApp } from './handOver';
 import { keptId } from './keptFiles';
 import { lastSeqOf } from './ownRows';
 
@@ -45,8 +46,6 @@ export const saveFile = ({ queues }: Engine, id: MessageId, change: Partial<Unse
 
 const READ_MS = 30_000;
 
-const isOfAnotherApp = (body: UploadBody) => 'uri' in body && body.uri.startsWith('content:');
-
 /** Another app may never answer, and other files wait until this has ended. */
 export const readSource = (body: UploadBody) =>
   failAfter(bytesOf(body), READ_MS, 'the source did not answer');
@@ -58,12 +57,12 @@ export async function keepCopy(engine: Engine, job: FileJob) {
   const entry = fileEntryOf(engine, id);
   // A photo that is still to be prepared may hold a place that the user doesn't share.
   if (!entry || entry.isKept || prepare || !body || !keptFiles) return;
-  await outbox.save();
-  const isForeign = isOfAnotherApp(body);
+  // In the turn that follows, other files would wait for it.
+  await Promise.all([handOver(job), outbox.save()]);
   const read = async () => {
     if (job.lossNotice) throw new Error('the source could not be read before');
-    return readSource(body).catch((error) => {
-      if (isForeign) job.lossNotice = 'due';
+    return readSource(job.body!).catch((error) => {
+      if (isOfAnotherApp(job.body)) job.lossNotice = 'due';
       throw error;
     });
   };
@@ -71,11 +70,11 @@ export async function keepCopy(engine: Engine, job: FileJob) {
   if (!isKept || !fileEntryOf(engine, id)) return;
   outbox.mark(id, { isKept });
   // The other app may still list a file that it no longer opens.
-  if (isForeign) job.body = undefined;
+  if (isOfAnotherApp(job.body)) job.body = undefined;
   engine.changeMessage(chatId, id, ({ preview, ...row }) => ({
     ...row,
     mediaId: keptId(id),
-    ...(preview && !isForeign && { preview }),
+    ...(preview && !isOfAnotherApp({ uri: preview }) && { preview }),
   }));
 }
 

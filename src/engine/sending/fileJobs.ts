@@ -27,9 +27,11 @@ export interface FileJob {
   readonly id: MessageId;
   /** Cleared once it has succeeded. Before that, nothing of the file may be uploaded or stored. */
   prepare?: OutgoingFile['prepare'];
-  /** Missing after a restart, and once the store has a copy of another app's file. */
+  /** Missing after a restart, and if only the store has a copy of another app's file. */
   body?: UploadBody;
   release?: OutgoingFile['release'];
+  /** Set once another app was asked for its file. */
+  handedOver?: Promise<void>;
   /** Set when another app did not hand over its file, so there is no copy of it. */
   lossNotice?: 'due' | 'shown';
   /** Set while a delivery runs. */

@@ -105,3 +105,43 @@ test('a retry of the last one sends those before it first', async () => {
     { fileName: 'voice-5.m4a', status: 'sent' },
   ]);
 });
+
+test('voice messages keep their order although the phone sleeps while they are sent', async () => {
+  const { world } = people;
+  const { ani, budi, chatId } = await people.pair();
+  slowLine();
+  send(ani, chatId, 'voice-90.m4a', 40);
+  send(ani, chatId, 'voice-5.m4a', 5);
+  budi.open(chatId);
+  await world.pass(39_000);
+  // No timer fires meanwhile, and the upload begins anew.
+  world.shiftDate(600_000);
+  world.network.offlineUntil.set(ani.id, elapsedMs() + 2000);
+  await world.pass(100_000);
+  expect(names(budi, chatId, 'm4a')).toEqual(['voice-90.m4a', 'voice-5.m4a']);
+});
+
+test.each(['plain', 'encrypted'])(
+  'in a %s chat, files do not wait for the answer to a post that has arrived',
+  async (kind) => {
+    const { world, during } = people;
+    const { ani, budi, chatId } = await people.pair();
+    if (kind === 'encrypted') await during(ani.chats.enableE2EE(chatId));
+    await world.pass(3000);
+    const { network, service } = world;
+    const onServer = () => service.state.chats.get(chatId)!.messages.filter((one) => one.mediaId);
+    network.exchange = async ({ send: carryOut, signal }) => {
+      const before = onServer().length;
+      const answer = await carryOut();
+      if (before === 0 && onServer().length === 1) await delay(3_600_000, signal);
+      return answer;
+    };
+    const voices = ['voice-90.m4a', 'voice-30.m4a', 'voice-5.m4a'];
+    for (const name of voices) send(ani, chatId, name, 1);
+    await world.pass(3000);
+    expect(onServer()).toHaveLength(3);
+    budi.open(chatId);
+    await world.pass(60_000);
+    for (const device of [ani, budi]) expect(names(device, chatId, 'm4a')).toEqual(voices);
+  },
+);

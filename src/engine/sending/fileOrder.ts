@@ -4,7 +4,7 @@
  */
 import { createListeners } from '#/base/listeners';
 import { sleep } from '#/base/retry';
-import { isWaiting, msLeft, NO_WAIT, waitFor } from '#/base/wait';
+import { isWaiting, NO_WAIT, waitFor } from '#/base/wait';
 import type { FileEntry } from '#/engine/queues.types';
 import type { Engine } from '#/engine/types';
 import { fileEntries } from './fileEntries';
@@ -13,6 +13,10 @@ import { fileContent } from './fileJobs';
 /** What a file needs on a slow line. */
 const LEAST_MS = 30_000;
 const BYTES_PER_MS = 10;
+
+const LOOK_AGAIN_MS = 1000;
+/** Timers that are this late show that the phone has slept, or that the user was in another app. */
+const ASLEEP_MS = 5000;
 
 /** Others don't wait for it: it is left to the user, too late, or the storage is full. */
 const isPassed = ({ state, rejected, pause, isLate }: FileEntry) =>
@@ -35,6 +39,10 @@ function fileBefore(engine: Engine, entry: FileEntry) {
   });
   return first?.id === id ? undefined : first;
 }
+
+/** Seen by a pass. The answer to its post may take longer, or be lost. */
+const hasArrived = ({ state }: Engine, { id, chatId }: FileEntry) =>
+  state.knownChats.get(chatId)?.last?.id === id;
 
 export interface FileOrder {
   /**
@@ -59,8 +67,12 @@ export function createFileOrder(engine: Engine): FileOrder {
           awaited = before;
           patience = waitFor(LEAST_MS + before.file.size / BYTES_PER_MS);
         }
-        if (isWaiting(patience)) await sleep(msLeft(patience), signal, changes);
-        else {
+        if (isWaiting(patience) && !hasArrived(engine, before)) {
+          const awake = waitFor(ASLEEP_MS);
+          await sleep(LOOK_AGAIN_MS, signal, changes);
+          // The upload was interrupted, and needs its whole time again.
+          if (!isWaiting(awake)) awaited = undefined;
+        } else {
           engine.queues.outbox.mark(before.id, { isLate: true });
           changes.notify();
         }

@@ -258,10 +258,11 @@ export function createFileSending(engine: Engine): FileSending {
     },
     cancelAll() {
       for (const job of files.jobs.values()) {
+        // The account may come back, and its outbox with it.
+        const keeping = keepCopy(engine, job);
         const { release } = job;
         job.release = undefined;
-        // The account may come back, and its outbox with it.
-        void keepCopy(engine, job).then(release);
+        void keeping.then(release);
       }
       cancelWhere(() => true);
       previews.releaseAll();

@@ -4,6 +4,7 @@ import { createLiveChats } from '#/engine/createLiveChats';
 import type { OutgoingFile, PreparedFile } from '#/engine/liveChats.types';
 import { t } from '#/i18n/t';
 import type { MessageRow } from '#/model/records';
+import { cacheFiles } from '#/platform/cacheFiles';
 import { localAddresses } from '#/platform/localAddresses';
 import { deferred } from '#test/deferred';
 import { elapsedMs } from '#test/simulation/clock';
@@ -192,8 +193,79 @@ test('files that other apps never hand over do not block all uploads', async () 
   ani.chats.sendFile(chatId, VOICE);
   await world.pass(35_000);
   expect(shown(ani, chatId).at(-1)).toMatchObject({ fileName: VOICE.name, status: 'sent' });
-  // The app also tries to store each of them, which would hold up the next tests.
+  // One of them may still wait to be read, which would hold up the next tests.
   await world.pass(120_000);
+});
+
+/** Other apps take so long to hand over their files. */
+function slowApps(msOf: (uri: string) => number) {
+  const copying = vi.spyOn(cacheFiles, 'copy');
+  const reading = vi.spyOn(localAddresses, 'read').mockResolvedValue(Uint8Array.of(1));
+  onTestFinished(() => [copying, reading].forEach((spy) => void spy.mockRestore()));
+  copying.mockImplementation((uri, path) =>
+    delay(msOf(uri)).then(() => cacheFiles.write(path, Uint8Array.of(1))),
+  );
+  return { copying, reading };
+}
+const otherFile = (name: string) => file(name, { body: { uri: `content://other/${name}` } });
+
+test('files that other apps hand over late are stored, and no other file waits for them', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await world.pass(3000);
+  const { copying } = slowApps((uri) => (uri.endsWith('never.pdf') ? 1e9 : 45_000));
+  for (const name of ['1.pdf', '2.pdf', 'never.pdf', 'cancelled.pdf']) {
+    ani.chats.sendFile(chatId, otherFile(name));
+  }
+  ani.chats.pause();
+  ani.chats.resume();
+  ani.chats.sendFile(chatId, VOICE);
+  await world.pass(1000);
+  expect(shown(ani, chatId).at(-1)!.status).toBe('sent');
+  ani.chats.cancelUpload(chatId, shown(ani, chatId).at(-2)!.id);
+  goOffline();
+  await world.pass(60_000);
+  expect([await kept(ani), copying.mock.calls.length, ani.notices]).toEqual([2, 4, []]);
+
+  await restart(ani);
+  goOffline(false);
+  await world.pass(60_000);
+  expect(onServer(chatId)).toHaveLength(3);
+  const lost = shown(ani, chatId).find(({ status }) => status === 'failed')!;
+  ani.chats.retry(chatId, lost);
+  await world.pass(1000);
+  expect([lost.fileName, ani.notices]).toEqual(['never.pdf', [t('shared.file.sourceGone')]]);
+});
+
+test('leaving the app reads the files of other apps one at a time, and their copies do not stay', async () => {
+  const { world } = people;
+  const { ani, chatId } = await people.pair();
+  // The others wait for these to be uploaded.
+  await world.service.control('/fault', { path: '*/media', delayMs: 20_000, times: 3 });
+  for (let count = 0; count < 3; count++) ani.chats.sendFile(chatId, VOICE);
+  await world.pass(1000);
+  const { reading } = slowApps(() => 100);
+  const steps: string[] = [];
+  reading.mockImplementation(async () => {
+    steps.push('read');
+    return Uint8Array.of(1);
+  });
+  const { putMedia } = ani.store;
+  ani.store.putMedia = async (...media) => {
+    await putMedia(...media);
+    steps.push('stored');
+  };
+  for (const name of ['1.pdf', '2.pdf', 'cancelled.pdf']) {
+    ani.chats.sendFile(chatId, otherFile(name));
+  }
+  ani.chats.pause();
+  ani.chats.cancelUpload(chatId, shown(ani, chatId).at(-1)!.id);
+  await world.pass(5000);
+  expect(steps).toEqual(['read', 'stored', 'read', 'stored']);
+  ani.chats.resume();
+  await world.pass(60_000);
+  expect([onServer(chatId).length, await cacheFiles.list('cache')]).toEqual([5, []]);
 });
 
 test('a file of this app that could not be read for a moment is stored later', async () => {

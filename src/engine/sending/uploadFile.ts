@@ -13,6 +13,7 @@ import { cacheFiles } from '#/platform/cacheFiles';
 import { StoppedError } from './deliver';
 import { readSource, saveFile } from './fileEntries';
 import type { FileDelivery, FileJob } from './fileJobs';
+import { handOverSoon } from './handOver';
 import { createQueue } from './jobQueue';
 import { uploadProgress } from './uploadProgress';
 
@@ -88,6 +89,8 @@ export async function uploadOnce(engine: Engine, delivery: FileDelivery, isSeale
   const isInMemory = isSealed || !job.body || !('uri' in job.body);
   uploadProgress.start(job.id);
   try {
+    // Other uploads don't wait for the app that has the file.
+    if (isSealed) await handOverSoon(job);
     const result = await (isInMemory && size > LARGE_BYTES ? fromMemory.run(run, signal) : run());
     delivery.entry();
     await saveFile(engine, job.id, { uploaded: result });

@@ -213,7 +213,8 @@ test('an open video or file is not loaded again when it gets sent', async () => 
   const { ani, attach, uploaded, downloads, setOffline } = await openChat();
   const clip = addFile(ani, 'cache/ImagePicker/v.mp4', MP4);
   ani.native(pickers).gallery.push({ uri: clip, type: 'video', mimeType: 'video/mp4' });
-  ani.native(pickers).documents.push({ uri: addFile(ani, 'other/a.txt', 'Plan'), name: 'a.txt' });
+  const plan = contentUriOf(addFile(ani, 'other/a.txt', 'Plan'));
+  ani.native(pickers).documents.push({ uri: plan, name: 'a.txt' });
   const openWhileSending = async (name: RegExp, count: number) => {
     await ani.see(/^You, .*Failed to send$/);
     await ani.press(name);

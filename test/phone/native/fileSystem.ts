@@ -149,6 +149,8 @@ class FileSystemFile extends Entry {
     return fs.readFileSync(pathOf(this.uri), 'utf8');
   }
   async bytes() {
+    // On Android no request begins until the other app has answered.
+    if (isContent(this.uri)) throw new Error('File.bytes on a file of another app blocks this one');
     return this.bytesSync();
   }
   async text() {
