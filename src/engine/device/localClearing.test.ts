@@ -257,6 +257,42 @@ test('a chat that is cleared during a pull stays empty', async () => {
   expect(await budi.store.list(chatId)).toEqual([]);
 });
 
+test('a store that fails does not bring back what the server still has of a cleared chat', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(budi.chats.send(chatId, 'Old news'));
+  await during(ani.chats.clearLocal(chatId));
+  ani.breakStore(10_000);
+  ani.open(chatId);
+  await during(budi.chats.send(chatId, 'Hello'));
+  await world.pass(5000);
+  expect(ani.row(chatId)!.messages).toMatchObject([{ text: 'Hello' }]);
+});
+
+test('restored messages stay when their cleared chat moves to the server', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.setStorage(chatId, 'device'));
+  await world.pass(4000);
+  ani.open(chatId);
+  for (const text of ['One', 'Two', 'Three']) await during(budi.chats.send(chatId, text));
+  await world.pass(4000);
+  const backup = await ani.store.list(chatId);
+  await during(ani.chats.clearLocal(chatId));
+  await during(ani.store.put(chatId, backup));
+  await during(ani.chats.reloadLocal([chatId]));
+  await during(ani.chats.setStorage(chatId, 'server'));
+  await during(budi.chats.send(chatId, 'Four'));
+  await world.pass(10_000);
+  const texts = () => ani.row(chatId)!.messages.map(({ text }) => text);
+  expect(texts()).toEqual(['One', 'Two', 'Three', 'Four']);
+  ani.open();
+  await world.pass(5000);
+  ani.open(chatId);
+  await world.pass(5000);
+  expect(texts()).toEqual(['One', 'Two', 'Three', 'Four']);
+});
+
 test('unsent messages of a locally deleted group are not sent after rejoining', async () => {
   const { world, during } = people;
   const { ani, budi } = await people.pair();
