@@ -3,7 +3,6 @@
  * and how far it was cleared. Messages at or below a clear point are never stored again.
  */
 import type { ChatId } from '#/base/ids';
-import { perOwner } from '#/base/perOwner';
 import type { LocalStore } from '#/store/types';
 
 type Meta = Pick<LocalStore, 'getMeta' | 'setMeta' | 'maxSeq'>;
@@ -12,9 +11,6 @@ export const fetchedKey = (chatId: ChatId) => `fetched:${chatId}`;
 /** The last clear point from the server that the store has applied. */
 export const clearedKey = (chatId: ChatId) => `cleared:${chatId}`;
 export const clearedThroughKey = (chatId: ChatId) => `cleared-through:${chatId}`;
-
-/** By store, for when it fails: the server may still have what was cleared on this device. */
-export const lastClearedThrough = perOwner(() => new Map<ChatId, number>());
 
 function asSeq(text: string | null): number | undefined {
   if (text === null || text.trim() === '') return undefined;
@@ -30,7 +26,6 @@ export async function readClearedThrough(
   const seq = text === null ? 0 : asSeq(text);
   // Guessing here would bring cleared messages back.
   if (seq === undefined) throw new Error('invalid local clear checkpoint');
-  lastClearedThrough(store).set(chatId, seq);
   return seq;
 }
 

@@ -257,18 +257,6 @@ test('a chat that is cleared during a pull stays empty', async () => {
   expect(await budi.store.list(chatId)).toEqual([]);
 });
 
-test('a store that fails does not bring back what the server still has of a cleared chat', async () => {
-  const { world, during } = people;
-  const { ani, budi, chatId } = await people.pair();
-  await during(budi.chats.send(chatId, 'Old news'));
-  await during(ani.chats.clearLocal(chatId));
-  ani.breakStore(10_000);
-  ani.open(chatId);
-  await during(budi.chats.send(chatId, 'Hello'));
-  await world.pass(5000);
-  expect(ani.row(chatId)!.messages).toMatchObject([{ text: 'Hello' }]);
-});
-
 test('restored messages stay when their cleared chat moves to the server', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();

@@ -19,12 +19,7 @@ import { withoutErased } from '#/engine/sync/savedList';
 import type { Engine } from '#/engine/types';
 import type { ChatRow, KeptMessage } from '#/model/records';
 import { withRows } from '#/store/withRows';
-import {
-  clearedKey,
-  clearedThroughKey,
-  lastClearedThrough,
-  readClearedThrough,
-} from './checkpoints';
+import { clearedKey, clearedThroughKey, readClearedThrough } from './checkpoints';
 import { dropCaches, forgetChat } from './forgetChat';
 import { goneHere, newestStored, removeOnDevice } from './goneHere';
 
@@ -109,7 +104,6 @@ async function clearStored(engine: Engine, work: AccountWork, chatId: ChatId, fr
     await dropSharedHistory(store, chatId);
     // What was not pulled yet is still pulled, though not stored: until then the server keeps its copy.
     await store.clear(chatId, { [clearedThroughKey(chatId)]: String(through) });
-    lastClearedThrough(store).set(chatId, through);
     return { through, newest };
   });
 }

@@ -5,7 +5,7 @@
  */
 
 import type { ChatId, MessageId } from '#/base/ids';
-import { lastClearedThrough, readClearedThrough } from '#/engine/device/checkpoints';
+import { readClearedThrough } from '#/engine/device/checkpoints';
 import { goneHere } from '#/engine/device/goneHere';
 import type { HistoryPage, PageReader } from '#/engine/queues.types';
 import { storedAt } from '#/engine/reactions/storedReactions';
@@ -79,7 +79,7 @@ const historyWithDevice =
       // If the store fails, the server's page is still worth showing.
       fromStore(store, chatId)(before, size).catch(() => none),
       // A broken store must not hide the history that the server has.
-      readClearedThrough(store, chatId).catch(() => lastClearedThrough(store).get(chatId) ?? 0),
+      readClearedThrough(store, chatId).catch(() => 0),
     ]);
     await applyDeletions(store, chatId, page.messages, stored.messages).catch(() => {
       // The server's placeholder is shown anyway, and the next read tries again.
