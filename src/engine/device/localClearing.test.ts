@@ -281,6 +281,19 @@ test('restored messages stay when their cleared chat moves to the server', async
   expect(texts()).toEqual(['One', 'Two', 'Three', 'Four']);
 });
 
+test('a message that was removed on this device stays away when its chat moves to the server', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.setStorage(chatId, 'device'));
+  for (const text of ['One', 'Two']) await during(budi.chats.send(chatId, text));
+  await world.pass(4000);
+  await during(ani.chats.setStorage(chatId, 'server'));
+  await during(ani.chats.removeLocal(chatId, ani.row(chatId)!.messages.at(-1)!.id));
+  await during(ani.chats.setMuted(chatId, true));
+  await world.pass(5000);
+  expect(ani.row(chatId)!.messages.map(({ text }) => text)).not.toContain('Two');
+});
+
 test('unsent messages of a locally deleted group are not sent after rejoining', async () => {
   const { world, during } = people;
   const { ani, budi } = await people.pair();
