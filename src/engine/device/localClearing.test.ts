@@ -257,29 +257,33 @@ test('a chat that is cleared during a pull stays empty', async () => {
   expect(await budi.store.list(chatId)).toEqual([]);
 });
 
-test('restored messages stay when their cleared chat moves to the server', async () => {
-  const { world, during } = people;
-  const { ani, budi, chatId } = await people.pair();
-  await during(ani.chats.setStorage(chatId, 'device'));
-  await world.pass(4000);
-  ani.open(chatId);
-  for (const text of ['One', 'Two', 'Three']) await during(budi.chats.send(chatId, text));
-  await world.pass(4000);
-  const backup = await ani.store.list(chatId);
-  await during(ani.chats.clearLocal(chatId));
-  await during(ani.store.put(chatId, backup));
-  await during(ani.chats.reloadLocal([chatId]));
-  await during(ani.chats.setStorage(chatId, 'server'));
-  await during(budi.chats.send(chatId, 'Four'));
-  await world.pass(10_000);
-  const texts = () => ani.row(chatId)!.messages.map(({ text }) => text);
-  expect(texts()).toEqual(['One', 'Two', 'Three', 'Four']);
-  ani.open();
-  await world.pass(5000);
-  ani.open(chatId);
-  await world.pass(5000);
-  expect(texts()).toEqual(['One', 'Two', 'Three', 'Four']);
-});
+test.each([false, true])(
+  'restored messages stay when their cleared chat moves to the server, which has them: %s',
+  async (isOnServer) => {
+    const { world, during } = people;
+    const { ani, budi, chatId } = await people.pair();
+    // For this one, the server keeps what Ani's phone has acknowledged.
+    if (isOnServer) (await people.phone('Ani', '+628110000001', 'tablet')).kill();
+    await during(ani.chats.setStorage(chatId, 'device'));
+    for (const text of ['One', 'Two', 'Three']) await during(budi.chats.send(chatId, text));
+    await world.pass(4000);
+    const backup = await ani.store.list(chatId);
+    await during(ani.chats.clearLocal(chatId));
+    await during(ani.store.put(chatId, backup));
+    await during(ani.chats.reloadLocal([chatId]));
+    await during(ani.chats.setStorage(chatId, 'server'));
+    for (const isMuted of [true, false]) {
+      ani.open(chatId);
+      await world.pass(5000);
+      // The row is built again, but the history is not read again.
+      await during(ani.chats.setMuted(chatId, isMuted));
+      await world.pass(5000);
+      expect(ani.row(chatId)!.messages.map(({ text }) => text)).toEqual(['One', 'Two', 'Three']);
+      ani.kill();
+      ani.start();
+    }
+  },
+);
 
 test('a message that was removed on this device stays away when its chat moves to the server', async () => {
   const { world, during } = people;

@@ -75,11 +75,13 @@ test('what a backup has brought back below the clear mark shows, and nothing els
   await store.put('c1', numbers(35).map(message));
   const api = serverWith(1);
   const messages = vi.spyOn(api, 'messages');
-  const pages = await readAll(createPageReader({ api, store, chat, size: SIZE }));
+  const read = createPageReader({ api, store, chat, size: SIZE });
+  const pages = await readAll(read);
   expect(pages.flat()).toEqual([...numbers(35), 94, 95, 96, 97, 98, 99, 100]);
   expect(pages.slice(1).every((page) => page.length === SIZE)).toBe(true);
   // The 58 messages that stay hidden are not read through.
   expect(messages.mock.calls.length).toBeLessThan(8);
+  expect((await read(0)).messages.filter(({ onlyHere }) => onlyHere)).toEqual([]);
 });
 
 test.each(['0', '100'])("the server's deletion reaches the copy stored above %s", async (mark) => {

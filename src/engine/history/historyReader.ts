@@ -91,8 +91,11 @@ const historyWithDevice =
       if (!kept && message.seq <= clearedThrough) continue;
       bySeq.set(message.seq, isOpenedHere(kept, message) ? kept! : message);
     }
+    // What is hidden needs no reading, so the next page begins at the next message that was restored.
+    const restored = stored.messages.findLast(({ seq }) => seq < page.floor);
+    const pageFloor = page.floor > clearedThrough ? page.floor : (restored?.seq ?? -1) + 1;
     // Below the higher of the two floors, one of the sources has not been read yet.
-    const floor = Math.max(page.floor > clearedThrough ? page.floor : 0, stored.floor);
+    const floor = Math.max(pageFloor, stored.floor);
     const messages = [...bySeq.values()].filter(({ seq }) => seq >= floor);
     return { messages: messages.sort((a, b) => a.seq - b.seq), floor };
   };
