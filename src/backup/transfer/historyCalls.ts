@@ -15,10 +15,16 @@ export const newHistoryRequestId = () => randomHex(16);
 export const historyOffer = (transfers: readonly HistoryTransfer[]) =>
   transfers.find(({ state, mine }) => state === 'asked' && !mine);
 
+/** The ids of the transfers that this run of the app is sending or has sent. */
+export const sentInThisRun = new Set<string>();
+
 export const askingDevice = ({ device }: HistoryTransfer) =>
   device || t('shared.historySend.unknownDevice');
 
-export const endRequest = (calls: HistorySession, id: string): Promise<unknown> =>
+export const endRequest = (
+  calls: Pick<HistorySession, 'historyEnd'>,
+  id: string,
+): Promise<unknown> =>
   calls.historyEnd(id).catch(() => {
     // The server ends unfinished requests by itself after a while.
   });

@@ -13,7 +13,7 @@ import {
 import { ApiError } from '#/base/errors';
 import { DAY_MS } from '#/base/time';
 import { HistoryError } from './HistoryError';
-import { endRequest, type HistoryClient, historyCalls } from './historyCalls';
+import { endRequest, type HistoryClient, historyCalls, sentInThisRun } from './historyCalls';
 import { type HistoryJob, historyJob, persist } from './historyJob';
 
 export const HISTORY_PART = 4 * 1024 * 1024;
@@ -79,6 +79,7 @@ export async function sendHistory(
   });
 
   job.check();
+  sentInThisRun.add(id);
   let step: 'take' | 'upload' | 'ready' = 'take';
   try {
     await job.run((inner) => calls.historyTake(id, inner));
@@ -99,6 +100,8 @@ export async function sendHistory(
       const ended = endRequest(calls, id);
       if (!job.aborted) await ended;
     }
+    // If the request could not be ended now, the next look for requests ends it.
+    sentInThisRun.delete(id);
     throw job.failure(error);
   }
 }

@@ -81,6 +81,18 @@ async function startTransfer() {
     return (await reach('waiting')).code;
   }
   const states = () => transfers().map(({ state }) => state);
+  /** A device whose app is open looks for requests. */
+  function startWatch(calls: HistorySession) {
+    const watch = watchHistoryOffers({
+      calls,
+      store: memoryMeta(),
+      isVisible: () => true,
+      isLocked: () => false,
+      onOffer: () => {},
+      onNotice: () => {},
+    });
+    onTestFinished(watch.stop);
+  }
   const calls = { old: old!, fresh: fresh!, third: third! };
   return {
     ...calls,
@@ -95,6 +107,7 @@ async function startTransfer() {
     fault,
     send,
     ask,
+    startWatch,
   };
 }
 
@@ -156,6 +169,40 @@ describe('a transfer', () => {
     await world.ask();
     world.request.close();
     await until(() => world.states().join() === 'cancelled,cancelled');
+  });
+
+  it('is ended when the app that was sending it is opened again', async () => {
+    const world = await startTransfer();
+    await world.ask();
+    await timed(world.old.historyTake(world.transfers()[0]!.id));
+    world.startWatch(world.third);
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(world.states()).toEqual(['uploading']);
+    world.startWatch(world.old);
+    expect((await world.reach('form')).error).toBeTruthy();
+    await world.send(await world.ask());
+    await world.reach('done');
+    expect(world.states()).toEqual(['cancelled', 'done']);
+  });
+
+  it('is ended later when the sender has lost the connection for good', async () => {
+    const world = await startTransfer();
+    const code = await world.ask();
+    await world.fault('PUT', '/*/parts/0', { status: 503, times: 999 });
+    await world.fault('DELETE', '/*', { status: 503 });
+    await expect(world.send(code)).rejects.toThrow();
+    expect(world.states()).toEqual(['uploading']);
+    world.startWatch(world.old);
+    await world.reach('form');
+  });
+
+  it('goes on while its sender looks for other requests', async () => {
+    const world = await startTransfer();
+    world.startWatch(world.old);
+    const code = await world.ask();
+    await world.fault('PUT', '/*/parts/1', { delayMs: 90_000 });
+    await world.send(code);
+    await world.reach('done');
   });
 
   it('ends the old request when the user asks again after a wrong code', async () => {

@@ -1,6 +1,7 @@
 /**
  * Polls the account's transfers while the app is in front: reports requests of other devices and
- * finished transfers, and confirms a pending receipt. Failures are never shown.
+ * finished transfers, ends those that this device no longer sends, and confirms a pending receipt.
+ * Failures are never shown.
  */
 import { isTransient } from '#/base/errors';
 import { deliveryRetryDelay, serverWait } from '#/base/retry';
@@ -9,7 +10,7 @@ import { linkSignals } from '#/net/http/linkedSignal';
 import { createRetryHolds } from '#/net/http/readPolicy';
 import { createSyncLoop } from '#/net/stream/syncLoop';
 import type { HistorySession, HistoryTransfer } from '#/net/types';
-import { historyOffer } from './historyCalls';
+import { endRequest, historyOffer, sentInThisRun } from './historyCalls';
 import { historyNotices } from './historyNotices';
 import { flushHistoryReceipt, type MetaStore } from './receipt';
 
@@ -31,6 +32,10 @@ export interface OffersWatch {
   onNotice(transfer: HistoryTransfer): void;
 }
 
+/** The app ended while it was sending. The asking device would wait until the server gives up. */
+const isAbandoned = ({ id, state, sending }: HistoryTransfer) =>
+  sending && state === 'uploading' && !sentInThisRun.has(id);
+
 /** False when the app left the foreground meanwhile. */
 async function readTransfers(watch: OffersWatch, signal: AbortSignal): Promise<boolean> {
   const { calls, store, isLocked } = watch;
@@ -40,6 +45,7 @@ async function readTransfers(watch: OffersWatch, signal: AbortSignal): Promise<b
   if (offer) watch.onOffer(offer);
   const notices = isLocked() ? [] : await historyNotices(store, transfers, signal);
   for (const notice of notices) if (!isLocked()) watch.onNotice(notice);
+  for (const { id } of transfers.filter(isAbandoned)) await endRequest(calls, id);
   await flushHistoryReceipt(calls, store, signal).catch((error) => {
     // Only a failing connection slows the poll down. The next pass tries the receipt again.
     if (isTransient(error)) throw error;

@@ -79,6 +79,52 @@ test('a vote on a closed poll is reported, and the results are read again', asyn
   expect(await people.requests(VOTES)).toEqual([]);
 });
 
+test.each([
+  ['the answer is lost', { lose: true }],
+  ['no answer comes', { delayMs: 25_000 }],
+  ['the server is busy', { status: 503, times: 3 }],
+])('a vote and the closing of a poll are sent again when %s', async (_name, fault) => {
+  const { world } = people;
+  const { ani, chatId, id, polls, errors, state } = await openPoll();
+  const own = createPolls(ani.api, chatId, (text) => errors.push(text));
+  own.follow([id], 1);
+  const end = own.start();
+  await world.pass(2000);
+  await world.service.control('/fault', { method: 'PUT', path: '*/vote', times: 1, ...fault });
+  await world.service.control('/fault', { method: 'POST', path: '*/close', times: 1, ...fault });
+  polls.toggle(id, 0);
+  await world.pass(30_000);
+  own.close(id);
+  await world.pass(30_000);
+  expect(state()).toMatchObject({ mine: [0] });
+  expect(own.results.get().states.get(id)).toMatchObject({ counts: [1, 0], closed: true });
+  expect(errors).toEqual([]);
+  end();
+});
+
+test('a vote that can not be sent is given up, and the reopened chat says so', async () => {
+  const { world } = people;
+  const { budi, chatId, id, polls, errors, stop } = await openPoll();
+  await world.service.control('/fault', { method: 'PUT', path: '*/vote', times: 99, status: 503 });
+  const outcome = () => [errors.length, polls.results.get().busy.size];
+  polls.toggle(id, 0);
+  stop();
+  const end = createPolls(budi.api, chatId, () => {}).start();
+  await world.pass(10_000);
+  expect(outcome()).toEqual([0, 1]);
+  await world.pass(10_000);
+  expect(outcome()).toEqual([1, 0]);
+
+  // By then the user may have voted on another device.
+  await people.requests(/./);
+  polls.toggle(id, 0);
+  await world.pass(300);
+  world.shiftDate(3_600_000);
+  await world.pass(10_000);
+  expect([await people.requests(VOTES), ...outcome()]).toMatchObject([{ length: 1 }, 2, 0]);
+  end();
+});
+
 test('results requested before a vote do not hide that vote', async () => {
   const { world } = people;
   const { chatId, id, polls, state } = await openPoll();

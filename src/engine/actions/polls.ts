@@ -6,8 +6,10 @@ import { useEffect, useMemo, useRef } from 'react';
 import { isAbortError } from '#/base/errors';
 import type { ChatId, MessageId } from '#/base/ids';
 import type { Off } from '#/base/listeners';
+import { deliveryRetryDelay, sleep } from '#/base/retry';
 import { isSame } from '#/base/sameRecord';
 import { createStore, patch, type Store, useStore } from '#/base/store';
+import { isWaiting, msLeft, waitFor } from '#/base/wait';
 import { t } from '#/i18n/t';
 import { pollIds, pollVoteError, withVote } from '#/model/messages/polls';
 import type { ChatRow } from '#/model/records';
@@ -32,6 +34,10 @@ import {
 
 const GAP_MS = 1000;
 const FIRST_READ_MS = 250;
+/** Few, because the card shows no sign of a vote on its way, and the user must hear of a failure. */
+const REPEATS = 4;
+/** Not for longer, because the user may vote again on another device, and the last vote counts. */
+const REPEAT_FOR_MS = 60_000;
 
 const policies = createReadPolicies();
 
@@ -78,20 +84,39 @@ async function readResults(reader: Reader, signal: AbortSignal): Promise<number 
   }
 }
 
+type PollRequest = () => Promise<PollState>;
+
+/** Both kinds of request can be repeated: a vote replaces the user's earlier one. */
+async function untilAnswered(reader: Reader, request: PollRequest): Promise<PollState> {
+  const patience = waitFor(REPEAT_FOR_MS);
+  for (let attempt = 0; ; attempt += 1) {
+    try {
+      return await request();
+    } catch (error) {
+      const delay = deliveryRetryDelay(error, attempt, msLeft(patience));
+      if (delay === undefined || attempt === REPEATS) throw error;
+      await sleep(delay, reader.session.signal);
+      // Timers stand still while the app is in the background.
+      if (!isWaiting(patience) || !isCurrent(reader)) throw error;
+    }
+  }
+}
+
 /** Sends a vote or a close request. Each poll has at most one in flight. */
-async function changePoll(reader: Reader, messageId: MessageId, request: () => Promise<PollState>) {
+async function changePoll(reader: Reader, messageId: MessageId, request: PollRequest) {
   const { cache } = reader;
   const { results } = cache;
   if (!isCurrent(reader) || results.get().busy.has(messageId)) return;
   cache.epoch += 1;
   patch(results, { busy: new Set(results.get().busy).add(messageId) });
   try {
-    const state = await request();
+    const state = await untilAnswered(reader, request);
     if (!isCurrent(reader)) return;
     patch(results, { states: new Map(results.get().states).set(messageId, state) });
     Object.assign(reader.budget, { failures: 0, stopped: false, permanent: false });
   } catch (error) {
-    const isShown = isCurrent(reader) && reader.loop;
+    // The chat may have been closed and opened again, with another reader.
+    const isShown = isCurrent(reader) && cache.shownBy > 0;
     if (isShown && !isAbortError(error)) reader.onError(pollVoteError(error, t));
   } finally {
     cache.epoch += 1;

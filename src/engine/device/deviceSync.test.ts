@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { sleep } from '#/base/retry';
 import { createLiveChats } from '#/engine/createLiveChats';
+import { resolveStars } from '#/model/marks/resolveStars';
 import { openLocalStore } from '#/store/openLocalStore';
 import type { LocalStore } from '#/store/types';
 import { headlessClient } from '#test/headlessClient';
@@ -177,6 +178,25 @@ test('a plain text that the server delivers in an encrypted chat is not stored',
   expect(await budi.store.list(chatId, 1)).toMatchObject([
     { id: forged.id, body: '', enc: true, sealedErr: 'unsealed' },
   ]);
+});
+
+test('the starred list shows what others have deleted and edited in a chat that was closed', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.setStorage(chatId, 'device'));
+  ani.open(chatId);
+  budi.open(chatId);
+  for (const text of ['One', 'Two', 'Three']) await during(budi.chats.send(chatId, text));
+  await world.pass(4000);
+  ani.open();
+  const stars = ani.row(chatId)!.messages.map(({ id, seq }) => ({ chatId, id, seq: seq!, at: '' }));
+  const [one, two] = stars;
+  budi.chats.remove(chatId, [one!.id], undefined, () => one!.seq);
+  budi.chats.edit(chatId, two!.id, 'Two!');
+  await world.pass(4000);
+  const { items, gone } = await resolveStars(stars, ani.rows, ani.store, ani.userId);
+  expect(items.map(({ msg }) => msg?.text)).toEqual(['Two!', 'Three']);
+  expect(gone).toEqual([one]);
 });
 
 test('a checkpoint above the end of the chat holds back messages until the next start only', async () => {

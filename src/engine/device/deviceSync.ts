@@ -4,15 +4,16 @@
  * of several encrypted chats are stored together.
  */
 import { isTimeout } from '#/base/errors';
-import type { ChatId } from '#/base/ids';
 import { rateLimitMs } from '#/base/retry';
 import { setDevicePreview } from '#/engine/engineState';
 import { withReplaced } from '#/engine/history/historyPaging';
+import { mapKeeping, withMessages, withRow } from '#/engine/rows';
 import { createBatchOpener } from '#/engine/sealed/batchOpener';
 import { isDeviceKept } from '#/engine/sync/keptView';
 import { holdFor, type SyncRun } from '#/engine/sync/runState';
 import type { Engine } from '#/engine/types';
-import type { Conversation, KeptMessage, ServerMessage } from '#/model/records';
+import { toMessage } from '#/model/messages/messageRow';
+import type { Conversation, KeptMessage, MessageRow, ServerMessage } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 import { readClearedThrough } from './checkpoints';
 import { recordFailure } from './deviceBackoff';
@@ -113,12 +114,22 @@ function advanceCheckpoint({ engine, store, chat }: ChatSync, top = 0) {
   setFetched(engine, store, chat.id, Math.max(current, top, chat.lastSeq));
 }
 
-function showChanged({ state }: Engine, chatId: ChatId, messages: KeptMessage[]) {
+function showChanged({ state, input }: Engine, chat: Conversation, messages: KeptMessage[]) {
   const changed = new Map(messages.map((message) => [message.id, message]));
-  const cache = state.historyPages.get(chatId);
-  if (cache) state.historyPages.set(chatId, withReplaced(cache, changed));
-  const preview = state.devicePreviews.get(chatId);
-  setDevicePreview(state, chatId, (preview && changed.get(preview.id)) ?? preview);
+  const cache = state.historyPages.get(chat.id);
+  if (cache) state.historyPages.set(chat.id, withReplaced(cache, changed));
+  const preview = state.devicePreviews.get(chat.id);
+  setDevicePreview(state, chat.id, (preview && changed.get(preview.id)) ?? preview);
+  // The history of a closed chat isn't read again, but the list of starred messages shows it.
+  const show = (old: MessageRow): MessageRow => {
+    const message = changed.get(old.id);
+    if (message?.deleted) return toMessage(message, input.meId!, chat);
+    return message?.edited ? { ...old, ...toMessage(message, input.meId!, chat) } : old;
+  };
+  input.setChats((rows) => {
+    const next = withRow(rows, chat.id, (row) => withMessages(row, mapKeeping(row.messages, show)));
+    return state.unanswered.layOver(next, rows);
+  });
 }
 
 /** Applies edits, deletions and reactions. */
@@ -126,7 +137,7 @@ async function syncChanges({ engine, run, store, chat }: ChatSync) {
   if (!chat.changes) return;
   const { changes, upto } = await engine.input.api.changes(chat.id, run.signal);
   const messages = await applyChanges(store, chat.id, changes, mayDeleteIn(chat));
-  if (messages.length > 0) showChanged(engine, chat.id, messages);
+  if (messages.length > 0 && !run.signal.aborted) showChanged(engine, chat, messages);
   // Acknowledge last: even if the answer gets lost, the server won't send these changes again.
   if (upto > 0) await run.owner.api.ackChanges(chat.id, upto);
 }

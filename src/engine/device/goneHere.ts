@@ -119,9 +119,14 @@ export function isLastErased({ id, last }: Conversation, erased: Erased): boolea
 const marked = new WeakMap<Conversation, Conversation>();
 
 /** The result is cached for each chat object, so that its row is not rendered again. */
-export function markGone(chat: Conversation, erased: Erased): Conversation {
+export function markGone(
+  chat: Conversation,
+  state: Erased & Pick<EngineState, 'devicePreviews'>,
+): Conversation {
   const last = chat.last;
-  if (!last || last.goneHere || !isLastErased(chat, erased)) return chat;
+  if (!last || last.goneHere || !isLastErased(chat, state)) return chat;
+  // A backup has brought it back.
+  if (state.devicePreviews.get(chat.id)?.id === last.id) return chat;
   const known = marked.get(chat) ?? { ...chat, last: { ...last, goneHere: true } };
   marked.set(chat, known);
   return known;

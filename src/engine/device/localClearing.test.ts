@@ -257,6 +257,47 @@ test('a chat that is cleared during a pull stays empty', async () => {
   expect(await budi.store.list(chatId)).toEqual([]);
 });
 
+test.each([false, true])(
+  'restored messages stay when their cleared chat moves to the server, which has them: %s',
+  async (isOnServer) => {
+    const { world, during } = people;
+    const { ani, budi, chatId } = await people.pair();
+    // For this one, the server keeps what Ani's phone has acknowledged.
+    if (isOnServer) (await people.phone('Ani', '+628110000001', 'tablet')).kill();
+    await during(ani.chats.setStorage(chatId, 'device'));
+    for (const text of ['One', 'Two', 'Three']) await during(budi.chats.send(chatId, text));
+    await world.pass(4000);
+    const backup = await ani.store.list(chatId);
+    await during(ani.chats.clearLocal(chatId));
+    await during(ani.store.put(chatId, backup));
+    await during(ani.chats.reloadLocal([chatId]));
+    await during(ani.chats.setStorage(chatId, 'server'));
+    for (const isMuted of [true, false]) {
+      ani.open(chatId);
+      await world.pass(5000);
+      // The row is built again, but the history is not read again.
+      await during(ani.chats.setMuted(chatId, isMuted));
+      await world.pass(5000);
+      expect(ani.row(chatId)!.messages.map(({ text }) => text)).toEqual(['One', 'Two', 'Three']);
+      ani.kill();
+      ani.start();
+    }
+  },
+);
+
+test('a message that was removed on this device stays away when its chat moves to the server', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.setStorage(chatId, 'device'));
+  for (const text of ['One', 'Two']) await during(budi.chats.send(chatId, text));
+  await world.pass(4000);
+  await during(ani.chats.setStorage(chatId, 'server'));
+  await during(ani.chats.removeLocal(chatId, ani.row(chatId)!.messages.at(-1)!.id));
+  await during(ani.chats.setMuted(chatId, true));
+  await world.pass(5000);
+  expect(ani.row(chatId)!.messages.map(({ text }) => text)).not.toContain('Two');
+});
+
 test('unsent messages of a locally deleted group are not sent after rejoining', async () => {
   const { world, during } = people;
   const { ani, budi } = await people.pair();

@@ -79,10 +79,8 @@ async function removeLocal(
   const known = chat && last ? { ...chat, last } : chat;
   const remove = (row: ChatRow) => withoutLocalMessage(row, messageId, known, work.me);
   engine.showChange(`${messageId}/removed`, chatId, remove).answered();
-  if (!chat || isDeviceKept(chat)) {
-    if (newest) state.devicePreviews.set(chatId, newest);
-    else state.devicePreviews.delete(chatId);
-  }
+  if (newest) state.devicePreviews.set(chatId, newest);
+  else state.devicePreviews.delete(chatId);
   state.outdated.historyChanged(chatId);
   state.outdated.rowsChanged();
 }

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { clearedThroughKey } from '#/engine/device/checkpoints';
 import { removeOnDevice } from '#/engine/device/goneHere';
 import type { Conversation, KeptMessage, ServerMessage } from '#/model/records';
@@ -69,8 +69,24 @@ test('locally cleared messages stay hidden after a switch back to server storage
   expect([messages.map(({ seq }) => seq), end]).toEqual([[94, 95, 96, 97, 98, 99, 100], true]);
 });
 
-test("the server's deletion reaches the stored copy", async () => {
-  const store = openLocalStore('reader', 'deleted');
+test('what a backup has brought back below the clear mark shows, and nothing else there', async () => {
+  const store = openLocalStore('reader', 'restored');
+  await store.setMeta(clearedThroughKey('c1'), '93');
+  await store.put('c1', numbers(35).map(message));
+  const api = serverWith(1);
+  const messages = vi.spyOn(api, 'messages');
+  const read = createPageReader({ api, store, chat, size: SIZE });
+  const pages = await readAll(read);
+  expect(pages.flat()).toEqual([...numbers(35), 94, 95, 96, 97, 98, 99, 100]);
+  expect(pages.slice(1).every((page) => page.length === SIZE)).toBe(true);
+  // The 58 messages that stay hidden are not read through.
+  expect(messages.mock.calls.length).toBeLessThan(8);
+  expect((await read(0)).messages.filter(({ onlyHere }) => onlyHere)).toEqual([]);
+});
+
+test.each(['0', '100'])("the server's deletion reaches the copy stored above %s", async (mark) => {
+  const store = openLocalStore('reader', `deleted${mark}`);
+  await store.setMeta(clearedThroughKey('c1'), mark);
   await store.put('c1', [message(100)]);
   const deleted = { ...message(100), body: '', deleted: true };
   const api = { messages: async () => [deleted] } as unknown as ChatApi;

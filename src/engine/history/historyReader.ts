@@ -8,6 +8,7 @@ import type { ChatId, MessageId } from '#/base/ids';
 import { readClearedThrough } from '#/engine/device/checkpoints';
 import { goneHere } from '#/engine/device/goneHere';
 import type { HistoryPage, PageReader } from '#/engine/queues.types';
+import { storedAt } from '#/engine/reactions/storedReactions';
 import { isDeviceKept, markedOnlyHere } from '#/engine/sync/keptView';
 import type { Conversation, KeptMessage } from '#/model/records';
 import type { ChatApi } from '#/net/types';
@@ -52,10 +53,11 @@ async function applyDeletions(
   const deleted = page.filter((message) => message.deleted && alive.has(message.id));
   if (deleted.length === 0) return;
   await withRows(chatId, async () => {
-    const cleared = await readClearedThrough(store, chatId);
+    // The chat may have been cleared meanwhile.
+    const left = await Promise.all(deleted.map(({ id, seq }) => storedAt(store, chatId, id, seq)));
     await store.put(
       chatId,
-      deleted.filter(({ seq }) => seq > cleared),
+      deleted.filter((_, at) => left[at]),
     );
   });
 }
@@ -64,15 +66,20 @@ async function applyDeletions(
 const isOpenedHere = (stored: KeptMessage | undefined, message: KeptMessage) =>
   message.enc === true && !message.deleted && stored?.id === message.id && stored.secure === true;
 
-/** Merges both sources. The server's copy wins, and messages it lacks are marked `onlyHere`. */
+/**
+ * Merges both sources. The server's copy wins, and messages it lacks are marked `onlyHere`. Of what was
+ * cleared on this device, only what a backup has brought back into the store is shown.
+ */
 const historyWithDevice =
   (store: LocalStore, chatId: ChatId, server: Source): Source =>
   async (before, size) => {
     const none: Reading = { messages: [], floor: 0 };
-    const [page, stored] = await Promise.all([
+    const [page, stored, clearedThrough] = await Promise.all([
       server(before, size),
       // If the store fails, the server's page is still worth showing.
       fromStore(store, chatId)(before, size).catch(() => none),
+      // A broken store must not hide the history that the server has.
+      readClearedThrough(store, chatId).catch(() => 0),
     ]);
     await applyDeletions(store, chatId, page.messages, stored.messages).catch(() => {
       // The server's placeholder is shown anyway, and the next read tries again.
@@ -81,31 +88,33 @@ const historyWithDevice =
     const bySeq = new Map(stored.messages.map((row) => [row.seq, markedOnlyHere(row)]));
     for (const message of page.messages) {
       const kept = here.get(message.seq);
+      if (!kept && message.seq <= clearedThrough) continue;
       bySeq.set(message.seq, isOpenedHere(kept, message) ? kept! : message);
     }
+    // What is hidden needs no reading, so the next page begins at the next message that was restored.
+    const restored = stored.messages.findLast(({ seq }) => seq < page.floor);
+    const pageFloor = page.floor > clearedThrough ? page.floor : (restored?.seq ?? -1) + 1;
     // Below the higher of the two floors, one of the sources has not been read yet.
-    const floor = Math.max(page.floor, stored.floor);
+    const floor = Math.max(pageFloor, stored.floor);
     const messages = [...bySeq.values()].filter(({ seq }) => seq >= floor);
     return { messages: messages.sort((a, b) => a.seq - b.seq), floor };
   };
 
-/** What the user removed or cleared on this device. */
-interface Removals {
-  gone: ReadonlySet<MessageId>;
-  clearedThrough: number;
-}
-
 /** Reads on until the page is full or the source has no more. */
-function fullPages(source: Source, size: number, removals: () => Promise<Removals>): PageReader {
+function fullPages(
+  source: Source,
+  size: number,
+  removed: () => Promise<ReadonlySet<MessageId>>,
+): PageReader {
   return async (before): Promise<HistoryPage> => {
-    const { gone, clearedThrough } = await removals();
-    const isShown = ({ id, seq }: KeptMessage) => seq > clearedThrough && !gone.has(id);
+    const gone = await removed();
+    const isShown = ({ id }: KeptMessage) => !gone.has(id);
     let messages: KeptMessage[] = [];
     for (let cursor = before; ; ) {
       const reading = await source(cursor, size);
       messages = [...reading.messages.filter(isShown), ...messages];
       if (messages.length > size) return { messages: messages.slice(-size), end: false };
-      if (reading.floor <= clearedThrough) return { messages, end: true };
+      if (reading.floor === 0) return { messages, end: true };
       if (messages.length === size) return { messages, end: false };
       cursor = reading.floor;
     }
@@ -122,18 +131,10 @@ export interface ReaderOptions {
 
 export function createPageReader({ api, store, chat, size, signal }: ReaderOptions): PageReader {
   const server = fromApi(api, chat, signal);
-  if (!store) return fullPages(server, size, async () => ({ gone: new Set(), clearedThrough: 0 }));
-  const removals = async () => ({
-    gone: await goneHere(store, chat.id),
-    // A broken store must not hide the history that the server has.
-    clearedThrough: await readClearedThrough(store, chat.id).catch(() => 0),
-  });
-  const fromServerPages = fullPages(historyWithDevice(store, chat.id, server), size, removals);
+  if (!store) return fullPages(server, size, async () => new Set());
+  const removed = () => goneHere(store, chat.id);
+  const fromServerPages = fullPages(historyWithDevice(store, chat.id, server), size, removed);
   if (!isDeviceKept(chat)) return fromServerPages;
-  // Cleared messages are deleted from the store. Those below the mark came back with a backup.
-  const stored = fullPages(fromStore(store, chat.id), size, async () => ({
-    gone: await goneHere(store, chat.id),
-    clearedThrough: 0,
-  }));
+  const stored = fullPages(fromStore(store, chat.id), size, removed);
   return (before) => stored(before).catch(() => fromServerPages(before));
 }

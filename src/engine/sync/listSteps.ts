@@ -4,7 +4,7 @@ import { reuseUnchanged } from '#/base/sameRecord';
 import { NO_WAIT } from '#/base/wait';
 import { saveSettings } from '#/engine/actions/chatSettings';
 import { loadStoredState } from '#/engine/device/deviceSync';
-import { loadGone, markGone } from '#/engine/device/goneHere';
+import { isLastErased, loadGone, markGone } from '#/engine/device/goneHere';
 import { dropHistoryState } from '#/engine/engineState';
 import type { Conversation } from '#/model/records';
 import { applyGone } from './goneCheck';
@@ -119,8 +119,10 @@ export async function loadGoneLists({ engine, list }: Pass) {
 /** Reads previews and checkpoints, which the rows need even if the pass ends before it gets to a chat. */
 export async function loadStoredStates({ engine, list }: Pass) {
   const { local } = engine.input;
-  const isKnown = ({ id }: Conversation) => engine.state.fetchedSeq.has(id);
-  const unknown = local ? list.filter((chat) => isDeviceKept(chat) && !isKnown(chat)) : [];
+  // A backup may have brought back the last message of a chat that was cleared.
+  const isNeeded = (chat: Conversation) => isDeviceKept(chat) || isLastErased(chat, engine.state);
+  const isUnknown = (chat: Conversation) => !engine.state.fetchedSeq.has(chat.id) && isNeeded(chat);
+  const unknown = local ? list.filter(isUnknown) : [];
   const load = (chat: Conversation) =>
     loadStoredState(engine, local!, chat).catch(() => {
       // The pull of this chat tries again, and handles a store that fails.
