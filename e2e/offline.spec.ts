@@ -1,14 +1,16 @@
 /** Screens without a connection. Only the server is cut off, since a phone has all of the code. */
-import type { Page } from '@playwright/test';
+import type { Locator, Page } from '@playwright/test';
+import { newMessageId } from '#/base/ids';
 import { seedLinkedGroup, seedOutlets } from '#test/moduleSeed';
 import { seedSpace } from '#test/spaceSeed';
 import { expect, test } from './support/fixtures';
 import type { JourneyServer } from './support/journeyServer';
 import { attachFiles, button, makePhoto } from './support/mediaSteps';
-import { ANI, BUDI } from './support/people';
+import { ANI, BUDI, CITRA } from './support/people';
 import { checkScreen } from './support/screens';
-import { closeSheet, press } from './support/settingsSteps';
-import { bubble, chatRow, openChat } from './support/steps';
+import { closeSheet, openPage, press } from './support/settingsSteps';
+import { openSpace } from './support/spaceSteps';
+import { bubble, chatRow, composer, openChat } from './support/steps';
 
 const API = '**/v1/**';
 /** The engine's longest pause between two attempts is about 40 seconds. */
@@ -72,6 +74,92 @@ test('a group opened offline gets its dashboards when the connection is back', a
   await refused;
   await page.unroute(API);
   await expect(button(page, 'Outlets')).toBeVisible(BY_ITSELF);
+});
+
+test('what failed in a short gap loads again, although the event stream outlived it', async ({
+  server,
+  openApp,
+}) => {
+  test.slow();
+  const [ani, budi, citra] = await server.seed(ANI, BUDI, CITRA);
+  const { conversationId } = await server.say(budi, ani, 'See you at the harbour');
+  const owner = await server.clientOf(ANI);
+  const sender = await server.clientOf(BUDI);
+  const group = { kind: 'group', title: 'Hiking', memberIds: [ani.id, citra.id] };
+  await sender.get('POST /v1/conversations', group);
+  server.service.state.accounts.get(ani.id)!.blocked.add(citra.id);
+  await seedSpace(owner, { type: 'ledger', title: 'Shop' });
+  const page = await openApp(ANI, { hasClock: true });
+  async function receive(name: string, content: Buffer) {
+    const chat = `/v1/conversations/${conversationId}`;
+    const { id: mediaId } = await sender.get(`POST ${chat}/media?name=${name}`, content);
+    await sender.get(`POST ${chat}/messages`, { id: newMessageId(), body: '', mediaId });
+    return `**/v1/media/${mediaId}`;
+  }
+  const notes = await receive('notes.txt', Buffer.from('Bring a rope'));
+  await receive('one.png', (await makePhoto(page, 'one.png', 'teal')).buffer);
+  const photo = await receive('two.png', (await makePhoto(page, 'two.png', 'navy')).buffer);
+
+  /** Only this path is cut off. Afterwards a message makes the app ask for something else. */
+  async function gap(path: string, open: () => Promise<void>, failure: Locator, loaded: Locator) {
+    await page.route(path, (route) => route.abort());
+    await open();
+    await expect(failure).toBeVisible();
+    await expect(loaded).toBeHidden();
+    await page.unroute(path);
+    // The app may have retried in vain, and would wait before it does so again.
+    await page.clock.setSystemTime((await page.evaluate(() => Date.now())) + 600_000);
+    await server.say(budi, ani, 'Are you there?');
+    await expect(loaded).toBeVisible();
+  }
+
+  const dialog = page.getByRole('dialog').last();
+  const search = page.getByLabel('Search conversations');
+  const hit = page.getByText('See you at the harbour');
+  await gap('**/v1/search?*', () => search.fill('harbour'), page.getByText('No results'), hit);
+  await press(page, 'Clear search');
+
+  async function openSecondPhoto() {
+    await openChat(page, 'Budi');
+    const first = button(page, 'Open image').filter({ has: page.getByAltText('one.png') });
+    // Not by a click, because the rows still grow while the pictures come.
+    await first.press('Enter');
+    await press(page, 'Next');
+  }
+  const noPhoto = page.getByText('The picture could not be loaded.');
+  await gap(photo, openSecondPhoto, noPhoto, dialog.locator('img'));
+  await page.keyboard.press('Escape');
+  const noFile = page.getByText('The file could not be opened.');
+  await gap(notes, () => press(page, /notes.txt/), noFile, page.getByText('Bring a rope'));
+  await page.keyboard.press('Escape');
+  await press(page, 'Back');
+
+  async function openMember() {
+    await press(page, 'Hiking');
+    await expect(composer(page)).toBeVisible();
+    await press(page, /^Hiking/);
+    await press(page, /^View the profile of Citra/);
+  }
+  await gap('**/v1/me/blocks', openMember, button(page, 'Block'), button(page, 'Unblock'));
+  await page.keyboard.press('Escape');
+  await page.keyboard.press('Escape');
+  await press(page, 'Back');
+
+  async function openWebhook() {
+    await openSpace(page, 'Shop');
+    await press(page, 'Space menu');
+    await press(page, 'Ledger webhook');
+  }
+  const noSettings = page.getByText(/^Check the account, transaction type/);
+  const mapping = page.getByText('JSON mapping');
+  await gap('**/ledger-webhook', openWebhook, noSettings, mapping);
+  await closeSheet(page);
+  await press(page, 'Back');
+
+  await owner.get('PUT /v1/me/two-step', { password: 'correct horse' });
+  const unknown = page.getByText('This could not be loaded.');
+  const isOn = page.getByText('Two-step verification is on');
+  await gap('**/v1/me', () => openPage(page, /^Security/), unknown, isOn);
 });
 
 test('an invitation that could not be read is not lost', async ({ server, openApp }) => {

@@ -2,14 +2,16 @@
 import { useEffect, useState } from 'react';
 import type { Off } from '#/base/listeners';
 import { createStore, patch, useStore } from '#/base/store';
-import { isSearchable, type SearchHit } from '#/model/messages/findMessages';
+import { isSearchable, type SearchHit, type SearchResult } from '#/model/messages/findMessages';
 import type { ChatRow } from '#/model/records';
+import { useRetryOnResume } from '#/ui/state/useRetryOnResume';
 import type { FindMessages } from './types';
 
 interface MessageSearchState {
   /** The previous hits stay while a search is pending, so that the list doesn't flicker. */
   hits: readonly SearchHit[];
   isPending: boolean;
+  lacksServer?: boolean;
 }
 
 const PAUSE_MS = 300;
@@ -25,8 +27,8 @@ export function createMessageSearch() {
     const running = new AbortController();
     const timer = setTimeout(async () => {
       // A failed search shows as "no results".
-      const hits = await find(query, running.signal).catch(() => []);
-      if (!running.signal.aborted) state.set({ hits, isPending: false });
+      const result = await find(query, running.signal).catch((): SearchResult => ({ hits: [] }));
+      if (!running.signal.aborted) state.set({ ...result, isPending: false });
     }, PAUSE_MS);
     return () => {
       clearTimeout(timer);
@@ -40,14 +42,16 @@ export function createMessageSearch() {
 export function useMessageSearch(
   find: FindMessages | undefined,
   typed: string,
-  isOnline: boolean,
   chats: readonly ChatRow[],
 ) {
   const [{ state, start }] = useState(createMessageSearch);
+  const [attempt, setAttempt] = useState(0);
   const query = typed.trim();
   // Rises once the device has removed its copies of a chat that was cleared for everyone.
   const cleared = chats.reduce((sum, { clearedSeq = 0 }) => sum + clearedSeq, 0);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: hits found offline lack the server's, and cleared ones must go.
-  useEffect(() => start(find, query), [start, find, query, isOnline, cleared]);
-  return useStore(state);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new attempt searches again, and cleared hits must go.
+  useEffect(() => start(find, query), [start, find, query, attempt, cleared]);
+  const found = useStore(state);
+  useRetryOnResume(found.lacksServer ? () => setAttempt(attempt + 1) : undefined);
+  return found;
 }

@@ -25,7 +25,7 @@ export function SettingsScreen(props: SettingsScreenProps) {
   const isSignedIn = props.phone !== undefined;
   const [page, setPage] = useState(() => firstPage(isSignedIn));
   const [editor] = useState(() => createProfileEditor(auth));
-  const me = useAccountUser(isSignedIn);
+  const account = useAccountUser(isSignedIn);
   const reveal = useReveal(REVEAL_MS);
 
   function goBack() {
@@ -45,7 +45,7 @@ export function SettingsScreen(props: SettingsScreenProps) {
       {/* The key makes every page start at its top. */}
       <RevealBody key={page} reveal={reveal} gap="xl">
         {Page ? (
-          <Page {...props} me={me} editor={editor} reveal={reveal} />
+          <Page {...props} {...account} editor={editor} reveal={reveal} />
         ) : (
           <SettingsMenu {...props} onOpen={setPage} />
         )}

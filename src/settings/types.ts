@@ -1,10 +1,10 @@
 /** What the shell gives the settings screen, and what the screen gives its pages. */
 import type { ReactNode } from 'react';
 import type { UserId } from '#/base/ids';
-import type { AccountUser } from '#/net/types';
 import type { StoreUsage } from '#/store/types';
 import type { Reveal } from '#/ui/frame/reveal';
 import type { ProfileEditor } from './account/profileEditor';
+import type { OwnAccount } from './account/useAccountUser';
 import type { NewTokenRequest } from './developer/NewTokenSheet';
 import type { Policy } from './privacy/policy';
 
@@ -38,9 +38,7 @@ export interface SettingsScreenProps {
   onNewToken(request: NewTokenRequest): void;
 }
 
-export interface PageProps extends SettingsScreenProps {
-  /** Missing until it has been read, and in the demo. */
-  me?: AccountUser;
+export interface PageProps extends SettingsScreenProps, OwnAccount {
   editor: ProfileEditor;
   reveal: Reveal;
 }

@@ -7,6 +7,7 @@ import {
   abortError,
   BodyParseError,
   isAbortError,
+  isUnanswered,
   NetworkError,
   timeoutError,
 } from '#/base/errors';
@@ -16,6 +17,7 @@ import { http } from '#/platform/http';
 import type { Fetch } from '#/platform/http.types';
 import { wholeBody } from '#/platform/wholeBody';
 import { reasonOf } from './linkedSignal';
+import { noteAnswer, noteLostAnswer } from './lostAnswers';
 
 export interface TimedRequest {
   method?: string;
@@ -114,7 +116,9 @@ function createLimits(timeoutMs: number, caller?: AbortSignal) {
         return result;
       } catch (error) {
         finish();
-        throw failure(error);
+        const reason = failure(error);
+        if (isUnanswered(reason)) noteLostAnswer();
+        throw reason;
       } finally {
         failRead = undefined;
       }
@@ -134,6 +138,7 @@ export async function fetchT(
     false,
   );
   noteResponse(url, response, revision);
+  if (response.ok || response.status === 304) noteAnswer();
   if (response.status === 204 || response.status === 304) limits.finish();
   else limits.arm(Math.max(LEAST_BODY_MS, 3 * timeoutMs));
 

@@ -4,6 +4,7 @@ import { concatBytes, toB64, utf8 } from '#/crypto/bytes';
 import { rememberFileKey } from '#/crypto/fileKeys';
 import { sealFile } from '#/crypto/sealedFile';
 import { createChatApi } from '#/net/api/chatApi';
+import { onAnswersBack } from '#/net/http/lostAnswers';
 import { createRequestScope } from '#/net/http/requestScope';
 import type { Uploader } from '#/platform/http.types';
 import { secureStore } from '#/platform/secureStore';
@@ -222,6 +223,21 @@ test('previews download no more than their limit', async () => {
   rememberFileKey(sealed, file.key, 'text/plain');
   expect((await chat.mediaPreviewBytes(sealed, 2000, true))?.length).toBe(2001);
   expect(await chat.mediaPreviewBytes(sealed, 2000, false)).toBeNull();
+});
+
+test('a preview whose download stands still is a lost answer', async () => {
+  vi.useFakeTimers();
+  const retry = vi.fn();
+  onAnswersBack(retry);
+  vi.stubGlobal('fetch', async () => new Response(new ReadableStream()));
+  const api = createChatApi({ baseUrl: BASE, getAccessToken: async () => 't' });
+  const failure = expect(api.mediaPreviewBytes('a', 99, true)).rejects.toThrow('timed out');
+  await vi.advanceTimersByTimeAsync(60_000);
+  await failure;
+  expect(retry).not.toHaveBeenCalled();
+  vi.stubGlobal('fetch', async () => Response.json({ blocked: [] }));
+  await api.blocked();
+  expect(retry).toHaveBeenCalledTimes(1);
 });
 
 test('the sweep asks for 500 at a time and drops what the server lost', async () => {

@@ -3,6 +3,7 @@ import { fileKeyOf } from '#/crypto/fileKeys';
 import { E2EE_FILE_OVERHEAD, E2EE_MAX_FILE, openFile } from '#/crypto/sealedFile';
 import type { AccountOperation } from '#/net/http/accountRequests';
 import { linkSignals } from '#/net/http/linkedSignal';
+import { noteLostAnswer } from '#/net/http/lostAnswers';
 import { path } from '#/net/http/path';
 import { plainRefusal } from '#/net/http/refusal';
 import type { Fetch } from '#/platform/http.types';
@@ -49,10 +50,10 @@ async function readStart(
   stream?: Fetch,
 ) {
   const transfer = linkSignals(operation.signal);
-  const timer = setTimeout(
-    () => transfer.abort(new Error('preview download timed out')),
-    PREVIEW_MS,
-  );
+  const timer = setTimeout(() => {
+    noteLostAnswer();
+    transfer.abort(new Error('preview download timed out'));
+  }, PREVIEW_MS);
   try {
     const response = await operation.fetch(mediaPath(id), {
       headers: { Range: `bytes=0-${limit}` },

@@ -12,6 +12,7 @@ import { alertBlockFailed, confirmBlock } from '#/people/blockDialogs';
 import { Alert } from '#/ui/overlays/dialogs';
 import { toast } from '#/ui/overlays/toast';
 import { useLoad } from '#/ui/state/useLoad';
+import { useRetryOnResume } from '#/ui/state/useRetryOnResume';
 import type { ProfileSheetProps } from './types';
 
 export type PersonActions = ReturnType<typeof usePersonActions>;
@@ -54,6 +55,7 @@ export function usePersonActions(person: PersonProfile, props: ProfileSheetProps
       : undefined,
     [id],
   );
+  useRetryOnResume(onBlockList.failed ? onBlockList.reload : undefined);
   const isBlocked = Boolean(isContact ? person.blocked : onBlockList.value);
 
   function call(mode: 'voice' | 'video') {

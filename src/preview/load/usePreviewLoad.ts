@@ -4,6 +4,7 @@ import type { PreviewKind } from '#/model/files/previewText';
 import type { PreviewSource } from '#/model/messages/messageBlocks';
 import { tableText } from '#/model/tables/tableView';
 import type { SheetTable, Workbook } from '#/preview/readers/sheet/workbook';
+import { useRetryOnResume } from '#/ui/state/useRetryOnResume';
 import { loadPreview, PAINT_MS, type PreviewLoad } from './loadPreview';
 
 const LOADING: PreviewLoad = { status: 'loading' };
@@ -25,7 +26,9 @@ export function usePreviewLoad({ mediaId, text = '', rows }: PreviewSource, kind
     (): PreviewLoad => ({ status: 'ready', text: rows ? tableText(rows) : text, truncated: false }),
     [text, rows],
   );
-  return { load: mediaId ? fetched : inline, retry: () => setAttempt(attempt + 1) };
+  const retry = () => setAttempt(attempt + 1);
+  useRetryOnResume(fetched.status === 'failed' ? retry : undefined);
+  return { load: mediaId ? fetched : inline, retry };
 }
 
 interface SheetLoad {

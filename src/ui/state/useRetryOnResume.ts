@@ -1,10 +1,15 @@
 /** Repeats a failed load when the connection is back or the app returns to the foreground. */
 import { useEffect, useRef } from 'react';
+import { offAll } from '#/base/listeners';
+import { onAnswersBack } from '#/net/http/lostAnswers';
 import { onReaderResume } from '#/net/http/readPolicy';
 
 /** Pass `retry` only while the load is in its failed state. */
 export function useRetryOnResume(retry: (() => void) | undefined): void {
   const latest = useRef(retry);
   latest.current = retry;
-  useEffect(() => onReaderResume(() => latest.current?.()), []);
+  useEffect(() => {
+    const retryFailed = () => latest.current?.();
+    return offAll(onReaderResume(retryFailed), onAnswersBack(retryFailed));
+  }, []);
 }

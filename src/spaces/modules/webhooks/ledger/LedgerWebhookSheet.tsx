@@ -10,6 +10,7 @@ import { Segmented } from '#/ui/choices/Segmented';
 import { Button } from '#/ui/controls/Button';
 import { ErrorText, Muted } from '#/ui/controls/texts';
 import { Sheet } from '#/ui/overlays/Sheet';
+import { useRetryOnResume } from '#/ui/state/useRetryOnResume';
 import { ConnectionTab } from './ConnectionTab';
 import { canSaveConfig, ledgerWebhookReasonKey } from './ledgerConfig';
 import { SettingsTab } from './SettingsTab';
@@ -29,6 +30,7 @@ export function LedgerWebhookSheet({ spaceId, meId, onClose }: LedgerWebhookShee
   const api = useMemo(() => chatApi.ledgerWebhook(spaceId, meId), [spaceId, meId]);
   const model = useLedgerWebhookSetup(api);
   const { setup, error } = model;
+  useRetryOnResume(!setup && error ? model.load : undefined);
   const [tab, setTab] = useState<Tab>('settings');
   const body = useRef<ScrollView>(null);
   const options = TABS.map((value) => ({ value, label: t(`shared.ledgerWebhook.${value}`) }));
