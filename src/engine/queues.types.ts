@@ -77,9 +77,9 @@ export interface UploadedFile {
 /** How far the sending of an entry has come. An app that starts again begins anew. */
 export interface SendProgress {
   /**
-   * - undefined: it waits until its chat's run sends it.
+   * - undefined: it waits to be sent.
    * - "held": it is still being saved.
-   * - "sending": its chat's run sends it.
+   * - "sending": its delivery runs.
    * - "left": it failed, and is left to the user's retry.
    * - "stopped": the same, and no return to the app resends it: its file can't be read any more, or
    *   its upload broke off too often.
@@ -228,8 +228,6 @@ export interface DeviceSchedule {
 
 /** Runs jobs in order, a fixed number at a time; a waiting one can be cancelled. */
 export interface JobQueue {
-  readonly active: number;
-  readonly waiting: number;
   run<T>(job: () => Promise<T>, signal?: AbortSignal): Promise<T>;
 }
 

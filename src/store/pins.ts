@@ -149,10 +149,9 @@ async function learnPin(application: Application, { id, e2ee, lastSeq, last }: C
 }
 
 export function createPins(): E2eePinCache {
-  let current = nothingKnown();
+  const known = nothingKnown();
 
   async function apply(store: LocalStore | null, chats: Conversation[]) {
-    const known = current;
     const { pins, results } = known;
     const before = results.get(chats);
     if (before) return before;
@@ -166,7 +165,6 @@ export function createPins(): E2eePinCache {
   }
 
   async function noteSealed(store: LocalStore | null, chatId: ChatId, seq: number) {
-    const known = current;
     if (!lowerPin(known, chatId, seq)) return;
     known.results = new WeakMap();
     // If this fails, the next `apply` writes it.
@@ -177,11 +175,8 @@ export function createPins(): E2eePinCache {
     apply,
     async receive(store, chat, messages) {
       await noteSealed(store, chat.id, firstSealed(messages));
-      return fromServer({ ...chat, e2eeSince: current.pins.get(chat.id) }, messages);
+      return fromServer({ ...chat, e2eeSince: known.pins.get(chat.id) }, messages);
     },
-    mayBeEncrypted: ({ id, e2ee }) => !e2ee && (current.unread.has(id) || current.pins.has(id)),
-    clear() {
-      current = nothingKnown();
-    },
+    mayBeEncrypted: ({ id, e2ee }) => !e2ee && (known.unread.has(id) || known.pins.has(id)),
   };
 }

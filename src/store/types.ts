@@ -178,5 +178,4 @@ export interface E2eePinCache {
     chat: Conversation,
     messages: ServerMessage[],
   ): Promise<KeptMessage[]>;
-  clear(): void;
 }

@@ -207,8 +207,6 @@ export function createPolls(
 }
 
 export interface PollsHandle {
-  /** A new object after every change, for use as a memo dependency. */
-  version: unknown;
   of(messageId: MessageId): PollState | undefined;
   /** The server has no results of this poll any more. */
   gone(messageId: MessageId): boolean;
@@ -246,7 +244,6 @@ export function usePolls(
   const snapshot = useStore(polls.results);
   return useMemo(
     () => ({
-      version: snapshot,
       of: (id) => snapshot.states.get(id),
       gone: (id) => snapshot.asked.has(id) && !snapshot.states.has(id),
       busy: (id) => snapshot.busy.has(id),

@@ -23,7 +23,7 @@ test('runs in order, no more than allowed, and goes on after a failure', async (
   const { started, finish, run } = jobs(queue);
   const results = ['a', 'b', 'c', 'd'].map((name) => run(name).catch(({ message }) => message));
   await turn();
-  expect([started, queue.active, queue.waiting]).toEqual([['a', 'b'], 2, 2]);
+  expect(started).toEqual(['a', 'b']);
   finish.get('b')!(new Error('b failed'));
   await turn();
   expect(started).toEqual(['a', 'b', 'c']);
@@ -31,7 +31,6 @@ test('runs in order, no more than allowed, and goes on after a failure', async (
   await turn();
   finish.get('d')!();
   expect(await Promise.all(results)).toEqual(['a', 'b failed', 'c', 'd']);
-  expect([queue.active, queue.waiting]).toEqual([0, 0]);
 });
 
 test('a cancelled job is never called, whether it waits or is just about to start', async () => {
@@ -45,7 +44,6 @@ test('a cancelled job is never called, whether it waits or is just about to star
   const third = run('c');
   starting!.abort(new Error('at the start'));
   waiting!.abort(new Error('while waiting'));
-  expect(queue.waiting).toBe(1);
   await expect(first).rejects.toThrow('at the start');
   await expect(second).rejects.toThrow('while waiting');
   await turn();

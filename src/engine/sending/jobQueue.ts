@@ -24,12 +24,6 @@ export function createQueue(limit: number): JobQueue {
   }
 
   return {
-    get active() {
-      return active;
-    },
-    get waiting() {
-      return waiting.length;
-    },
     run: <T>(job: () => Promise<T>, signal?: AbortSignal) =>
       new Promise<T>((resolve, reject) => {
         const cancel = () => {

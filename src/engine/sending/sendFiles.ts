@@ -10,8 +10,8 @@ import { inOrder, withMessages } from '#/engine/rows';
 import type { Engine, FileSending } from '#/engine/types';
 import { t } from '#/i18n/t';
 import { linkSignals } from '#/net/http/linkedSignal';
+import { attemptFile } from './attemptFile';
 import { deliver, isWaitingEntry, StoppedError } from './deliver';
-import { attemptFile } from './deliverFile';
 import {
   addFile,
   fileEntries,

@@ -1,7 +1,7 @@
 /**
  * Sends the texts of the outbox. Each chat has at most one run, which sends the first text that waits
  * until none waits, so that no text overtakes an older one. A text that the server refused, or that is
- * left to the user's retry, holds up nothing.
+ * left to the user's retry, holds up nothing. What resumes the texts also starts the files that wait.
  */
 import { ApiError } from '#/base/errors';
 import type { ChatId, MessageId } from '#/base/ids';

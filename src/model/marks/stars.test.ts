@@ -84,7 +84,6 @@ test('only messages that the server accepted can be starred, but any star can be
   expect(receive).not.toHaveBeenCalled();
   handle.toggle(dead, row());
   expect(receive).toHaveBeenCalledTimes(1);
-  expect(createStarsHandle(undefined, [], receive).available).toBe(false);
 });
 
 test('stars find their messages in the chat, else on the device', async () => {

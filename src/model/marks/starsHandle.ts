@@ -13,8 +13,6 @@ import {
 } from './stars';
 
 export interface StarsHandle {
-  /** False while there is no store to save stars in. */
-  available: boolean;
   stars: readonly Star[];
   isStarred(chatId: ChatId, id: MessageId): boolean;
   toggle(chat: ChatRow, message: MessageRow): void;
@@ -34,7 +32,6 @@ export function createStarsHandle(
   const keys = new Set(stars.map((star) => starKey(star.chatId, star.id)));
   const isStarred = (chatId: ChatId, id: MessageId) => keys.has(starKey(chatId, id));
   return {
-    available: store !== undefined,
     stars,
     isStarred,
     toggle(chat, message) {
