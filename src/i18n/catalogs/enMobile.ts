@@ -74,7 +74,6 @@ export const enMobile = {
   'mob.settings.findEveryone': 'Everyone who knows my number or email address',
   'mob.settings.findNobody': 'Nobody',
   'mob.settings.back': 'Back to Settings',
-  'mob.settings.unavailable': 'Not available right now',
   'mob.settings.title': 'Settings',
   'mob.settings.themeSystem': 'System',
   'mob.settings.themeLight': 'Light',

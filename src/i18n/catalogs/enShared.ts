@@ -408,7 +408,6 @@ export const enShared = {
   'shared.callLog.changeFailed': 'The call history could not be changed. Try again.',
   'shared.callLog.dirIn': 'Incoming call',
   'shared.callLog.dirOut': 'Outgoing call',
-  'shared.media.noAccess': 'The microphone or camera cannot be accessed. Check the browser permissions.',
   'shared.media.noMic': 'The microphone cannot be accessed.',
   'shared.media.noCam': 'The camera cannot be accessed.',
   'shared.devices.title': 'Signed-in devices',

@@ -2,7 +2,6 @@ export const enWebOnboard = {
   'web.onb.err.nameShort': 'The name needs at least 2 characters.',
   'web.onb.err.nameInvisible': 'The name needs at least one visible letter, number, or emoji.',
   'web.onb.welcome.terms': 'By continuing, you agree to the {terms} and {privacy}.',
-  'web.onb.set.s.notifications': 'Notifications',
   'web.onb.set.account.updated': 'Profile updated',
   'web.onb.set.account.saveFail': 'Could not save profile',
   'web.onb.set.account.name': 'Name',

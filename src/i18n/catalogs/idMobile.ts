@@ -74,7 +74,6 @@ export const idMobile: Record<string, string> = {
   'mob.settings.findEveryone': 'Semua orang yang tahu nomor atau email saya',
   'mob.settings.findNobody': 'Tidak seorang pun',
   'mob.settings.back': 'Kembali ke Pengaturan',
-  'mob.settings.unavailable': 'Sedang tidak tersedia',
   'mob.settings.title': 'Setelan',
   'mob.settings.themeSystem': 'Sistem',
   'mob.settings.themeLight': 'Terang',

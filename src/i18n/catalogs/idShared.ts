@@ -408,7 +408,6 @@ export const idShared: Record<string, string> = {
   'shared.callLog.changeFailed': 'Riwayat panggilan gagal diubah. Coba lagi.',
   'shared.callLog.dirIn': 'Panggilan masuk',
   'shared.callLog.dirOut': 'Panggilan keluar',
-  'shared.media.noAccess': 'Mikrofon atau kamera tidak bisa diakses. Periksa izin browser.',
   'shared.media.noMic': 'Mikrofon tidak bisa diakses.',
   'shared.media.noCam': 'Kamera tidak bisa diakses.',
   'shared.devices.title': 'Perangkat yang masuk',

@@ -2,7 +2,6 @@ export const idWebOnboard: Record<string, string> = {
   'web.onb.err.nameShort': 'Nama minimal 2 karakter.',
   'web.onb.err.nameInvisible': 'Nama harus berisi minimal satu huruf, angka, atau emoji yang terlihat.',
   'web.onb.welcome.terms': 'Dengan melanjutkan, Anda menyetujui {terms} dan {privacy}.',
-  'web.onb.set.s.notifications': 'Notifikasi',
   'web.onb.set.account.updated': 'Profil diperbarui',
   'web.onb.set.account.saveFail': 'Profil gagal disimpan',
   'web.onb.set.account.name': 'Nama',
