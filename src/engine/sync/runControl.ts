@@ -9,6 +9,8 @@ import { type RunHandle, startRun } from './syncRun';
 
 const DUE_EVERY_MS = 10_000;
 const SWEEP_EVERY_MS = 15 * 60_000;
+/** Most answers take less, even on a slow line. */
+const LEFT_CHAT_MS = 3000;
 
 export interface RunControl extends RunHandle {
   readonly offline: boolean;
@@ -40,7 +42,18 @@ export function startRunControl(engine: Engine, onChange: () => void): RunContro
   let offline = false;
   let lastOpened: string | undefined;
 
+  /**
+   * No pass waits for a chat that the user has left. But somebody who goes back to the list may soon
+   * return, and then the chat should not have to start loading again.
+   */
+  function onChatLeft() {
+    const { run } = handle;
+    if (engine.input.activeId) run.endLeftRead?.();
+    else setTimeout(() => run.endLeftRead?.(), LEFT_CHAT_MS);
+  }
+
   function onChatOpened() {
+    onChatLeft();
     if (!handle.run.live) return handle.showStoredEarly();
     const chatId = engine.input.activeId;
     // Passes don't read older pages again, so others may have edited or deleted messages there.
