@@ -59,15 +59,13 @@ test('a closed chat without an answer holds up no news, and a slow one still loa
   const { ani, budi, ids } = await threeChats();
   const [slowId, silentId, otherId] = ids;
   await world.pass(5000);
-  await slowPages(slowId, 2500);
+  await slowPages(slowId, 4500);
   await slowPages(silentId, 3_600_000);
   await requests(/./);
-  budi.open(slowId);
-  await world.pass(1000);
-  budi.open(undefined);
-  await world.pass(1000);
-  budi.open(slowId);
-  await world.pass(1000);
+  for (const id of [slowId, undefined, slowId, undefined, slowId]) {
+    budi.open(id);
+    await world.pass(1200);
+  }
   expect(budi.row(slowId)!.loadedSeq).toBeGreaterThan(0);
   expect(await requests(/GET .*messages/)).toHaveLength(1);
 

@@ -4,6 +4,7 @@
  */
 import { checkReopened, showStoredHistory, unloadReopened } from '#/engine/history/openChat';
 import type { Engine } from '#/engine/types';
+import { createTicker } from '#/net/stream/syncLoop';
 import { forgetPresence } from './presence';
 import { type RunHandle, startRun } from './syncRun';
 
@@ -41,15 +42,15 @@ function startPeriodicJobs(engine: Engine, runStop: AbortSignal) {
 export function startRunControl(engine: Engine, onChange: () => void): RunControl {
   let offline = false;
   let lastOpened: string | undefined;
+  const leftTicker = createTicker(() => handle.run.endLeftRead?.());
 
   /**
    * No pass waits for a chat that the user has left. But somebody who goes back to the list may soon
    * return, and then the chat should not have to start loading again.
    */
   function onChatLeft() {
-    const { run } = handle;
-    if (engine.input.activeId) run.endLeftRead?.();
-    else setTimeout(() => run.endLeftRead?.(), LEFT_CHAT_MS);
+    if (engine.input.activeId) handle.run.endLeftRead?.();
+    else leftTicker.arm(LEFT_CHAT_MS);
   }
 
   function onChatOpened() {
