@@ -18,7 +18,7 @@ export interface Pass {
   history?: ChatHistory;
   /** The chat that was open when the pass last came to read it. */
   openId?: ChatId;
-  /** That chat could not be read. */
+  /** That chat could not be read, perhaps because the user has left it. */
   reloadFailed: boolean;
   nextInMs?: number;
 }

@@ -78,6 +78,20 @@ test('a closed chat without an answer holds up no news, and a slow one still loa
   expect(budi.chats.offline).toBe(false);
 });
 
+test('news does not wait while one chat after the other gets no answer', async () => {
+  const { world, during } = people;
+  const { ani, budi, ids } = await threeChats();
+  const [firstId, secondId, otherId] = ids;
+  await world.pass(5000);
+  await slowPages('*', 3_600_000);
+  budi.open(firstId);
+  await world.pass(1000);
+  await during(ani.chats.send(otherId, 'News'));
+  budi.open(secondId);
+  await world.pass(2000);
+  expect(budi.incoming.map(({ message }) => message.body)).toEqual(['News']);
+});
+
 test('a chat that is opened while another one loads does not count as read before it has loaded', async () => {
   const { world, during, requests } = people;
   const { ani, budi, ids } = await threeChats();

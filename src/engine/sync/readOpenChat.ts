@@ -85,9 +85,9 @@ async function readKnownChat(pass: Pass, chat: Conversation) {
     const failsPass = error instanceof ApiError && (error.status === 401 || error.status === 429);
     const isLeft = read.signal.aborted;
     if (failsPass || (isAbortError(error) && !isLeft)) throw error;
-    // If the user is back already, the next pass reads the chat.
+    pass.reloadFailed = true;
+    // If the user is back already, the chat is read again.
     if (isLeft) pass.openId = undefined;
-    else pass.reloadFailed = true;
     return;
   } finally {
     read.close();
@@ -97,10 +97,10 @@ async function readKnownChat(pass: Pass, chat: Conversation) {
 
 export async function readOpenChat(pass: Pass): Promise<void> {
   const { activeId } = pass.engine.input;
+  // Another read may take as long as the one that failed, so the next pass shows other news first.
+  if (pass.reloadFailed && pass.run.changedIds.size > 0) return;
   noteOpenChat(pass);
-  // Another try may take as long as the one that failed, so the next pass shows other news first.
-  const mustWait = pass.reloadFailed && pass.run.changedIds.size > 0;
-  if (!activeId || mustWait) return;
+  if (!activeId) return;
   const open = pass.known.get(activeId);
   const removedOpen = pass.engine.state.removedChats.get(activeId);
   if (open) await readKnownChat(pass, open);
