@@ -134,6 +134,30 @@ test('other news does not wait while the open chat gets no answer', async () => 
   expect(budi.incoming.map((one) => one.chatId).sort()).toEqual([chatId, otherId, otherId].sort());
 });
 
+test.each([{ status: 500 }, { delayMs: 3_600_000 }])(
+  'the next chat that is opened does not wait because the first could not be read (%o)',
+  async (fault) => {
+    const { world, during } = people;
+    const { ani, budi, chatId } = await people.pair();
+    const nextId = await during(ani.chats.createGroup('Trip', [budi.userId]));
+    for (let count = 0; count < GROUPS; count++) {
+      const id = await during(ani.chats.createGroup(`Group ${count}`, [budi.userId]));
+      await during(budi.chats.setStorage(id, 'device'));
+    }
+    await world.pass(5000);
+    budi.kill();
+    for (const { id } of ani.rows) await during(ani.chats.send(id, 'News'));
+    const path = `/v1/conversations/${chatId}/messages`;
+    await world.service.control('/fault', { method: 'GET', path, times: 100, ...fault });
+    slowLine(budi);
+    budi.open(chatId);
+    budi.start();
+    await world.pass(6000);
+    budi.open(nextId);
+    expect(await secondsUntil(() => budi.row(nextId)!.loadedSeq)).toBeLessThan(5);
+  },
+);
+
 test('without an event stream, new texts do not wait either', async () => {
   const { world, during } = people;
   const { fetch } = world.network;

@@ -103,8 +103,10 @@ function endOutage({ engine, run }: Pass) {
   engine.parts.holds.endOutage();
 }
 
-function markOpenChatRead({ engine, run, reloadFailed }: Pass) {
-  return markOpenChat(engine, run, reloadFailed);
+function markOpenChatRead({ engine, run, openId, reloadFailed }: Pass) {
+  if (engine.input.activeId === openId) return markOpenChat(engine, run, reloadFailed);
+  // A chat that was opened during the read must not count as read before the next pass has loaded it.
+  run.lastPassOpenId = undefined;
 }
 
 function sendReadMarks({ engine, run, list }: Pass) {

@@ -16,6 +16,9 @@ export interface Pass {
   list: Conversation[];
   /** The open chat's history, when it was read. */
   history?: ChatHistory;
+  /** The chat that was open when the pass last came to read it. */
+  openId?: ChatId;
+  /** That chat could not be read, perhaps because the user has left it. */
   reloadFailed: boolean;
   nextInMs?: number;
 }

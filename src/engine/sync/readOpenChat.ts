@@ -1,5 +1,5 @@
 /** The step of a pass that reloads the history of the open chat if the chat has changed. */
-import { ApiError, isAbortError } from '#/base/errors';
+import { ApiError, abortError, isAbortError } from '#/base/errors';
 import { withLast } from '#/engine/device/removedChats';
 import { emptyHistory, loadedMessages, reloadHistory } from '#/engine/history/historyPaging';
 import { createPageReader } from '#/engine/history/historyReader';
@@ -8,6 +8,7 @@ import { withPendingReads } from '#/engine/reads/readQueue';
 import { fileEntries } from '#/engine/sending/fileEntries';
 import type { Engine } from '#/engine/types';
 import type { Conversation, KeptMessage } from '#/model/records';
+import { linkSignals } from '#/net/http/linkedSignal';
 import { isDeviceKept } from './keptView';
 import type { Pass } from './passState';
 import { publishHistory } from './publish';
@@ -27,12 +28,12 @@ async function readRemovedChat(pass: Pass, chat: Conversation) {
   outdated.historyRead(chat);
 }
 
-async function reload({ engine, run }: Pass, chat: Conversation) {
+async function reload({ engine }: Pass, chat: Conversation, signal: AbortSignal) {
   const { api, local: store } = engine.input;
   const { historyPages } = engine.state;
   const isStored = store && isDeviceKept(chat);
   const size = isStored ? DEVICE_PAGE : SERVER_PAGE;
-  const read = createPageReader({ api, store, chat, size, signal: run.signal });
+  const read = createPageReader({ api, store, chat, size, signal });
   return reloadHistory(() => historyPages.get(chat.id) ?? emptyHistory, read);
 }
 
@@ -57,31 +58,49 @@ const isMoving = ({ engine }: Pass, chat: Conversation) =>
 const isDue = (pass: Pass, chat: Conversation) =>
   chat.kind !== 'space' && !isMoving(pass, chat) && pass.engine.state.outdated.isHistoryDue(chat);
 
+/** A chat that could not be read must not keep the one that the user opens next from being read. */
+function noteOpenChat(pass: Pass) {
+  const { activeId } = pass.engine.input;
+  if (pass.openId !== activeId) pass.reloadFailed = false;
+  pass.openId = activeId;
+}
+
 async function readKnownChat(pass: Pass, chat: Conversation) {
-  const { outdated, historyPages } = pass.engine.state;
+  const { engine, run } = pass;
+  const { outdated, historyPages } = engine.state;
   if (!isDue(pass, chat)) return;
   outdated.historyBegun(chat.id);
+  const read = linkSignals(run.signal);
+  run.endLeftRead = () => {
+    if (engine.input.activeId !== chat.id) read.abort(abortError());
+  };
   try {
-    const cache = await reload(pass, chat);
-    if (pass.run.signal.aborted) return;
+    const cache = await reload(pass, chat, read.signal);
+    if (run.signal.aborted) return;
     historyPages.set(chat.id, cache);
     pass.history = { id: chat.id, messages: loadedMessages(cache) };
     outdated.historyRead(chat);
   } catch (error) {
     outdated.historyChanged(chat.id);
     const failsPass = error instanceof ApiError && (error.status === 401 || error.status === 429);
-    if (failsPass || isAbortError(error)) throw error;
+    const isLeft = read.signal.aborted;
+    if (failsPass || (isAbortError(error) && !isLeft)) throw error;
     pass.reloadFailed = true;
+    // If the user is back already, the chat is read again.
+    if (isLeft) pass.openId = undefined;
     return;
+  } finally {
+    read.close();
   }
   await confirmSent(pass.engine, pass.history.messages);
 }
 
 export async function readOpenChat(pass: Pass): Promise<void> {
   const { activeId } = pass.engine.input;
-  // Another try may take as long as the one that failed, so the next pass shows other news first.
-  const mustWait = pass.reloadFailed && pass.run.changedIds.size > 0;
-  if (!activeId || mustWait) return;
+  // Another read may take as long as the one that failed, so the next pass shows other news first.
+  if (pass.reloadFailed && pass.run.changedIds.size > 0) return;
+  noteOpenChat(pass);
+  if (!activeId) return;
   const open = pass.known.get(activeId);
   const removedOpen = pass.engine.state.removedChats.get(activeId);
   if (open) await readKnownChat(pass, open);
@@ -98,6 +117,7 @@ export function isOpenChatSlow(pass: Pass): boolean {
 export async function showOpenChat(pass: Pass): Promise<void> {
   const { engine, known, history: before } = pass;
   const chat = known.get(engine.input.activeId ?? '');
+  noteOpenChat(pass);
   // After a failure only the end of the pass tries again, because each try may take long.
   if (!chat || isDeviceKept(chat) || pass.reloadFailed) return;
   await readKnownChat(pass, chat);

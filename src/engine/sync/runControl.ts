@@ -4,11 +4,14 @@
  */
 import { checkReopened, showStoredHistory, unloadReopened } from '#/engine/history/openChat';
 import type { Engine } from '#/engine/types';
+import { createTicker } from '#/net/stream/syncLoop';
 import { forgetPresence } from './presence';
 import { type RunHandle, startRun } from './syncRun';
 
 const DUE_EVERY_MS = 10_000;
 const SWEEP_EVERY_MS = 15 * 60_000;
+/** Most answers take less, even on a slow line. */
+const LEFT_CHAT_MS = 3000;
 
 export interface RunControl extends RunHandle {
   readonly offline: boolean;
@@ -39,8 +42,19 @@ function startPeriodicJobs(engine: Engine, runStop: AbortSignal) {
 export function startRunControl(engine: Engine, onChange: () => void): RunControl {
   let offline = false;
   let lastOpened: string | undefined;
+  const leftTicker = createTicker(() => handle.run.endLeftRead?.());
+
+  /**
+   * No pass waits for a chat that the user has left. But somebody who goes back to the list may soon
+   * return, and then the chat should not have to start loading again.
+   */
+  function onChatLeft() {
+    if (engine.input.activeId) handle.run.endLeftRead?.();
+    else leftTicker.arm(LEFT_CHAT_MS);
+  }
 
   function onChatOpened() {
+    onChatLeft();
     if (!handle.run.live) return handle.showStoredEarly();
     const chatId = engine.input.activeId;
     // Passes don't read older pages again, so others may have edited or deleted messages there.

@@ -80,6 +80,8 @@ export interface SyncRun {
   /** The read queue that `readsToSend` and `readsConfirmed` belong to. */
   queueSeen: ReadQueue;
   lastPassOpenId?: ChatId;
+  /** Ends the last read of the open chat's history, if the user has left that chat. */
+  endLeftRead?(): void;
   reportInFlight: boolean;
   pausesLoaded: boolean;
 }
