@@ -1,12 +1,13 @@
 /** What happens to loads that failed, and to searches, when the server can be reached again. */
-import { test } from 'vitest';
+import { expect, test } from 'vitest';
+import { messageId } from '#server/testClient';
 import { createWorld } from '../world';
 
 async function start() {
   const world = createWorld();
   const ani = await world.signUp('Ani');
   const budi = await world.addUser('Budi');
-  await world.say(budi, ani, 'Hello');
+  const { chatId } = await world.say(budi, ani, 'Hello');
   await ani.see(/^Budi, Hello/);
   const streams = () => [...world.service.state.streams];
   await ani.waitFor(() => streams().length > 0);
@@ -17,6 +18,12 @@ async function start() {
       const old = streams();
       await world.control('/stream', { user: ani.id, do: 'drop' });
       await ani.waitFor(() => streams().some((stream) => !old.includes(stream)));
+    },
+    async receive(name: string) {
+      const chat = `/v1/conversations/${chatId}`;
+      const { id } = await budi.request(`POST ${chat}/media?name=${name}`, Uint8Array.of(97, 98));
+      await budi.request(`POST ${chat}/messages`, { id: messageId(), body: '', mediaId: id });
+      await ani.press(/^Budi, /);
     },
   };
 }
@@ -43,4 +50,26 @@ test('a search also finds what came during an outage', async () => {
   await world.say(budi, ani, 'Bye');
   await reconnect();
   await ani.see(/Lunch at one/);
+});
+
+test('a file whose download breaks off is downloaded by itself only once more', async () => {
+  const { world, ani, reconnect, receive } = await start();
+  await receive('plan.txt');
+  const { handle } = world.service;
+  let downloads = 0;
+  world.service.handle = async (request) => {
+    const response = await handle(request);
+    if (!request.url.includes('/v1/media/')) return response;
+    downloads += 1;
+    const broken = new ReadableStream({ pull: (body) => body.error(new Error('broken off')) });
+    return new Response(broken, response);
+  };
+  await ani.press('Open file plan.txt');
+  await ani.see('Try again');
+  await reconnect();
+  await ani.waitFor(() => downloads === 2);
+  await ani.see('Try again');
+  await reconnect();
+  await ani.see('Try again');
+  expect(downloads).toBe(2);
 });
