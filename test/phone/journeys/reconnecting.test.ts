@@ -1,6 +1,7 @@
 /** What happens to loads that failed, and to searches, when the server can be reached again. */
 import { expect, test } from 'vitest';
 import { messageId } from '#server/testClient';
+import { video } from '../native/video';
 import { createWorld } from '../world';
 
 async function start() {
@@ -72,4 +73,34 @@ test('a file whose download breaks off is downloaded by itself only once more', 
   await reconnect();
   await ani.see('Try again');
   expect(downloads).toBe(2);
+});
+
+test('a video that failed is started again once, but not in the background', async () => {
+  const { world, ani, budi, receive } = await start();
+  await receive('clip.mp4');
+  const player = ani.native(video);
+  player.fails = true;
+  await ani.press('Play video clip.mp4');
+  await ani.see('Try again');
+
+  const release = world.holdAnswer('GET /v1/conversations');
+  const lists = async () => {
+    const log = (await world.control('/log')) as { method: string; path: string }[];
+    return log.filter(({ method, path }) => `${method} ${path}` === 'GET /v1/conversations').length;
+  };
+  const before = await lists();
+  await world.control('/fault', { method: 'GET', path: '/v1/conversations/*', lose: true });
+  await world.say(budi, ani, 'Did you see it?');
+  await ani.waitFor(async () => (await lists()) > before);
+  ani.setAppState('background');
+  release();
+  await ani.see('Try again');
+  expect(player.sources).toHaveLength(1);
+  ani.setAppState('active');
+  await ani.waitFor(() => player.sources.length === 2);
+  await ani.see('Try again');
+  ani.setAppState('background');
+  ani.setAppState('active');
+  await ani.see('Try again');
+  expect(player.sources).toHaveLength(2);
 });
