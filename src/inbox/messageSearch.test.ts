@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { SearchHit, SearchResult } from '#/model/messages/findMessages';
+import type { SearchHit } from '#/model/messages/findMessages';
 import { createMessageSearch } from './messageSearch';
 
 beforeEach(() => void vi.useFakeTimers());
@@ -22,13 +22,13 @@ test('searches once typing pauses, and never for a single character', async () =
 
 test('the answer to an earlier text is dropped', async () => {
   const { state, start } = createMessageSearch();
-  let answer = (_result: SearchResult) => {};
+  let answer = (_hits: SearchHit[]) => {};
   const cancel = start(() => new Promise((resolve) => (answer = resolve)), 'old');
   await vi.advanceTimersByTimeAsync(300);
   cancel?.();
-  start(async () => ({ hits: [{ id: 'new' } as SearchHit] }), 'new');
+  start(async () => [{ id: 'new' } as SearchHit], 'new');
   await vi.advanceTimersByTimeAsync(300);
-  answer({ hits: [{ id: 'old' } as SearchHit] });
+  answer([{ id: 'old' } as SearchHit]);
   await vi.advanceTimersByTimeAsync(0);
   expect(state.get().hits).toEqual([{ id: 'new' }]);
 });

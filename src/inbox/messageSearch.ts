@@ -2,7 +2,7 @@
 import { useEffect, useState } from 'react';
 import type { Off } from '#/base/listeners';
 import { createStore, patch, useStore } from '#/base/store';
-import { isSearchable, type SearchHit, type SearchResult } from '#/model/messages/findMessages';
+import { isSearchable, type SearchHit } from '#/model/messages/findMessages';
 import type { ChatRow } from '#/model/records';
 import { useRetryOnResume } from '#/ui/state/useRetryOnResume';
 import type { FindMessages } from './types';
@@ -11,7 +11,6 @@ interface MessageSearchState {
   /** The previous hits stay while a search is pending, so that the list doesn't flicker. */
   hits: readonly SearchHit[];
   isPending: boolean;
-  lacksServer?: boolean;
 }
 
 const PAUSE_MS = 300;
@@ -27,8 +26,8 @@ export function createMessageSearch() {
     const running = new AbortController();
     const timer = setTimeout(async () => {
       // A failed search shows as "no results".
-      const result = await find(query, running.signal).catch((): SearchResult => ({ hits: [] }));
-      if (!running.signal.aborted) state.set({ ...result, isPending: false });
+      const hits = await find(query, running.signal).catch(() => []);
+      if (!running.signal.aborted) state.set({ hits, isPending: false });
     }, PAUSE_MS);
     return () => {
       clearTimeout(timer);
@@ -51,7 +50,7 @@ export function useMessageSearch(
   const cleared = chats.reduce((sum, { clearedSeq = 0 }) => sum + clearedSeq, 0);
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new attempt searches again, and cleared hits must go.
   useEffect(() => start(find, query), [start, find, query, attempt, cleared]);
-  const found = useStore(state);
-  useRetryOnResume(found.lacksServer ? () => setAttempt(attempt + 1) : undefined);
-  return found;
+  // After a success, too, because messages may have come during an outage.
+  useRetryOnResume(query ? () => setAttempt(attempt + 1) : undefined);
+  return useStore(state);
 }

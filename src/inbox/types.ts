@@ -2,13 +2,13 @@
 import type { ChatId, MessageId, UserId } from '#/base/ids';
 import type { MessageSource } from '#/model/marks/resolveStars';
 import type { Star } from '#/model/marks/stars';
-import type { SearchResult } from '#/model/messages/findMessages';
+import type { SearchHit } from '#/model/messages/findMessages';
 import type { ChatRow } from '#/model/records';
 import type { CreateActions } from '#/people/types';
 import type { SyncState } from '#/ui/feedback/OfflineNotice';
 import type { SheetAction } from '#/ui/overlays/MessageSheet';
 
-export type FindMessages = (query: string, signal: AbortSignal) => Promise<SearchResult>;
+export type FindMessages = (query: string, signal: AbortSignal) => Promise<SearchHit[]>;
 
 export interface StarredListProps {
   /** Newest first. */

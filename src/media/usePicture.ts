@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import type { MessageRow } from '#/model/records';
 import { chatApi } from '#/net/clients';
 import type { MediaSource } from '#/net/types';
+import { useRetryOnResume } from '#/ui/state/useRetryOnResume';
 import { imageBytesThere } from './imageBytesThere';
 
 export interface Picture {
@@ -77,10 +78,8 @@ export function usePicture(m: MessageRow, byUser = false): Picture {
     setSearch({ preview, isReloaded: true });
   }
 
-  return {
-    source,
-    problem,
-    onError,
-    retry: (isUserRetry) => setSearch(mediaId ? { preview, byUser: isUserRetry } : firstSearch(m)),
-  };
+  const retry = (isUserRetry?: boolean) =>
+    setSearch(mediaId ? { preview, byUser: isUserRetry } : firstSearch(m));
+  useRetryOnResume(problem === 'failed' ? retry : undefined);
+  return { source, problem, onError, retry };
 }

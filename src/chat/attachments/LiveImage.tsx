@@ -11,7 +11,6 @@ import { Icon } from '#/ui/controls/Icon';
 import { Spinner } from '#/ui/controls/Spinner';
 import { Tap } from '#/ui/controls/Tap';
 import { TokenImage } from '#/ui/pictures/TokenImage';
-import { useRetryOnResume } from '#/ui/state/useRetryOnResume';
 import { useTheme } from '#/ui/theme/theme';
 import { space } from '#/ui/theme/tokens';
 import { bubbleImageRatio, createRatioCache } from './bubbleImage';
@@ -43,7 +42,6 @@ export function LiveImage(props: LiveImageProps) {
     if (problem === 'cannotShow') onBroken?.();
   }, [problem, onBroken]);
   const hasFailed = problem === 'failed';
-  useRetryOnResume(hasFailed ? retry : undefined);
   return (
     <Tap
       role="button"

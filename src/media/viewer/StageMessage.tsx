@@ -5,7 +5,6 @@ import { ON_MEDIA } from '#/media/onMedia';
 import { AppText } from '#/ui/controls/AppText';
 import { Button } from '#/ui/controls/Button';
 import { Spinner } from '#/ui/controls/Spinner';
-import { useRetryOnResume } from '#/ui/state/useRetryOnResume';
 import { space } from '#/ui/theme/tokens';
 
 /** Free space at each side, so that the paging arrows don't cover the text. */
@@ -22,7 +21,6 @@ export function StageLoading() {
 
 export function StageFailure({ text, onRetry }: { text: string; onRetry?(): void }) {
   const t = useT();
-  useRetryOnResume(onRetry);
   return (
     <View style={styles.centre}>
       <AppText role="alert" size="input" style={styles.text}>

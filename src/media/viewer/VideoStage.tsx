@@ -15,6 +15,7 @@ import { VideoView } from '#/platform/VideoView';
 import type { VideoControls, VideoStatus } from '#/platform/VideoView.types';
 import { Icon } from '#/ui/controls/Icon';
 import { Tap } from '#/ui/controls/Tap';
+import { useRetryOnResume } from '#/ui/state/useRetryOnResume';
 import { radius } from '#/ui/theme/tokens';
 import { StageFailure, StageLoading } from './StageMessage';
 
@@ -31,10 +32,16 @@ async function findSource(id: string, name: string, signal: AbortSignal): Promis
 export function VideoStage({ m }: { m: MessageRow }) {
   const [attempt, setAttempt] = useState(0);
   const retry = () => setAttempt(attempt + 1);
-  return <Attempt key={attempt} m={m} onRetry={retry} />;
+  return <Attempt key={attempt} m={m} isFirst={attempt === 0} onRetry={retry} />;
 }
 
-function Attempt({ m, onRetry }: { m: MessageRow; onRetry(): void }) {
+interface AttemptProps {
+  m: MessageRow;
+  isFirst: boolean;
+  onRetry(): void;
+}
+
+function Attempt({ m, isFirst, onRetry }: AttemptProps) {
   const t = useT();
   // The id changes when the message is sent, which must not start the video again.
   const [{ mediaId, fileName }] = useState(m);
@@ -51,6 +58,8 @@ function Attempt({ m, onRetry }: { m: MessageRow; onRetry(): void }) {
       void found.then(discard);
     };
   }, [mediaId, fileName]);
+  // Only once by itself, because each attempt may download many megabytes.
+  useRetryOnResume(source === 'failed' && isFirst ? onRetry : undefined);
   if (!source) return <StageLoading />;
   if (source === 'failed') return <StageFailure text={t('mob.video.failed')} onRetry={onRetry} />;
   return <Player key={source.uri} source={source} onError={() => setSource('failed')} />;

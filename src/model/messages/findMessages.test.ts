@@ -20,10 +20,8 @@ const server =
 const local = (...messages: KeptMessage[]) => ({
   search: async () => messages.map((msg) => ({ chatId: msg.conversationId, msg })),
 });
-const search = (query: string, sources: Partial<SearchSources>) =>
+const find = (query: string, sources: Partial<SearchSources>) =>
   findMessages(query, { goneHere: async () => new Set(), readPin: async () => null, ...sources });
-const find = async (query: string, sources: Partial<SearchSources>) =>
-  (await search(query, sources)).hits;
 const ids = async (sources: Partial<SearchSources>) =>
   (await find('hi', sources)).map(({ id }) => id);
 

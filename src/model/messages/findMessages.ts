@@ -37,12 +37,6 @@ export interface SearchSources {
   readPin(chatId: ChatId): Promise<number | null | undefined>;
 }
 
-export interface SearchResult {
-  hits: SearchHit[];
-  /** The server didn't answer, so its hits are missing. */
-  lacksServer?: boolean;
-}
-
 const MIN_QUERY = 2;
 /** Lower than any sequence number. */
 const NO_MESSAGE = -1;
@@ -54,23 +48,22 @@ export async function findMessages(
   sources: SearchSources,
   limit = 40,
   signal?: AbortSignal,
-): Promise<SearchResult> {
+): Promise<SearchHit[]> {
   const query = typed.trim();
-  if (!isSearchable(query)) return { hits: [] };
+  if (!isSearchable(query)) return [];
   const [remote, kept] = await Promise.all([
-    orElse(null, async () => (await sources.server?.(query, signal)) ?? []),
+    orElse([], () => sources.server?.(query, signal)),
     orElse([], () => sources.local?.search(query, limit)),
   ]);
   const found = new Map<string, SearchHit>();
-  for (const hit of await shownHits(remote ?? [], sources)) {
+  for (const hit of await shownHits(remote, sources)) {
     if (!found.has(hit.id)) found.set(hit.id, serverHit(hit));
   }
   for (const { chatId, msg } of kept) {
     if (!found.has(msg.id)) found.set(msg.id, localHit(chatId, msg));
   }
   const time = (hit: SearchHit) => Date.parse(hit.createdAt);
-  const hits = [...found.values()].sort((a, b) => time(b) - time(a)).slice(0, limit);
-  return { hits, lacksServer: remote === null };
+  return [...found.values()].sort((a, b) => time(b) - time(a)).slice(0, limit);
 }
 
 async function orElse<T>(fallback: T, work: () => Promise<T> | undefined): Promise<T> {

@@ -2,6 +2,7 @@
  * Fetches an attachment and reads it as its kind. Whatever the file holds, the result is a status;
  * the readers of office files and PDFs are loaded when the first such file is opened.
  */
+import { isUnanswered } from '#/base/errors';
 import { sleep } from '#/base/retry';
 import { getLocale } from '#/i18n/locale';
 import { discard, writeTemporaryFile } from '#/media/files/temporaryFiles';
@@ -29,7 +30,8 @@ export type PreviewLoad =
   | ReadyFile
   | { status: 'zip'; list: ZipListing }
   | { status: 'pdf'; pdf: PdfDocument }
-  | { status: 'loading' | 'binary' | 'toobig' | 'failed' };
+  | { status: 'loading' | 'binary' | 'toobig' }
+  | { status: 'failed'; isUnanswered?: boolean };
 
 /** Time for the loading state to reach the screen before a reader blocks the thread. */
 export const PAINT_MS = 60;
@@ -58,9 +60,9 @@ export async function loadPreview(
     await sleep(PAINT_MS);
     if (signal.aborted) return { status: 'failed' };
     return (await readOrNull(() => read(bytes))) ?? { status: 'binary' };
-  } catch {
+  } catch (error) {
     // The file or the reader's code could not be fetched; the screen offers another try.
-    return { status: 'failed' };
+    return { status: 'failed', isUnanswered: isUnanswered(error) || undefined };
   }
 }
 

@@ -27,7 +27,9 @@ export function usePreviewLoad({ mediaId, text = '', rows }: PreviewSource, kind
     [text, rows],
   );
   const retry = () => setAttempt(attempt + 1);
-  useRetryOnResume(fetched.status === 'failed' ? retry : undefined);
+  // A download that broke off may have cost many megabytes, so it is repeated by itself only once.
+  const mayRepeat = fetched.status === 'failed' && (fetched.isUnanswered || attempt === 0);
+  useRetryOnResume(mayRepeat ? retry : undefined);
   return { load: mediaId ? fetched : inline, retry };
 }
 

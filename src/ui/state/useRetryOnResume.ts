@@ -3,13 +3,15 @@ import { useEffect, useRef } from 'react';
 import { offAll } from '#/base/listeners';
 import { onAnswersBack } from '#/net/http/lostAnswers';
 import { onReaderResume } from '#/net/http/readPolicy';
+import { appLife } from '#/platform/appLife';
 
 /** Pass `retry` only while the load is in its failed state. */
 export function useRetryOnResume(retry: (() => void) | undefined): void {
   const latest = useRef(retry);
   latest.current = retry;
   useEffect(() => {
-    const retryFailed = () => latest.current?.();
+    // In the background, a video would start to play. The return to the foreground retries anyway.
+    const retryFailed = () => appLife.state() === 'active' && latest.current?.();
     return offAll(onReaderResume(retryFailed), onAnswersBack(retryFailed));
   }, []);
 }

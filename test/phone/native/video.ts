@@ -7,7 +7,7 @@ interface Source {
 }
 
 export const video = standIn({
-  state: () => ({ sources: [] as Source[] }),
+  state: () => ({ sources: [] as Source[], fails: false }),
   install(host, state) {
     class VideoPlayer extends SharedObject {
       playing = false;
@@ -17,7 +17,9 @@ export const video = standIn({
       constructor(source: Source) {
         super();
         state.sources.push(source);
-        host.later(() => this.emit('statusChange', { status: 'readyToPlay' }));
+        host.later(() =>
+          this.emit('statusChange', { status: state.fails ? 'error' : 'readyToPlay' }),
+        );
       }
       #setPlaying(isPlaying: boolean) {
         this.playing = isPlaying;
