@@ -222,7 +222,7 @@ export const benches: Bench[] = [
   messageBench('typing', 0, ({ page }) =>
     rowsRenderedBy(page, () => composer(page).pressSequentially('Hello there')),
   ),
-  messageBench('a new message', 3, ({ page, act }) =>
+  messageBench('a new message', 2, ({ page, act }) =>
     rowsRenderedBy(page, async () => {
       await act({ do: 'say', messageId: NEW_ID, text: 'One more' });
       await bubble(page, 'One more').waitFor();
