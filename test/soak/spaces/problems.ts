@@ -2,16 +2,31 @@
 import { decodeOp } from '#/spaces/core/ops/opFormat';
 import { canonicalText } from '#/spaces/core/sync/compacting';
 import type { JsonObject } from '#/spaces/core/types';
-import { type SpaceSoak, shownVersion, type Text, versionOf, type Writer } from './writers';
+import { type SpaceSoak, shownVersion, type Text, versionOf } from './writers';
 
-/** Whoever types sees the last version, whatever happens to the ones on their way. */
-export function shownProblems({ device: { space }, texts }: Writer): string[] {
-  if (!space) return [];
-  const { state } = space.getSnapshot();
-  return texts
-    .filter(({ shownBy }) => shownBy === space)
-    .filter((text) => shownVersion(state, text) !== text.last)
-    .map((text) => `${text.id} shows ${shownVersion(state, text)} instead of ${text.last}`);
+/** The versions of a text that have arrived, in their order. */
+const arrivedVersions = ({ log }: SpaceSoak, { id: textId, field }: Text) =>
+  log
+    .map(({ id, body }) => ({ id, op: decodeOp(body)! }))
+    .filter(({ op }) => op.id === textId && field in (op.f as JsonObject))
+    .map(({ id, op }) => ({ id, version: versionOf((op.f as JsonObject)[field]) }));
+
+/**
+ * Whoever types sees the last version, whatever happens to the ones on their way. Only one that a
+ * killed app had posted, but not stored, may still arrive and replace it.
+ */
+export function shownProblems(soak: SpaceSoak): string[] {
+  return soak.writers.flatMap(({ device: { space }, texts }) =>
+    texts
+      .filter(({ shownBy }) => space && shownBy === space)
+      .map((text) => ({ text, shown: shownVersion(space!.getSnapshot().state, text) }))
+      .filter(({ text, shown }) => shown !== text.last)
+      .filter(({ text, shown }) => {
+        const arrived = arrivedVersions(soak, text).find(({ version }) => version === shown);
+        return !soak.forgotten.has(arrived?.id ?? '');
+      })
+      .map(({ text, shown }) => `${text.id} shows ${shown} instead of ${text.last}`),
+  );
 }
 
 function deviceProblems({ devices, log }: SpaceSoak): string[] {
@@ -25,11 +40,9 @@ function deviceProblems({ devices, log }: SpaceSoak): string[] {
   });
 }
 
-function textProblems({ log, forgotten, devices }: SpaceSoak, text: Text): string[] {
-  const written = log
-    .map(({ id, body }) => ({ id, op: decodeOp(body)! }))
-    .filter(({ op }) => op.id === text.id && text.field in (op.f as JsonObject))
-    .map(({ id, op }) => ({ id, version: versionOf((op.f as JsonObject)[text.field]) }));
+function textProblems(soak: SpaceSoak, text: Text): string[] {
+  const { forgotten, devices } = soak;
+  const written = arrivedVersions(soak, text);
   const known = written.filter(({ id }) => !forgotten.has(id)).map(({ version }) => version);
   const isOrdered = known.every((version, at) => at === 0 || version > known[at - 1]!);
   const end = shownVersion(devices[0]!.space!.getSnapshot().confirmed, text) ?? 0;

@@ -67,7 +67,7 @@ export async function runSpaceSoak(seed: number, steps: number): Promise<string[
   const { random } = world;
   const problems = new Set<string>();
   const look = () => {
-    for (const problem of writers.flatMap(shownProblems)) problems.add(problem);
+    for (const problem of shownProblems(soak)) problems.add(problem);
   };
   try {
     world.network.conditions = UNRELIABLE;
