@@ -60,7 +60,7 @@ function createCalls(account: Account) {
   async function load(call: CallRequest, isCurrent: () => boolean): Promise<void> {
     const { startRunningCall, CallBar, CallScreen } = await import('#/calls/loadedCall');
     if (!isCurrent()) return;
-    const devUser = account.session.state.get().profile.username;
+    const devUser = account.session.state.get().profile.username ?? '';
     const running = startRunningCall({ call, api: callsApi, devUser, meId: userId, host: current });
     shown.set({ call: running, CallBar, CallScreen });
   }

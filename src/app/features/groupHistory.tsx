@@ -23,7 +23,7 @@ function useGroupHistoryAccess(): GroupHistoryAccess | undefined {
   const { userId: meId, local: store } = account;
   const { live, restoreContext: context } = useLiveChats();
   const e2ee = useStore(account.e2ee);
-  const myName = useStorePart(account.session.state, ({ profile }) => profile.name);
+  const myName = useStorePart(account.session.state, ({ profile }) => profile?.name ?? '');
   return useMemo(
     () =>
       live && e2ee && store && meId

@@ -79,7 +79,7 @@ export function ChatHeader({ onBack, onMenu }: ChatHeaderProps) {
         )}
         <HeaderTitle chat={chat} offline={offline} hideStatus={isCramped} onPress={open} />
         <CallButtons inputs={inputs} />
-        <IconButton icon="moreVertical" label={t('mob.chat.menu')} onPress={onMenu} />
+        {onMenu && <IconButton icon="moreVertical" label={t('mob.chat.menu')} onPress={onMenu} />}
       </View>
       {isCramped && (
         <View {...UNSPOKEN}>

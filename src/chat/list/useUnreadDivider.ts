@@ -24,9 +24,9 @@ export function useUnreadDivider(chat: ChatRow, isLoaded: boolean): UnreadDivide
       now.messages.length > MOST_LOADED ||
       reachesReadMark(now, unread);
     if (isEnough(props().chat)) return;
-    void props()
-      .onLoadUntil(isEnough)
-      .then(() => setGivenUp(position.followsDivider()));
+    void Promise.resolve(props().onLoadUntil?.(isEnough)).then(() =>
+      setGivenUp(position.followsDivider()),
+    );
   }, [isLoaded, position, props, unread]);
 
   const isShown = isComplete || hasGivenUp;

@@ -239,7 +239,7 @@ export function usePolls(
     [api, chatId, reset],
   );
   const ids = useMemo(() => pollIds(chat.messages), [chat.messages]);
-  useEffect(() => polls.follow(ids, chat.rev), [polls, ids, chat.rev]);
+  useEffect(() => polls.follow(ids, chat.rev ?? 0), [polls, ids, chat.rev]);
   useEffect(() => polls.start(), [polls]);
   const snapshot = useStore(polls.results);
   return useMemo(

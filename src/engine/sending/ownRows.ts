@@ -59,7 +59,7 @@ export function markSent(engine: Engine, chatId: ChatId, id: MessageId, seq: num
     const followed = followSent(chat.messages, (row) => (row.id === id ? seq : undefined));
     const next = withMessage(withMessages(chat, followed), id, ({ rejected: _, ...row }) => {
       const status = row.status === 'read' ? 'read' : 'sent';
-      const sent: MessageRow = { ...row, status, seq };
+      const sent: MessageRow = { ...row, status, seq: seq ?? row.seq };
       shown = { sent, activity: chat.activity, listTime: chat.listTime };
       return sent;
     });

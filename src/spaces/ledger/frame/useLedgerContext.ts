@@ -13,11 +13,12 @@ import { sendOps, unconfirmedIds } from './sending';
 function useNames({ chat: { memberIds }, meId, people }: SpaceBodyProps<'ledger'>) {
   const memberNames = useSpaceHost()?.memberNames;
   return useMemo(() => {
+    const ids = memberIds ?? [];
     const known = new Map(people.map(({ id, name }) => [id, name]));
     const unnamed = (id: string) =>
       id === ledgerWebhookAuthor
         ? storedText('shared.ledgerWebhook.title')
-        : storedText('mob.ledger.memberN', { n: memberIds.indexOf(id) + 1 || '?' });
+        : storedText('mob.ledger.memberN', { n: ids.indexOf(id) + 1 || '?' });
     const nameOf = (id: string) =>
       id === meId
         ? storedText('mob.ledger.you')
@@ -26,7 +27,7 @@ function useNames({ chat: { memberIds }, meId, people }: SpaceBodyProps<'ledger'
       nameOf,
       // The space's names come first, because all members know each other by them.
       storedNameOf: (id: string) => memberNames?.get(id) || known.get(id) || unnamed(id),
-      others: memberIds.filter((id) => id !== meId).map((id) => ({ id, name: nameOf(id) })),
+      others: ids.filter((id) => id !== meId).map((id) => ({ id, name: nameOf(id) })),
     };
   }, [memberIds, meId, people, memberNames]);
 }
