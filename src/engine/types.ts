@@ -145,7 +145,7 @@ export interface FileSending {
   retry(messageId: MessageId): boolean;
   /** Reads the outbox, and finds out which of its files the store has. */
   restore(): Promise<readonly OutboxEntry[]>;
-  /** Sends the files that wait, as `startDue` of the texts does. */
+  /** Sends the files that wait. Whatever sends the texts that wait calls it too. */
   startDue(): void;
   isDue(): boolean;
   /** The user leaves the app, which may end at any time: stores the unsent files. */

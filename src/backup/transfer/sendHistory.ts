@@ -100,7 +100,7 @@ export async function sendHistory(
       const ended = endRequest(calls, id);
       if (!job.aborted) await ended;
     }
-    // If the request could not be ended now, the next look for requests ends it.
+    // If the request could not be ended now, the next poll in `watchHistoryOffers` ends it.
     sentInThisRun.delete(id);
     throw job.failure(error);
   }

@@ -57,7 +57,7 @@ export async function keepCopy(engine: Engine, job: FileJob) {
   const entry = fileEntryOf(engine, id);
   // A photo that is still to be prepared may hold a place that the user doesn't share.
   if (!entry || entry.isKept || prepare || !body || !keptFiles) return;
-  // In the turn that follows, other files would wait for it.
+  // Before `keep`, which takes one file at a time: the others would wait for the other app, too.
   await Promise.all([handOver(job), outbox.save()]);
   const read = async () => {
     if (job.lossNotice) throw new Error('the source could not be read before');

@@ -33,7 +33,7 @@ async function copy(job: FileJob, { uri }: { uri: string }): Promise<void> {
   };
   try {
     const { uri: own, size } = await copying;
-    // The copy of a stream is empty.
+    // If the other app streams its file, the copy is empty.
     job.body = size > 0 ? { uri: own } : await localAddresses.read(uri);
   } catch {
     // Whoever reads the file itself finds out whether it is gone, or there was no room for the copy.

@@ -112,7 +112,7 @@ function newTextOr(run: Run, last: InFlight) {
   return Promise.race([last.outcome, newText.fired.then(() => undefined)]);
 }
 
-/** Ends when no text waits any more, or when one could not reach the server. */
+/** Ends when no text waits any more, or when one must be resent later. */
 async function sendAll(run: Run, onEnd: () => void) {
   const { engine, outbox, owner, chatId } = run;
   const showWaiting = (status: 'sending' | 'failed') => {

@@ -23,21 +23,19 @@ export type Share =
 
 export type SharePayload = Share | { kind: 'invalid' };
 
-const SHARE_KINDS: Record<Share['kind'], true> = {
-  sticker: true,
-  poll: true,
-  location: true,
-  contact: true,
+const MARKERS: Record<Share['kind'], string> = {
+  sticker: STICKER_MARKER,
+  poll: POLL_MARKER,
+  location: LOCATION_MARKER,
+  contact: CONTACT_MARKER,
 };
 
 /** The text of such a message is a record that the user never sees. */
-export const isShare = ({ kind }: MessageRow) => kind in SHARE_KINDS;
-
-const MARKERS = [STICKER_MARKER, POLL_MARKER, LOCATION_MARKER, CONTACT_MARKER];
+export const isShare = ({ kind }: MessageRow) => kind in MARKERS;
 
 /** Returns undefined for plain text. */
 export function shareOf(body: string): SharePayload | undefined {
-  if (!MARKERS.some((marker) => body.startsWith(marker))) return undefined;
+  if (!Object.values(MARKERS).some((marker) => body.startsWith(marker))) return undefined;
   return decodeShare(body) ?? { kind: 'invalid' };
 }
 
@@ -61,7 +59,11 @@ export function shareFields(body: string): Share | { kind: 'text' } {
 /** The share as plain text, for copying, searching and reporting. Undefined for other bodies. */
 export function shareCopyText(body: string): string | undefined {
   const share = shareOf(body);
-  switch (share?.kind) {
+  return share && share.kind !== 'invalid' ? copyTextOf(share) : undefined;
+}
+
+function copyTextOf(share: Share): string {
+  switch (share.kind) {
     case 'sticker':
       return stickerText(share.sticker.id);
     case 'contact':
@@ -70,8 +72,6 @@ export function shareCopyText(body: string): string | undefined {
       return lines(share.poll.question, ...share.poll.options.map((option) => `\u2022 ${option}`));
     case 'location':
       return lines(share.location.label, coordsText(share.location), mapAddress(share.location));
-    default:
-      return undefined;
   }
 }
 

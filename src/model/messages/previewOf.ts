@@ -30,7 +30,7 @@ export function previewOf(message: MessageRow | undefined): string {
       return t('shared.preview.poll', { question: message.poll?.question ?? '' });
     case 'system':
       return text;
-    default:
+    case 'text':
       return plainMarkdown(text);
   }
 }

@@ -7,7 +7,10 @@ import { isWaiting, NO_WAIT, waitFor } from '#/base/wait';
 
 const FIRST_PAUSE_MS = 5_000;
 const LONGEST_PAUSE_MS = 5 * 60_000;
-/** After a pause and this time without news, pauses are short again. A picture times out sooner. */
+/**
+ * If answers are missing again within this time after a pause, the next one is longer. A picture, which
+ * may be what gets no answer, times out sooner.
+ */
 const QUIET_MS = 2 * 60_000;
 
 const listeners = createListeners();

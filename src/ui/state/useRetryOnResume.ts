@@ -5,7 +5,7 @@ import { onAnswersBack } from '#/net/http/lostAnswers';
 import { onReaderResume } from '#/net/http/readPolicy';
 import { appLife } from '#/platform/appLife';
 
-/** Pass `retry` only while the load is in its failed state. */
+/** Pass `retry` only while there is something to load again, which is mostly after a failure. */
 export function useRetryOnResume(retry: (() => void) | undefined): void {
   const latest = useRef(retry);
   latest.current = retry;

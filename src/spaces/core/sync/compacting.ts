@@ -35,7 +35,7 @@ async function writeSnapshot(replica: Replica, run: Run): Promise<boolean> {
   const { confirmed } = replica.log;
   const op = snapshotOp(snapshotOf(confirmed), confirmed.seq);
   if (isTooLarge(op)) return false;
-  // Every member will start from this snapshot, so it must equal a replay from the beginning.
+  // Other clients will start from this snapshot, so it must equal a replay from the beginning.
   const replayed = replaySpace(confirmed.type, replica.log.entries());
   if (replayed.seq !== confirmed.seq || canonicalText(replayed) !== canonicalText(confirmed))
     return true;

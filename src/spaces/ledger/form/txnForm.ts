@@ -58,6 +58,7 @@ function equalPeople(amount: number, shares: readonly Share[], payer: string) {
     .find((people) => JSON.stringify(equalSplit(amount, people, payer)) === JSON.stringify(shares));
 }
 
+/** Lists each field by itself, because an edit removes from the transaction what the form lacks. */
 export function formOf(txn: Transaction, meId: UserId, lang: LocaleCode): TxnForm {
   const { direction, description, categoryId = '', counterparty = '', note = '' } = txn;
   const text = (amount: number) => amountText(amount, txn.currency, lang);
@@ -67,9 +68,13 @@ export function formOf(txn: Transaction, meId: UserId, lang: LocaleCode): TxnFor
   const payer = txn.paidBy || (!isFromWebhook && txn.createdBy) || meId;
   const equal = shares.length > 0 ? equalPeople(txn.amount, shares, payer) : undefined;
   return {
-    ...emptyForm(txn.date, txn.accountId),
+    date: txn.date,
+    accountId: txn.accountId,
     direction,
     description,
+    // Only a new transaction can become a transfer.
+    toAccountId: '',
+    amountTo: '',
     categoryId,
     counterparty,
     note,
