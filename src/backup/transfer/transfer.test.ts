@@ -12,6 +12,7 @@ import { headlessClient, serveAt } from '#test/headlessClient';
 import { memoryMeta } from '#test/memoryMeta';
 import { memoryStore } from '#test/memoryStore';
 import { chat, message } from '#test/sampleRecords';
+import { sentInThisRun } from './historyCalls';
 import { historyNotices } from './historyNotices';
 import { createHistoryRequest, type RequestState } from './historyRequest';
 import { pollHistoryStatus } from './pollHistoryStatus';
@@ -194,6 +195,16 @@ describe('a transfer', () => {
     expect(world.states()).toEqual(['uploading']);
     world.startWatch(world.old);
     await world.reach('form');
+  });
+
+  it('can still be fetched when the app that has sent it is opened again', async () => {
+    const world = await startTransfer();
+    const code = await world.ask();
+    await world.fault('GET', '/*/parts/1', { delayMs: 60_000 });
+    await world.send(code);
+    sentInThisRun.clear();
+    world.startWatch(world.old);
+    await world.reach('done');
   });
 
   it('goes on while its sender looks for other requests', async () => {

@@ -12,7 +12,7 @@ import { bytesOf } from '#/net/media/uploads';
 import type { UploadBody } from '#/net/types';
 import { choicesOf } from './choicesOf';
 import type { FileJob } from './fileJobs';
-import { handOver, isOfAnotherApp } from './handOver';
+import { handOver, handOverSoon, isOfAnotherApp } from './handOver';
 import { keptId } from './keptFiles';
 import { lastSeqOf } from './ownRows';
 
@@ -50,17 +50,23 @@ const READ_MS = 30_000;
 export const readSource = (body: UploadBody) =>
   failAfter(bytesOf(body), READ_MS, 'the source did not answer');
 
-/** Stores a copy for the next start of the app. Never rejects: without room there is none. */
-export async function keepCopy(engine: Engine, job: FileJob) {
+/**
+ * Stores a copy for the next start of the app, or of the account if that ends now. Never rejects:
+ * without room there is none.
+ */
+export async function keepCopy(engine: Engine, job: FileJob, isAccountEnding = false) {
   const { id, chatId, body, prepare } = job;
   const { outbox, keptFiles } = engine.queues;
   const entry = fileEntryOf(engine, id);
   // A photo that is still to be prepared may hold a place that the user doesn't share.
   if (!entry || entry.isKept || prepare || !body || !keptFiles) return;
-  // Before `keep`, which takes one file at a time: the others would wait for the other app, too.
-  await Promise.all([handOver(job), outbox.save()]);
+  const handedOver = handOver(job);
+  // Before `keep`, which takes one file at a time: the others would wait for the other app, too. But an
+  // account that starts again must find the file, and waits only for that turn.
+  await Promise.all([isAccountEnding || handedOver, outbox.save()]);
   const read = async () => {
     if (job.lossNotice) throw new Error('the source could not be read before');
+    await handOverSoon(job);
     return readSource(job.body!).catch((error) => {
       if (isOfAnotherApp(job.body)) job.lossNotice = 'due';
       throw error;

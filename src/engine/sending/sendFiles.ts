@@ -259,7 +259,7 @@ export function createFileSending(engine: Engine): FileSending {
     cancelAll() {
       for (const job of files.jobs.values()) {
         // The account may come back, and its outbox with it.
-        const keeping = keepCopy(engine, job);
+        const keeping = keepCopy(engine, job, true);
         const { release } = job;
         job.release = undefined;
         void keeping.then(release);
