@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { elapsedMs } from '#test/simulation/clock';
+import { delay } from '#test/simulation/network';
 import { createPeople, type People } from '#test/simulation/people';
 
 let people: People;
@@ -110,4 +111,27 @@ test('a chat that is opened while another one loads does not count as read befor
   expect(await requests(/POST .*read/)).toEqual([]);
   await world.pass(8000);
   expect(budi.row(thirdId)!.unread).toBe(0);
+});
+
+test('a chat that is opened while a stored one loads does not count as read before it has loaded', async () => {
+  const { world, during } = people;
+  const { ani, budi, ids } = await threeChats();
+  const [firstId, secondId] = ids;
+  await during(budi.chats.setStorage(firstId, 'device'));
+  await during(ani.chats.send(firstId, 'One'));
+  await during(ani.chats.send(secondId, 'Two'));
+  await world.pass(5000);
+  await slowPages(secondId, 10_000);
+  const { list } = budi.store;
+  budi.store.list = async (...args) => {
+    await delay(2000);
+    return list(...args);
+  };
+  budi.open(firstId);
+  await world.pass(1000);
+  budi.open(secondId);
+  await world.pass(8000);
+  expect(budi.row(secondId)!.unread).toBe(1);
+  await world.pass(8000);
+  expect(budi.row(secondId)!.unread).toBe(0);
 });
