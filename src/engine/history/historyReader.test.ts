@@ -93,3 +93,16 @@ test.each(['0', '100'])("the server's deletion reaches the copy stored above %s"
   await createPageReader({ api, store, chat, size: SIZE })(0);
   expect(await store.list('c1')).toMatchObject([{ id: 'm100', deleted: true, body: '' }]);
 });
+
+test('a message that is cleared while its deletion is read does not come back', async () => {
+  const store = openLocalStore('reader', 'clearedMeanwhile');
+  await store.put('c1', [message(100)]);
+  const messages = async () => {
+    await store.list('c1');
+    await store.clear('c1');
+    return [{ ...message(100), body: '', deleted: true }];
+  };
+  const api = { messages } as unknown as ChatApi;
+  await createPageReader({ api, store, chat, size: SIZE })(0);
+  expect(await store.list('c1')).toEqual([]);
+});
