@@ -135,3 +135,18 @@ test('a chat that is opened while a stored one loads does not count as read befo
   await world.pass(8000);
   expect(budi.row(secondId)!.unread).toBe(0);
 });
+
+test('an open chat that the server limits is not read again before the wait is over', async () => {
+  const { world, during, requests } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.send(chatId, 'One'));
+  await world.pass(5000);
+  const path = `/v1/conversations/${chatId}/messages`;
+  await world.service.control('/fault', { method: 'GET', path, status: 429, retryAfter: 30 });
+  await requests(/./);
+  budi.open(chatId);
+  await world.pass(25_000);
+  expect(await requests(/GET .*messages/)).toHaveLength(1);
+  await world.pass(10_000);
+  expect(budi.row(chatId)!.messages.map(({ text }) => text)).toEqual(['One']);
+});
