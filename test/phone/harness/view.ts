@@ -47,9 +47,17 @@ export const hasName = (view: View, name: Name) =>
 
 export const roleOf = ({ props }: View) => props.role ?? props.accessibilityRole;
 
-/** Screens that stay mounted behind the current one are hidden in this way. */
-export const isCovered = ({ ancestors }: View) =>
-  ancestors.some(({ props }) => props.importantForAccessibility === 'no-hide-descendants');
+/**
+ * Screens that stay mounted behind the current one are hidden in this way, but not their modals, which
+ * have windows of their own.
+ */
+export function isCovered(view: View): boolean {
+  const family = [view, ...view.ancestors];
+  const outside = family.findIndex(isModal);
+  return family
+    .slice(1, outside < 0 ? undefined : outside)
+    .some(({ props }) => props.importantForAccessibility === 'no-hide-descendants');
+}
 
 export const isChecked = (view: View) =>
   selfOrAncestor(view, ({ props }) => (props.accessibilityState as Props | undefined)?.checked);
