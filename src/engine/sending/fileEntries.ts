@@ -61,8 +61,8 @@ export async function keepCopy(engine: Engine, job: FileJob, isAccountEnding = f
   // A photo that is still to be prepared may hold a place that the user doesn't share.
   if (!entry || entry.isKept || prepare || !body || !keptFiles) return;
   const handedOver = handOver(job);
-  // Before `keep`, which takes one file at a time: the others would wait for the other app, too. But an
-  // account that starts again must find the file, and waits only for that turn.
+  // Before `keep`, which takes one file at a time: the others would wait for the other app, too. When the
+  // account ends, they do wait, because once it starts again, it looks for its files after that turn.
   await Promise.all([isAccountEnding || handedOver, outbox.save()]);
   const read = async () => {
     if (job.lossNotice) throw new Error('the source could not be read before');

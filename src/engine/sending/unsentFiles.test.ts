@@ -516,32 +516,32 @@ test('an unsent file waits for its account, and the next one does not send it', 
   expect(onServer(chatId).map(({ authorId }) => authorId)).toEqual([ani.userId, ani.userId]);
 });
 
-test.each([
-  'file:///1.webp',
-  'content://other/1.webp',
-])('%s goes on when a change of language starts the account again', async (uri) => {
-  const { world } = people;
-  const { ani, chatId } = await people.pair();
-  const { copying, reading } = slowApps(() => 400);
-  reading.mockImplementation(async () => {
-    await delay(400);
-    // The copy of the other app's file must still be there.
-    expect(await cacheFiles.list('cache')).toHaveLength(copying.mock.calls.length);
-    return Uint8Array.of(1);
-  });
-  const { api, userId: meId, store: local } = ani;
-  const input = { api, local, meId, enabled: true, setChats() {}, isVisible: () => true };
-  await world.service.control('/fault', { path: '*/media', delayMs: 60_000 });
-  const engine = createLiveChats(input);
-  await world.pass(2000);
-  engine.snapshot().sendFile(chatId, file('1.webp', { body: { uri } }));
-  await world.pass(1000);
-  engine.update({ ...input, enabled: false, local: undefined, meId: undefined });
-  const next = createLiveChats(input);
-  onTestFinished(next.stop);
-  await world.pass(10_000);
-  expect(onServer(chatId)).toHaveLength(1);
-});
+test.each(['file:///1.webp', 'content://other/1.webp'])(
+  '%s goes on when a change of language starts the account again',
+  async (uri) => {
+    const { world } = people;
+    const { ani, chatId } = await people.pair();
+    const { copying, reading } = slowApps(() => 400);
+    reading.mockImplementation(async () => {
+      await delay(400);
+      // The copy of the other app's file must still be there.
+      expect(await cacheFiles.list('cache')).toHaveLength(copying.mock.calls.length);
+      return Uint8Array.of(1);
+    });
+    const { api, userId: meId, store: local } = ani;
+    const input = { api, local, meId, enabled: true, setChats() {}, isVisible: () => true };
+    await world.service.control('/fault', { path: '*/media', delayMs: 60_000 });
+    const engine = createLiveChats(input);
+    await world.pass(2000);
+    engine.snapshot().sendFile(chatId, file('1.webp', { body: { uri } }));
+    await world.pass(1000);
+    engine.update({ ...input, enabled: false, local: undefined, meId: undefined });
+    const next = createLiveChats(input);
+    onTestFinished(next.stop);
+    await world.pass(10_000);
+    expect(onServer(chatId)).toHaveLength(1);
+  },
+);
 
 test('the sender can open an encrypted file, although the phone was full and killed in between', async () => {
   const { world, during } = people;
