@@ -238,6 +238,22 @@ test('files that other apps hand over late are stored, and no other file waits f
   expect([lost.fileName, ani.notices]).toEqual(['never.pdf', [t('shared.file.sourceGone')]]);
 });
 
+test('a file that another app streams arrives whole, although its copy is empty', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await world.pass(3000);
+  const { copying, reading } = slowApps(() => 0);
+  copying.mockImplementation((_, path) => cacheFiles.write(path, new Uint8Array(0)));
+  reading.mockImplementation(async (uri) =>
+    new TextEncoder().encode(uri.startsWith('content:') ? 'streamed' : ''),
+  );
+  ani.chats.sendFile(chatId, otherFile('1.pdf'));
+  budi.open(chatId);
+  await world.pass(10_000);
+  expect(await read(budi, shown(budi, chatId).at(-1)!.mediaId)).toBe('streamed');
+});
+
 test('leaving the app reads the files of other apps one at a time, and their copies do not stay', async () => {
   const { world } = people;
   const { ani, chatId } = await people.pair();
