@@ -36,8 +36,9 @@ test('a space is made, and keeps a note that is left by the back button', async 
   await ani.type('Search notes', 'pack');
   ani.hideKeyboard();
   ani.setWindow({ width: 360, height: 740 });
-  ani.native(network).isOnline = true;
   await ani.press('Try again');
+  ani.native(network).isOnline = true;
+  await ani.seeNo(/waiting to send/);
 
   await ani.press('About the Space Trip');
   await ani.press('Link to a group');
