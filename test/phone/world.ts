@@ -97,13 +97,23 @@ export function createWorld(options?: ServiceOptions) {
     return { id, name, phoneNumber };
   }
 
-  /** Sends a plain message in the direct chat of the two, creating the chat if needed. */
+  /** Creates the chat if needed. */
+  const directChat = (from: User, to: Pick<User, 'id'>) =>
+    from.request('POST /v1/conversations', { kind: 'direct', memberIds: [to.id] });
+
+  /** Sends a plain message in the direct chat of the two. */
   async function say(from: User, to: Pick<User, 'id'>, text: string) {
-    const direct = { kind: 'direct', memberIds: [to.id] };
-    const chatId: string = (await from.request('POST /v1/conversations', direct)).id;
+    const chatId: string = (await directChat(from, to)).id;
     const message = { id: messageId(), body: text };
     await from.request(`POST /v1/conversations/${chatId}/messages`, message);
     return { chatId, messageId: message.id };
+  }
+
+  /** Starts a call in the direct chat of the two, without a media room. Returns the call's id. */
+  async function ring(from: User, to: Pick<User, 'id'>, mode: 'voice' | 'video'): Promise<string> {
+    const { id: conversationId } = await directChat(from, to);
+    const call = { calleeIds: [to.id], mode, p2p: true, conversationId };
+    return (await from.request('POST /v1/calls', call)).id;
   }
 
   /** Ends the user's sign-in on the server, and makes their app notice it. */
@@ -155,6 +165,7 @@ export function createWorld(options?: ServiceOptions) {
     addUser,
     addScriptedPerson,
     say,
+    ring,
     endSignIn,
     sayOnDevice,
     tapMessageNotification,

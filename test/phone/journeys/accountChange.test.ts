@@ -33,12 +33,11 @@ async function openChat() {
 }
 
 test('a running call stops, and the next account is not marked as being in it', async () => {
-  const { ani, budi, chatId, changeAccount } = await openChat();
-  const start = { calleeIds: [ani.id], mode: 'video', p2p: true, conversationId: chatId };
-  const call = await budi.request('POST /v1/calls', start);
+  const { world, ani, budi, changeAccount } = await openChat();
+  const callId = await world.ring(budi, ani, 'video');
   await ani.press('Answer call');
   await ani.waitFor(() => ani.native(calls).captured.size === 2);
-  await ani.waitFor(() => ani.native(secureStore).get('qm-call-open') === call.id);
+  await ani.waitFor(() => ani.native(secureStore).get('qm-call-open') === callId);
   await changeAccount();
   await ani.waitFor(() => ani.native(calls).captured.size + ani.native(calls).openPeers.size === 0);
   expect(ani.native(secureStore).has('qm-call-open')).toBe(false);

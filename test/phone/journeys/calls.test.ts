@@ -28,8 +28,7 @@ test('a video call rings, runs with its service and floating window, and leaves 
   await ani.waitFor(() => sound.sounds.length > 0);
   expect(sound.sounds).toEqual(['messages']);
 
-  const start = { calleeIds: [ani.id], mode: 'video', p2p: true, conversationId: chatId };
-  const call = `/v1/calls/${(await budi.request('POST /v1/calls', start)).id}`;
+  const call = `/v1/calls/${await world.ring(budi, ani, 'video')}`;
   await ani.see('Incoming video call');
   await called('InCallManager.startRingtoneWithVibration');
   await ani.press('Answer call');
@@ -83,10 +82,9 @@ test('the floating window shows nothing but calls, even after one has ended', as
   const world = createWorld();
   const ani = await world.signUp('Ani');
   const budi = await world.addUser('Budi');
-  const { chatId } = await world.say(budi, ani, 'The key is under the mat');
+  await world.say(budi, ani, 'The key is under the mat');
   await ani.see(/^Budi, The key/);
-  const start = { calleeIds: [ani.id], mode: 'video', p2p: true, conversationId: chatId };
-  const ring = async () => `/v1/calls/${(await budi.request('POST /v1/calls', start)).id}`;
+  const ring = async () => `/v1/calls/${await world.ring(budi, ani, 'video')}`;
   const showsOnlyTheEnd = () => ani.waitFor(() => `${ani.names()}` === 'Call ended');
 
   const first = await ring();
@@ -136,10 +134,9 @@ test('after a restart, only a call that this phone was in goes on', async () => 
   const world = createWorld();
   const ani = await world.signUp('Ani');
   const budi = await world.addUser('Budi');
-  const { chatId } = await world.say(budi, ani, 'Free?');
+  await world.say(budi, ani, 'Free?');
   await ani.see(/^Budi, Free/);
-  const start = { calleeIds: [ani.id], mode: 'voice', p2p: true, conversationId: chatId };
-  const ring = async () => `/v1/calls/${(await budi.request('POST /v1/calls', start)).id}`;
+  const ring = async () => `/v1/calls/${await world.ring(budi, ani, 'voice')}`;
   const isNow = (expected: string) =>
     ani.waitFor(() =>
       [...world.service.state.calls.byId.values()].every(({ status }) => status === expected),

@@ -178,8 +178,7 @@ test('an event renders only the rows that it changes, and a new message moves th
   await ani.see('Eka, Chat');
   expect(await renderedBy(() => act({ do: 'say', text: 'Or tea?' }))).toEqual(only(chatId));
   // Another device of the account calls.
-  const start = { calleeIds: [budi.id], mode: 'voice', p2p: true, conversationId: chatId };
-  const { id: callId } = await ani.request('POST /v1/calls', start);
+  const callId = await world.ring(ani, budi, 'voice');
   await ani.request(`POST /v1/calls/${callId}/end`);
   await ani.press('Calls');
   await ani.see(/^Budi, Outgoing call/);

@@ -123,7 +123,7 @@ test('a file preview and a call stay behind the lock, and come back after it', a
   const world = createWorld();
   const ani = await world.signUp('Ani');
   const budi = await world.addUser('Budi');
-  const { chatId } = await world.say(budi, ani, 'Send it over');
+  await world.say(budi, ani, 'Send it over');
   await turnLockOn(ani);
   await ani.press(/^Chats(,|$)/);
   await ani.press(/^Budi, /);
@@ -138,8 +138,7 @@ test('a file preview and a call stay behind the lock, and come back after it', a
   await leaveAndReturn(ani);
   expect(besidesLockScreen(ani)).toEqual([]);
 
-  const start = { calleeIds: [ani.id], mode: 'voice', p2p: true, conversationId: chatId };
-  await budi.request('POST /v1/calls', start);
+  await world.ring(budi, ani, 'voice');
   await ani.waitFor(() => ani.hasMounted('Answer call'));
   expect(besidesLockScreen(ani)).toEqual([]);
   await enter(ani, PIN);
@@ -151,10 +150,9 @@ test('the floating window of a call shows neither the lock screen nor the end of
   const world = createWorld();
   const ani = await world.signUp('Ani');
   const budi = await world.addUser('Budi');
-  const { chatId } = await world.say(budi, ani, 'Free?');
+  await world.say(budi, ani, 'Free?');
   await turnLockOn(ani);
-  const start = { calleeIds: [ani.id], mode: 'video', p2p: true, conversationId: chatId };
-  await budi.request('POST /v1/calls', start);
+  await world.ring(budi, ani, 'video');
   await ani.press('Answer call');
   await ani.waitFor(() => ani.native(calls).autoEnters);
   ani.native(calls).isInPip = true;
@@ -171,7 +169,7 @@ test('what is typed in a sheet survives the lock and a call, but not the sheet',
   const world = createWorld();
   const ani = await world.signUp('Ani');
   const budi = await world.addUser('Budi');
-  const { chatId } = await world.say(budi, ani, 'Lunch?');
+  await world.say(budi, ani, 'Lunch?');
   await ani.request('POST /v1/spaces', { type: 'notes', title: 'Office' });
   await turnLockOn(ani);
   await ani.press('Spaces');
@@ -186,8 +184,7 @@ test('what is typed in a sheet survives the lock and a call, but not the sheet',
   await enter(ani, PIN);
   expect(await name()).toBe('Kiosk');
 
-  const start = { calleeIds: [ani.id], mode: 'voice', p2p: true, conversationId: chatId };
-  await budi.request('POST /v1/calls', start);
+  await world.ring(budi, ani, 'voice');
   await ani.press('Decline call');
   expect(await name()).toBe('Kiosk');
   ani.back();
