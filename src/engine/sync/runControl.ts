@@ -85,6 +85,7 @@ export function startRunControl(engine: Engine, onChange: () => void): RunContro
     },
   });
 
+  handle.run.signal.addEventListener('abort', leftTicker.cancel, { once: true });
   return {
     ...handle,
     onChatOpened,
