@@ -13,7 +13,9 @@ async function start() {
   const streams = () => [...world.service.state.streams];
   await ani.waitFor(() => streams().length > 0);
   return {
-    ...{ world, ani, budi },
+    world,
+    ani,
+    budi,
     /** An outage too short to be shown as offline. */
     async reconnect() {
       const old = streams();
