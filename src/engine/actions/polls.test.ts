@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import { t } from '#/i18n/t';
 import { encodePoll } from '#/model/bodies/pollBody';
 import { pollIds } from '#/model/messages/polls';
 import { RELIABLE } from '#test/simulation/network';
@@ -72,7 +73,8 @@ test('a vote on a closed poll is reported, and the results are read again', asyn
   await during(ani.api.closePoll(chatId, id));
   polls.toggle(id, 0);
   await world.pass(4000);
-  expect([errors.length, state()?.closed, polls.results.get().busy.size]).toEqual([1, true, 0]);
+  expect(errors).toEqual([t('shared.poll.closed')]);
+  expect([state()?.closed, polls.results.get().busy.size]).toEqual([true, 0]);
   await people.requests(/./);
   polls.toggle(id, 0);
   await world.pass(2000);
@@ -123,6 +125,25 @@ test('a vote that can not be sent is given up, and the reopened chat says so', a
   await world.pass(10_000);
   expect([await people.requests(VOTES), ...outcome()]).toMatchObject([{ length: 1 }, 2, 0]);
   end();
+});
+
+test('a vote is repeated for a minute after the chat was left, and a failure names the poll', async () => {
+  const { world } = people;
+  const { id, polls, errors, stop, state } = await openPoll();
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+  polls.toggle(id, 0);
+  stop();
+  await world.pass(30_000);
+  world.network.conditions = RELIABLE;
+  await world.pass(12_000);
+  expect([state()?.mine, errors]).toEqual([[0], []]);
+
+  world.network.conditions = { ...RELIABLE, lostRequests: 1 };
+  polls.toggle(id, 1);
+  await world.pass(40_000);
+  expect(errors).toEqual([]);
+  await world.pass(22_000);
+  expect(errors).toEqual([`Poll: ${t('shared.poll.failed')}`]);
 });
 
 test('results requested before a vote do not hide that vote', async () => {

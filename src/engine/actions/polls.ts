@@ -35,7 +35,7 @@ import {
 const GAP_MS = 1000;
 const FIRST_READ_MS = 250;
 /** Few, because the card shows no sign of a vote on its way, and the user must hear of a failure. */
-const REPEATS = 4;
+const REPEATS_WHILE_SHOWN = 4;
 /** Not for longer, because the user may vote again on another device, and the last vote counts. */
 const REPEAT_FOR_MS = 60_000;
 
@@ -45,6 +45,7 @@ interface Reader extends ReadPolicy {
   readonly session: ReturnType<ChatApi['pollSession']>;
   readonly chatId: ChatId;
   readonly cache: PollCache;
+  /** Also called after the chat was left. */
   onError(text: string): void;
   /** The polls in the chat, and the chat's revision. */
   wanted: { ids: readonly MessageId[]; rev: number };
@@ -54,6 +55,9 @@ interface Reader extends ReadPolicy {
 
 const isCurrent = ({ session, cache }: Reader) =>
   !session.signal.aborted && cache.generation === pollGeneration.get();
+
+/** Also true if the chat was closed and opened again, with another reader. */
+const isShown = ({ cache }: Reader) => cache.shownBy > 0;
 
 /** Returns the delay until the next read, or undefined if none is needed. */
 async function readResults(reader: Reader, signal: AbortSignal): Promise<number | undefined> {
@@ -94,7 +98,8 @@ async function untilAnswered(reader: Reader, request: PollRequest): Promise<Poll
       return await request();
     } catch (error) {
       const delay = deliveryRetryDelay(error, attempt, msLeft(patience));
-      if (delay === undefined || attempt === REPEATS) throw error;
+      const isEnough = isShown(reader) && attempt >= REPEATS_WHILE_SHOWN;
+      if (delay === undefined || isEnough) throw error;
       await sleep(delay, reader.session.signal);
       // Timers stand still while the app is in the background.
       if (!isWaiting(patience) || !isCurrent(reader)) throw error;
@@ -115,9 +120,11 @@ async function changePoll(reader: Reader, messageId: MessageId, request: PollReq
     patch(results, { states: new Map(results.get().states).set(messageId, state) });
     Object.assign(reader.budget, { failures: 0, stopped: false, permanent: false });
   } catch (error) {
-    // The chat may have been closed and opened again, with another reader.
-    const isShown = isCurrent(reader) && cache.shownBy > 0;
-    if (isShown && !isAbortError(error)) reader.onError(pollVoteError(error, t));
+    if (isCurrent(reader) && !isAbortError(error)) {
+      const text = pollVoteError(error, t);
+      // Outside the chat, the text alone doesn't say what failed.
+      reader.onError(isShown(reader) ? text : t('mob.poll.notice', { text }));
+    }
   } finally {
     cache.epoch += 1;
     if (isCurrent(reader)) {

@@ -1050,6 +1050,7 @@ export const enMobile = {
   'mob.poll.needQuestion': 'Write the question first.',
   'mob.poll.needOptions': 'Fill in at least 2 options.',
   'mob.poll.duplicate': 'Two options cannot be the same.',
+  'mob.poll.notice': 'Poll: {text}',
   'mob.channel.nameMin': 'Give the channel a name of at least 2 characters.',
   'mob.demo.bar': 'Demo mode — sample data, not connected to a server',
   'mob.demo.exit': 'Leave demo',

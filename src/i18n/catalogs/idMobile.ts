@@ -1050,6 +1050,7 @@ export const idMobile: Record<string, string> = {
   'mob.poll.needQuestion': 'Tulis pertanyaannya dulu.',
   'mob.poll.needOptions': 'Isi minimal 2 pilihan.',
   'mob.poll.duplicate': 'Tidak boleh ada dua pilihan yang sama.',
+  'mob.poll.notice': 'Polling: {text}',
   'mob.channel.nameMin': 'Beri kanal nama minimal 2 karakter.',
   'mob.demo.bar': 'Mode demo — data contoh, tidak terhubung ke server',
   'mob.demo.exit': 'Keluar dari demo',
