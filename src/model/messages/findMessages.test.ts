@@ -21,7 +21,12 @@ const local = (...messages: KeptMessage[]) => ({
   search: async () => messages.map((msg) => ({ chatId: msg.conversationId, msg })),
 });
 const find = (query: string, sources: Partial<SearchSources>) =>
-  findMessages(query, { goneHere: async () => new Set(), readPin: async () => null, ...sources });
+  findMessages(query, {
+    goneHere: async () => new Set(),
+    clearedThrough: async () => 0,
+    readPin: async () => null,
+    ...sources,
+  });
 const ids = async (sources: Partial<SearchSources>) =>
   (await find('hi', sources)).map(({ id }) => id);
 
@@ -72,6 +77,17 @@ test('server hits that this device must not show are left out', async () => {
   expect(await ids({ ...sources, readPin: async () => Promise.reject(new Error()) })).toEqual([
     'gone',
   ]);
+});
+
+test('of what was cleared on this device, only what a backup has restored is found', async () => {
+  const sources = {
+    server: server(message('cleared', 1), message('restored', 2), message('new', 3)),
+    local: local(message('restored', 2)),
+    clearedThrough: async () => 2,
+  };
+  expect(await ids(sources)).toEqual(['new', 'restored']);
+  const broken = { ...sources, clearedThrough: async () => Promise.reject(new Error()) };
+  expect(await ids(broken)).toEqual(['new', 'restored', 'cleared']);
 });
 
 test('a failing source has no hits, and there are never more than the limit', async () => {

@@ -25,7 +25,10 @@ export type ServerHit = Pick<
   'id' | 'conversationId' | 'seq' | 'senderId' | 'body' | 'createdAt'
 >;
 
-/** `goneHere` and `readPin` are required: without them, hits would show what the chat hides. */
+/**
+ * `goneHere`, `clearedThrough` and `readPin` are required: without them, hits would show what the chat
+ * hides.
+ */
 export interface SearchSources {
   server?(query: string, signal?: AbortSignal): Promise<readonly ServerHit[]>;
   local?: {
@@ -33,6 +36,11 @@ export interface SearchSources {
   };
   /** The ids that were removed on this device only. */
   goneHere(chatId: ChatId): Promise<ReadonlySet<string>>;
+  /**
+   * The sequence number up to which a chat was cleared on this device. What a backup has restored since
+   * is in the store, so `local` finds it.
+   */
+  clearedThrough(chatId: ChatId): Promise<number>;
   /** The sequence number from which a chat is encrypted. Plain hits after it are not trusted. */
   readPin(chatId: ChatId): Promise<number | null | undefined>;
 }
@@ -74,20 +82,22 @@ async function orElse<T>(fallback: T, work: () => Promise<T> | undefined): Promi
   }
 }
 
-async function shownHits(hits: readonly ServerHit[], { goneHere, readPin }: SearchSources) {
-  const chats = new Map<string, { gone: ReadonlySet<string>; pin: number }>();
+async function shownHits(hits: readonly ServerHit[], sources: SearchSources) {
+  const { goneHere, clearedThrough, readPin } = sources;
+  const chats = new Map<string, { gone: ReadonlySet<string>; cleared: number; pin: number }>();
   const readChat = async (id: ChatId) => {
-    const [gone, pin] = await Promise.all([
+    const [gone, cleared, pin] = await Promise.all([
       orElse<ReadonlySet<string>>(new Set(), () => goneHere(id)),
+      orElse(0, () => clearedThrough(id)),
       // While the pin can't be read, the chat may be encrypted, so none of its hits is trusted.
       orElse(NO_MESSAGE, async () => (await readPin(id)) ?? Number.POSITIVE_INFINITY),
     ]);
-    chats.set(id, { gone, pin });
+    chats.set(id, { gone, cleared, pin });
   };
   await Promise.all([...new Set(hits.map((hit) => hit.conversationId))].map(readChat));
   return hits.filter(({ conversationId, id, seq }) => {
     const chat = chats.get(conversationId)!;
-    return !chat.gone.has(id) && seq <= chat.pin;
+    return !chat.gone.has(id) && seq > chat.cleared && seq <= chat.pin;
   });
 }
 
