@@ -119,11 +119,13 @@ test('an encrypted chat is searched on the device, until its messages are remove
   await sendText(budi, 'Secret one');
   await sendText(budi, 'Secret two');
   await chooseInMenu(ani, 'Secret two', 'Star');
+  await press(ani, /^Back/);
+  await ani.getByLabel('Search conversations').fill('secret');
+  await press(ani, /^Secret one/);
   await chooseInMenu(ani, 'Secret one', 'Delete from this device');
   await answer(ani, 'Delete from this device?', 'Delete from this device');
   await expect(bubble(ani, 'Secret one')).toHaveCount(0);
   await press(ani, /^Back/);
-  await ani.getByLabel('Search conversations').fill('secret');
   await expect(button(ani, /^Secret /)).toHaveText([/Secret two/]);
   await press(ani, 'Clear search');
 

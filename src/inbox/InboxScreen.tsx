@@ -135,7 +135,7 @@ function Results(props: ResultsProps) {
     () => listedChats(chats, filter, search, openId),
     [chats, filter, search, openId],
   );
-  const { hits, isPending } = useMessageSearch(findMore, search, chats);
+  const { hits, isPending } = useMessageSearch(findMore, search, chats, openId);
   const found = useMemo(() => hitsIn(chats, hits), [chats, hits]);
   if (listed.length + found.length === 0) return <InboxEmpty {...props} isSearching={isPending} />;
   const footer = found.length > 0 ? <MessageHits found={found} onOpen={onOpen} /> : undefined;

@@ -15,13 +15,17 @@ export interface FoundMessage {
   chat: ChatRow;
 }
 
+/** False as soon as the message is cleared or deleted for everyone, without a new search. */
+const exists = ({ id, seq }: SearchHit, { clearedSeq = 0, messages }: ChatRow) =>
+  seq > clearedSeq && !messages.some((message) => message.id === id && message.deleted);
+
 /** Leaves out the hits of chats that the list doesn't show, such as hidden ones. */
 export function hitsIn(chats: readonly ChatRow[], hits: readonly SearchHit[]): FoundMessage[] {
   if (hits.length === 0) return [];
   const byId = new Map(chats.map((chat) => [chat.id, chat]));
   return hits.flatMap((hit) => {
     const chat = byId.get(hit.chatId);
-    return chat ? { hit, chat } : [];
+    return chat && exists(hit, chat) ? { hit, chat } : [];
   });
 }
 

@@ -8,7 +8,11 @@ import type { CreateActions } from '#/people/types';
 import type { SyncState } from '#/ui/feedback/OfflineNotice';
 import type { SheetAction } from '#/ui/overlays/MessageSheet';
 
-export type FindMessages = (query: string, signal: AbortSignal) => Promise<SearchHit[]>;
+/**
+ * Opens a search, which can be run repeatedly. If the server doesn't answer a run, its previous answer
+ * counts, so that the hits stay.
+ */
+export type FindMessages = (query: string) => (signal: AbortSignal) => Promise<SearchHit[]>;
 
 export interface StarredListProps {
   /** Newest first. */

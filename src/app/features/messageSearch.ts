@@ -4,20 +4,26 @@ import type { Feature } from '#/app/feature';
 import { readClearedThrough } from '#/engine/device/checkpoints';
 import { goneHere } from '#/engine/device/goneHere';
 import type { FindMessages } from '#/inbox/types';
-import { findMessages, type SearchSources } from '#/model/messages/findMessages';
+import { findMessages, type SearchSources, type ServerHit } from '#/model/messages/findMessages';
 import { chatApi } from '#/net/clients';
 import { readPin } from '#/store/pins';
 
 const search = accountState(({ local }): FindMessages | undefined => {
   if (!local) return undefined;
-  const sources: SearchSources = {
-    server: chatApi.search,
+  const onDevice: SearchSources = {
     local,
     goneHere: (chatId) => goneHere(local, chatId),
     clearedThrough: (chatId) => readClearedThrough(local, chatId),
     readPin: (chatId) => readPin(local, chatId),
   };
-  return (query, signal) => findMessages(query, sources, undefined, signal);
+  return (query) => {
+    let answer: readonly ServerHit[] = [];
+    async function server(text: string, signal?: AbortSignal) {
+      answer = await chatApi.search(text, signal).catch(() => answer);
+      return answer;
+    }
+    return (signal) => findMessages(query, { ...onDevice, server }, undefined, signal);
+  };
 });
 
 export const messageSearch: Feature = {

@@ -45,13 +45,24 @@ test('a failed load recovers after an outage too short to be shown as offline', 
   await ani.see('Budi invites you to chat.');
 });
 
-test('a search also finds what came during an outage', async () => {
+test('a search also finds what came during an outage, and keeps it without an answer', async () => {
   const { world, ani, budi, reconnect } = await start();
   await ani.type('Search conversations', 'lunch');
   await ani.see('No results');
   await world.say(budi, ani, 'Lunch at one?');
   await world.say(budi, ani, 'Bye');
   await reconnect();
+  await ani.see(/Lunch at one/);
+
+  const { handle } = world.service;
+  let lost = 0;
+  world.service.handle = async (request) => {
+    if (!request.url.includes('/v1/search')) return handle(request);
+    lost += 1;
+    return new Response('', { status: 500 });
+  };
+  await reconnect();
+  await ani.waitFor(() => lost > 0);
   await ani.see(/Lunch at one/);
 });
 
