@@ -1,4 +1,4 @@
-import type { Page } from '@playwright/test';
+import type { Page, Route } from '@playwright/test';
 import { expect, test } from './support/fixtures';
 import { ANI, BUDI, CITRA } from './support/people';
 import { checkScreen } from './support/screens';
@@ -30,7 +30,16 @@ test('a search finds an old message and opens the chat there', async ({ server, 
   await expect(bubble(page, 'The key is under the mat')).toBeInViewport();
   await page.keyboard.press('Escape');
 
+  // A return from an earlier hit doesn't start the search for the new text again.
+  const searches: Route[] = [];
+  await page.route('**/v1/search?q=no*', (route) => void searches.push(route));
   await search.fill('no such words');
+  await expect.poll(() => searches.length).toBe(1);
+  await button(page, /^The key is under the mat/).click();
+  await expect(bubble(page, 'The key is under the mat')).toBeInViewport();
+  await page.keyboard.press('Escape');
+  await expect(button(page, /^The key is under the mat/)).toBeVisible();
+  await searches[0]!.continue();
   await expect(page.getByRole('heading', { name: 'No results' })).toBeVisible();
 });
 

@@ -72,7 +72,9 @@ export function useMessageSearch(
     if (isShown && !openId) return;
     // Hits may have been deleted in the chat that covered the list or was open beside it.
     return () => {
-      if (state.get().hits.length > 0) repeat();
+      const { hits, isPending } = state.get();
+      // The first search for a text must finish, or somebody who goes to and fro never sees its hits.
+      if (hits.length > 0 && !isPending) repeat();
     };
   }, [isShown, openId, state]);
   return useStore(state);
