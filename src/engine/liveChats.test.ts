@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Device } from '#test/simulation/device';
 import { RELIABLE } from '#test/simulation/network';
 import { createPeople, type People } from '#test/simulation/people';
@@ -267,6 +267,28 @@ test.each([300, 1000])(
     expect(texts(budi, chatId)).toEqual(['Meet at noon']);
   },
 );
+
+test('a chat that moved from the device to the server keeps its last message after a restart', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  const emptyId = await during(budi.chats.createGroup('Empty', [ani.userId]));
+  for (const { chats } of [ani, budi]) await during(chats.setStorage(chatId, 'device'));
+  await during(ani.chats.send(chatId, 'Meet at noon'));
+  await world.pass(6000);
+  const { activity } = budi.row(chatId)!;
+  await during(budi.chats.setStorage(chatId, 'server'));
+  await world.pass(60_000);
+  const read = vi.spyOn(budi.store, 'list');
+  for (const lostRequests of [0, 1]) {
+    world.network.conditions = { ...RELIABLE, lostRequests };
+    budi.kill();
+    budi.start();
+    await world.pass(10_000);
+    expect(budi.row(chatId)).toMatchObject({ activity, messages: [{ text: 'Meet at noon' }] });
+  }
+  // A start would take long if it read the store for hundreds of empty chats.
+  expect(read.mock.calls.map(([id]) => id)).not.toContain(emptyId);
+});
 
 test.each(['device', 'server'])(
   'a chat kept on the %s hides no gap when reopened offline',

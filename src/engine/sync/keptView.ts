@@ -16,6 +16,13 @@ const onlyHere = new WeakMap<KeptMessage, KeptMessage>();
 export const isDeviceKept = (chat: Conversation | undefined) =>
   chat?.settings?.effective.storage === 'device';
 
+/**
+ * Whether only the store may have the chat's newest message. The server has none either after the chat
+ * has moved from the device to the server. A chat that is empty needs no read: there can be hundreds.
+ */
+export const isPreviewStored = (chat: Conversation) =>
+  isDeviceKept(chat) || (!chat.last && chat.lastSeq > (chat.clearedSeq ?? 0));
+
 /** Whether the message is a hidden control message, which must not be shown as a preview. */
 export const isHiddenControl = (message: KeptMessage | undefined) =>
   message?.silent === true && message.enc === true;
@@ -58,7 +65,7 @@ export function withoutSealed(chat: Conversation): Conversation {
 
 async function keptChat(store: LocalStore, chat: Conversation): Promise<Conversation> {
   const last = chat.last;
-  if (!isDeviceKept(chat) || (last && !chat.e2ee && !last.goneHere)) return chat;
+  if (!isPreviewStored(chat) || (last && !chat.e2ee && !last.goneHere)) return chat;
   // Its row shows the stored messages already, and keeps the place that the sealed one gave it.
   if (last?.awaitsOpening) return chat;
   // If the store fails, the chat is listed without a preview until the first pass.

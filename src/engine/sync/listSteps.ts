@@ -8,7 +8,7 @@ import { isLastErased, loadGone, markGone } from '#/engine/device/goneHere';
 import { dropHistoryState } from '#/engine/engineState';
 import type { Conversation } from '#/model/records';
 import { applyGone } from './goneCheck';
-import { isDeviceKept, withoutSealed } from './keptView';
+import { isDeviceKept, isPreviewStored, withoutSealed } from './keptView';
 import { type ListMemo, readList } from './listReading';
 import type { Pass } from './passState';
 import { publish } from './publish';
@@ -120,12 +120,14 @@ export async function loadGoneLists({ engine, list }: Pass) {
 export async function loadStoredStates({ engine, list }: Pass) {
   const { local } = engine.input;
   // A backup may have brought back the last message of a chat that was cleared.
-  const isNeeded = (chat: Conversation) => isDeviceKept(chat) || isLastErased(chat, engine.state);
+  const isNeeded = (chat: Conversation) =>
+    isPreviewStored(chat) || isLastErased(chat, engine.state);
   const isUnknown = (chat: Conversation) => !engine.state.fetchedSeq.has(chat.id) && isNeeded(chat);
   const unknown = local ? list.filter(isUnknown) : [];
   const load = (chat: Conversation) =>
     loadStoredState(engine, local!, chat).catch(() => {
-      // The pull of this chat tries again, and handles a store that fails.
+      // The pull of this chat tries again, and handles a store that fails. Without a pull, the next
+      // pass tries again.
     });
   await Promise.all(unknown.map(load));
 }
