@@ -4,6 +4,7 @@
  * everyone.
  */
 import type { ChatId, MessageId } from '#/base/ids';
+import { parseList } from '#/base/json';
 import { createSerial } from '#/base/serial';
 import type { EngineState } from '#/engine/types';
 import type { Conversation, KeptMessage } from '#/model/records';
@@ -19,18 +20,15 @@ type Meta = Pick<LocalStore, 'getMeta'>;
 /** Only entered while holding the chat's row lock, so the two locks can't deadlock. */
 const inTurn = createSerial();
 
-async function read(store: Meta, key: string): Promise<MessageId[]> {
-  try {
-    const ids: unknown = JSON.parse((await store.getMeta(key)) ?? '[]');
-    return Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : [];
-  } catch {
-    // Without the list a removed message may reappear, which is better than showing no history.
-    return [];
-  }
-}
+/** Rejects if the store fails: after an empty answer, a removal would overwrite the stored list. */
+const read = async (store: Meta, key: string): Promise<MessageId[]> =>
+  parseList(await store.getMeta(key)).filter((id) => typeof id === 'string');
 
-export const goneHere = async (store: Meta, chatId: ChatId) =>
-  new Set(await read(store, goneKey(chatId)));
+/** Without the list a removed message may reappear, which is better than showing no history. */
+const readOrNone = async (store: Meta, key: string) =>
+  new Set(await read(store, key).catch((): MessageId[] => []));
+
+export const goneHere = (store: Meta, chatId: ChatId) => readOrNone(store, goneKey(chatId));
 
 /** What was deleted for everyone stays noted: the user can rejoin a group and restore a backup. */
 export const forgetGone = (store: Pick<LocalStore, 'setMeta'>, chatId: ChatId) =>
@@ -48,8 +46,7 @@ export function withReturned(
 }
 
 /** Messages that were deleted for everyone. The store may have no placeholder for them. */
-export const deletedForAll = async (store: Meta, chatId: ChatId) =>
-  new Set(await read(store, deletedKey(chatId)));
+export const deletedForAll = (store: Meta, chatId: ChatId) => readOrNone(store, deletedKey(chatId));
 
 /** The change of the store that notes them. The caller holds the chat's row lock. */
 export async function withDeletedForAll(
@@ -91,6 +88,16 @@ export async function removeOnDevice(
 
 export type GoneLists = Map<ChatId, Set<MessageId>>;
 
+/**
+ * Reads the chat's list unless it is in memory. What is in memory counts as complete, so after a failed
+ * read there is no list, and the next pass tries again.
+ */
+export async function loadGoneList(store: Meta, chatId: ChatId, lists: GoneLists): Promise<void> {
+  if (lists.has(chatId)) return;
+  const ids = await read(store, goneKey(chatId)).catch(() => undefined);
+  if (ids && !lists.has(chatId)) lists.set(chatId, new Set(ids));
+}
+
 /** Reads the lists that are not in memory yet. */
 export async function loadGone(
   store: Meta,
@@ -98,13 +105,7 @@ export async function loadGone(
   lists: GoneLists,
 ): Promise<void> {
   const missing = chats.filter((chat) => chat.last && !lists.has(chat.id));
-  if (missing.length === 0) return;
-  await Promise.all(
-    missing.map(async ({ id }) => {
-      const gone = await goneHere(store, id);
-      if (!lists.has(id)) lists.set(id, gone);
-    }),
-  );
+  await Promise.all(missing.map(({ id }) => loadGoneList(store, id, lists)));
 }
 
 export type Erased = Pick<EngineState, 'goneLists' | 'clearedThrough'>;

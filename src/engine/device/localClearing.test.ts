@@ -298,6 +298,41 @@ test('a message that was removed on this device stays away when its chat moves t
   expect(ani.row(chatId)!.messages.map(({ text }) => text)).not.toContain('Two');
 });
 
+test('messages removed before and after a restart stay away when their chat moves to the server', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  // For this one, the server keeps what Ani's phone has acknowledged.
+  (await people.phone('Ani', '+628110000001', 'tablet')).kill();
+  await during(ani.chats.setStorage(chatId, 'device'));
+  for (const text of ['One', 'Two']) await during(budi.chats.send(chatId, text));
+  for (const text of ['Two', 'One']) {
+    // By then, the list that is saved for the next start has no last message of this chat either.
+    await world.pass(30_000);
+    ani.kill();
+    ani.start();
+    await world.pass(5000);
+    const [last] = ani.row(chatId)!.messages;
+    expect(last?.text).toBe(text);
+    await during(ani.chats.removeLocal(chatId, last!.id));
+  }
+  await during(ani.chats.setStorage(chatId, 'server'));
+  await world.pass(5000);
+  expect(ani.row(chatId)!.messages).toEqual([]);
+});
+
+test('a removed message does not return for good if the store fails after the start', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await people.pair();
+  await during(budi.chats.send(chatId, 'Hello'));
+  await world.pass(5000);
+  await during(ani.chats.removeLocal(chatId, ani.row(chatId)!.messages[0]!.id));
+  ani.kill();
+  ani.breakStore(1000);
+  ani.start();
+  await world.pass(30_000);
+  expect(ani.row(chatId)!.messages).toEqual([]);
+});
+
 test('unsent messages of a locally deleted group are not sent after rejoining', async () => {
   const { world, during } = people;
   const { ani, budi } = await people.pair();

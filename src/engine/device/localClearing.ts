@@ -21,7 +21,7 @@ import type { ChatRow, KeptMessage } from '#/model/records';
 import { withRows } from '#/store/withRows';
 import { clearedKey, clearedThroughKey, readClearedThrough } from './checkpoints';
 import { dropCaches, forgetChat } from './forgetChat';
-import { goneHere, newestStored, removeOnDevice } from './goneHere';
+import { loadGoneList, newestStored, removeOnDevice } from './goneHere';
 
 type LocalClearing = Pick<
   ChatOperations,
@@ -69,8 +69,9 @@ async function removeLocal(
     parts.holds.drop(messageId);
     return remaining;
   });
-  const gone = state.goneLists.get(chatId) ?? new Set<MessageId>();
-  if (work.store) state.goneLists.set(chatId, new Set(gone).add(messageId));
+  if (work.store) await loadGoneList(work.store, chatId, state.goneLists);
+  work.check();
+  state.goneLists.get(chatId)?.add(messageId);
   await eraseSaved(engine, chatId);
   work.check();
   changeLoaded(state.historyPages, chatId, messageId, () => undefined);
@@ -215,9 +216,9 @@ async function reloadLocal(engine: Engine, work: AccountWork, chatIds: ChatId[])
     await work.store?.setMeta(clearedKey(chatId), '0').catch(() => {
       // The backup is restored anyway; at worst, cleared messages in it stay visible.
     });
-    const gone = work.store && (await goneHere(work.store, chatId));
+    state.goneLists.delete(chatId);
+    if (work.store) await loadGoneList(work.store, chatId, state.goneLists);
     work.check();
-    if (gone) state.goneLists.set(chatId, gone);
     await rereadStored(engine, work, chatId);
     state.appliedClear.delete(chatId);
   }

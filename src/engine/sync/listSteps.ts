@@ -113,7 +113,11 @@ export function moveEncryptedToDevice({ engine, list }: Pass) {
 
 export async function loadGoneLists({ engine, list }: Pass) {
   const { local } = engine.input;
-  if (local) await loadGone(local, list, engine.state.goneLists);
+  const { goneLists, outdated } = engine.state;
+  const known = goneLists.size;
+  if (local) await loadGone(local, list, goneLists);
+  // If the store failed before, removed messages may be on screen.
+  if (goneLists.size > known) outdated.rowsChanged();
 }
 
 /** Reads previews and checkpoints, which the rows need even if the pass ends before it gets to a chat. */
