@@ -3,13 +3,18 @@
  * So it is asked once for a copy in the cache, which then takes the place of its file.
  */
 import { failAfter } from '#/base/failAfter';
+import { createListeners } from '#/base/listeners';
+import { sleep } from '#/base/retry';
+import type { Engine } from '#/engine/types';
 import type { UploadBody } from '#/net/types';
 import { cacheFiles } from '#/platform/cacheFiles';
 import { localAddresses } from '#/platform/localAddresses';
 import { overwriteFile } from '#/store/overwriteFile';
-import type { FileJob } from './fileJobs';
+import type { FileDelivery, FileJob } from './fileJobs';
 
-const DELIVERY_MS = 30_000;
+const SOON_MS = 30_000;
+/** Once a file shows as failed, people pick it again, and it could arrive twice. */
+const LONGEST_MS = 600_000;
 
 export const isOfAnotherApp = (body?: UploadBody): body is { uri: string } =>
   body !== undefined && 'uri' in body && body.uri.startsWith('content:');
@@ -47,6 +52,23 @@ export function handOver(job: FileJob): Promise<void> {
   return job.handedOver ?? Promise.resolve();
 }
 
-/** For a delivery, which must end. What comes later is there for the next one. */
+/** For work that others wait for. What comes later is there for the next one. */
 export const handOverSoon = (job: FileJob) =>
-  failAfter(handOver(job), DELIVERY_MS, 'the other app did not answer');
+  failAfter(handOver(job), SOON_MS, 'the other app did not answer');
+
+/** For a delivery, which shows as "sending" meanwhile. After a while, other files pass it. */
+export async function untilHandedOver({ queues }: Engine, { job, signal }: FileDelivery) {
+  const arrival = createListeners();
+  let hasArrived = false;
+  void handOver(job).then(() => {
+    hasArrived = true;
+    arrival.notify();
+  });
+  await sleep(SOON_MS, signal, arrival);
+  if (hasArrived) return;
+  queues.outbox.mark(job.id, { isLate: true });
+  await sleep(LONGEST_MS, signal, arrival);
+  // Later files wait for it again, so that an album which arrives at once keeps its order.
+  queues.outbox.mark(job.id, { isLate: false });
+  if (!hasArrived) throw new Error('the other app did not answer');
+}

@@ -238,6 +238,45 @@ test('files that other apps hand over late are stored, and no other file waits f
   expect([lost.fileName, ani.notices]).toEqual(['never.pdf', [t('shared.file.sourceGone')]]);
 });
 
+test('what another app hands over after minutes goes out when it comes, and others pass it', async () => {
+  const { world, during } = people;
+  const { ani, chatId } = await people.pair();
+  await during(ani.chats.enableE2EE(chatId));
+  await world.pass(3000);
+  const msOf = {
+    '1.webp': 360_000,
+    '2.webp': 361_000,
+    'cancelled.webp': 40_000,
+    'never.webp': 1e9,
+  };
+  slowApps((uri) => msOf[uri.split('/').at(-1) as keyof typeof msOf]);
+  for (const name of Object.keys(msOf)) ani.chats.sendFile(chatId, otherFile(name));
+  ani.chats.sendFile(chatId, PHOTO);
+  const statuses = () => shown(ani, chatId).map(({ fileName, status }) => `${fileName} ${status}`);
+  await world.pass(32_000);
+  expect(statuses()).toEqual([
+    '1.webp sending',
+    '2.webp sending',
+    'cancelled.webp sending',
+    'never.webp sending',
+    'photo.webp sent',
+  ]);
+  expect(ani.chats.cancelUpload(chatId, shown(ani, chatId)[2]!.id)).toBe(true);
+  await people.requests(/./);
+  // The upload of the first one ends after that of the second.
+  await world.service.control('/fault', { path: '*/media', delayMs: 5000 });
+  await world.pass(340_000);
+  expect(statuses()).toEqual([
+    'photo.webp sent',
+    '1.webp sent',
+    '2.webp sent',
+    'never.webp sending',
+  ]);
+  expect(await people.requests(UPLOADS)).toHaveLength(2);
+  await world.pass(300_000);
+  expect(statuses().at(-1)).toBe('never.webp failed');
+});
+
 test('a file that another app streams arrives whole, although its copy is empty', async () => {
   const { world, during } = people;
   const { ani, budi, chatId } = await people.pair();

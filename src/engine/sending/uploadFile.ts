@@ -13,7 +13,7 @@ import { cacheFiles } from '#/platform/cacheFiles';
 import { StoppedError } from './deliver';
 import { readSource, saveFile } from './fileEntries';
 import type { FileDelivery, FileJob } from './fileJobs';
-import { handOverSoon } from './handOver';
+import { untilHandedOver } from './handOver';
 import { createQueue } from './jobQueue';
 import { uploadProgress } from './uploadProgress';
 
@@ -90,7 +90,7 @@ export async function uploadOnce(engine: Engine, delivery: FileDelivery, isSeale
   uploadProgress.start(job.id);
   try {
     // Other uploads don't wait for the app that has the file.
-    if (isSealed) await handOverSoon(job);
+    if (isSealed) await untilHandedOver(engine, delivery);
     const result = await (isInMemory && size > LARGE_BYTES ? fromMemory.run(run, signal) : run());
     delivery.entry();
     await saveFile(engine, job.id, { uploaded: result });
