@@ -17,8 +17,8 @@ export const isDeviceKept = (chat: Conversation | undefined) =>
   chat?.settings?.effective.storage === 'device';
 
 /**
- * Whether only the store may have the chat's newest message. The server has none either after the chat
- * has moved from the device to the server. A chat that is empty needs no read: there can be hundreds.
+ * Whether only the store may have the chat's newest message: in a chat that is kept on the device, or
+ * that has moved from there to the server. An empty chat needs no read, and there can be hundreds.
  */
 export const isPreviewStored = (chat: Conversation) =>
   isDeviceKept(chat) || (!chat.last && chat.lastSeq > (chat.clearedSeq ?? 0));
