@@ -59,16 +59,20 @@ test('the last of two quick edits wins, however slow the first one was', async (
   ]);
 });
 
-test.each(['edited', 'deleted'])(
-  'the old text of a message that was %s does not come back before the server answers',
-  async (how) => {
+test.each([
+  ['edited', 1000],
+  ['edited', 300],
+  ['deleted', 1000],
+])(
+  'the old text of a message that was %s does not come back before this device has the new one',
+  async (how, maxDelayMs) => {
     const { world, during } = people;
     const { ani, budi, chatId, message } = await sentMessage(true);
     for (const method of ['PATCH', 'DELETE']) {
       await world.service.control('/fault', { method, path: '*', delayMs: 3000 });
     }
     const otherId = await during(ani.chats.createGroup('Trip', [budi.userId]));
-    world.network.conditions = { ...RELIABLE, maxDelayMs: 1000 };
+    world.network.conditions = { ...RELIABLE, maxDelayMs };
     ani.writeMs = 300;
     if (how === 'edited') ani.chats.edit(chatId, message.id, 'Bye');
     else ani.chats.remove(chatId, [message.id], undefined, () => message.seq);

@@ -1,5 +1,6 @@
 /** The steps of a pass that read the conversation list and react to what changed in it. */
 
+import type { ChatId } from '#/base/ids';
 import { reuseUnchanged } from '#/base/sameRecord';
 import { NO_WAIT } from '#/base/wait';
 import { saveSettings } from '#/engine/actions/chatSettings';
@@ -42,7 +43,11 @@ async function fetchList(pass: Pass): Promise<ListMemo> {
       one: (id) => api.conversation(id, run.signal),
     });
     const isWholeRead = memo.at !== run.listMemo?.at;
-    for (const { chatId, isOverHistory } of dropRead(isWholeRead ? undefined : new Set(ids))) {
+    // Until the changes of a device-kept chat are pulled, its stored messages lack them.
+    const isRead = (chatId: ChatId) =>
+      (isWholeRead || ids.includes(chatId)) &&
+      !memo.raw.some(({ id, changes }) => id === chatId && changes);
+    for (const { chatId, isOverHistory } of dropRead(isRead)) {
       // The row still shows the change, which somebody may have undone since.
       pass.engine.state.outdated.rowsChanged();
       if (isOverHistory) pass.engine.state.outdated.historyChanged(chatId);

@@ -30,9 +30,9 @@ export interface UnansweredChanges {
   dropAll(keyStart: string): void;
   /**
    * Call it when a pass begins to read. The result drops and returns the changes that are in what it
-   * then read; without an id it has read all chats.
+   * then read.
    */
-  beginRead(): (chatIds?: ReadonlySet<ChatId>) => UnansweredChange[];
+  beginRead(): (isRead: (chatId: ChatId) => boolean) => UnansweredChange[];
   /** `shown` are the rows on screen, which are reused if they show the same. */
   layOver(rows: ChatRow[], shown: readonly ChatRow[]): ChatRow[];
 }
@@ -87,9 +87,9 @@ export function createUnansweredChanges(): UnansweredChanges {
     },
     beginRead() {
       const answered = [...changes].filter(([, { isAnswered }]) => isAnswered);
-      return (chatIds) => {
+      return (isRead) => {
         const read = answered.filter(([key, change]) => {
-          return changes.get(key) === change && (!chatIds || chatIds.has(change.chatId));
+          return changes.get(key) === change && isRead(change.chatId);
         });
         for (const [key] of read) changes.delete(key);
         return read.map(([, change]) => change);
