@@ -39,7 +39,7 @@ export function createQuickActions(engine: Engine): QuickActions {
       const seq = readTarget(knownChats.get(chatId), restoredChats.get(chatId)?.lastSeq ?? 0);
       if (!seq) return;
       engine.queues.reads.mark(chatId, seq);
-      engine.kickPass(chatId);
+      engine.wakePass();
     },
     restoreContext() {
       const chats = [...engine.state.knownChats.values()].map((chat) =>

@@ -74,8 +74,9 @@ const historyWithDevice =
   (store: LocalStore, chatId: ChatId, server: Source): Source =>
   async (before, size) => {
     const none: Reading = { messages: [], floor: 0 };
-    const [page, stored, clearedThrough] = await Promise.all([
-      server(before, size),
+    const page = await server(before, size);
+    // Not before the answer: the user may have cleared the chat meanwhile.
+    const [stored, clearedThrough] = await Promise.all([
       // If the store fails, the server's page is still worth showing.
       fromStore(store, chatId)(before, size).catch(() => none),
       // A broken store must not hide the history that the server has.
@@ -107,12 +108,12 @@ function fullPages(
   removed: () => Promise<ReadonlySet<MessageId>>,
 ): PageReader {
   return async (before): Promise<HistoryPage> => {
-    const gone = await removed();
-    const isShown = ({ id }: KeptMessage) => !gone.has(id);
     let messages: KeptMessage[] = [];
     for (let cursor = before; ; ) {
       const reading = await source(cursor, size);
-      messages = [...reading.messages.filter(isShown), ...messages];
+      // The user may have removed messages while this page was on its way.
+      const gone = await removed();
+      messages = [...reading.messages, ...messages].filter(({ id }) => !gone.has(id));
       if (messages.length > size) return { messages: messages.slice(-size), end: false };
       if (reading.floor === 0) return { messages, end: true };
       if (messages.length === size) return { messages, end: false };

@@ -1,20 +1,22 @@
 /** The step of a pass that reloads the history of the open chat if the chat has changed. */
-import { ApiError, abortError, isAbortError } from '#/base/errors';
+import { ApiError, isAbortError } from '#/base/errors';
 import { withLast } from '#/engine/device/removedChats';
-import { emptyHistory, loadedMessages, reloadHistory } from '#/engine/history/historyPaging';
-import { createPageReader } from '#/engine/history/historyReader';
 import { markOpenChat } from '#/engine/reads/readMarks';
 import { withPendingReads } from '#/engine/reads/readQueue';
-import { fileEntries } from '#/engine/sending/fileEntries';
-import type { Engine } from '#/engine/types';
-import type { Conversation, KeptMessage } from '#/model/records';
-import { linkSignals } from '#/net/http/linkedSignal';
+import type { Conversation } from '#/model/records';
+import {
+  confirmSent,
+  dropFailedReads,
+  type HistoryRead,
+  isDue,
+  keepRead,
+  readHistory,
+  showWhenRead,
+} from './historyReads';
 import { isDeviceKept } from './keptView';
 import type { Pass } from './passState';
 import { publishHistory } from './publish';
 
-const DEVICE_PAGE = 100;
-const SERVER_PAGE = 60;
 const REMOVED_MESSAGES = 200;
 
 async function readRemovedChat(pass: Pass, chat: Conversation) {
@@ -28,36 +30,6 @@ async function readRemovedChat(pass: Pass, chat: Conversation) {
   outdated.historyRead(chat);
 }
 
-async function reload({ engine }: Pass, chat: Conversation, signal: AbortSignal) {
-  const { api, local: store } = engine.input;
-  const { historyPages } = engine.state;
-  const isStored = store && isDeviceKept(chat);
-  const size = isStored ? DEVICE_PAGE : SERVER_PAGE;
-  const read = createPageReader({ api, store, chat, size, signal });
-  return reloadHistory(() => historyPages.get(chat.id) ?? emptyHistory, read);
-}
-
-/** Removes messages that the history shows as delivered from the outbox. */
-async function confirmSent(engine: Engine, messages: KeptMessage[]) {
-  // An own sealed message comes back without its text, so the outbox must keep that one.
-  const ids = new Set(messages.filter((row) => !row.enc || row.secure).map(({ id }) => id));
-  const hasFile = fileEntries(engine).some(({ id }) => ids.has(id));
-  await engine.queues.outbox.forget(ids).catch(() => {
-    // The next reload tries again, and the server ignores a repeated post.
-  });
-  if (hasFile) engine.parts.files.releaseSent(ids);
-}
-
-/** The history moves from the server to this device, which has less of it than the screen. */
-const isMoving = ({ engine }: Pass, chat: Conversation) =>
-  chat.refetch === true &&
-  engine.input.local !== undefined &&
-  isDeviceKept(chat) &&
-  engine.storedSeq(chat.id) < chat.lastSeq;
-
-const isDue = (pass: Pass, chat: Conversation) =>
-  chat.kind !== 'space' && !isMoving(pass, chat) && pass.engine.state.outdated.isHistoryDue(chat);
-
 /** A chat that could not be read must not keep the one that the user opens next from being read. */
 function noteOpenChat(pass: Pass) {
   const { activeId } = pass.engine.input;
@@ -65,34 +37,46 @@ function noteOpenChat(pass: Pass) {
   pass.openId = activeId;
 }
 
-async function readKnownChat(pass: Pass, chat: Conversation) {
+/** Resolves to undefined as soon as the user leaves the chat. The read then goes on without the pass. */
+async function whileOpen({ engine, run }: Pass, read: HistoryRead) {
+  const { chat } = read;
+  const left = new Promise<undefined>((resolve) => {
+    run.onChatLeft = () => {
+      if (engine.input.activeId !== chat.id) resolve(undefined);
+    };
+  });
+  const cache = await Promise.race([read.cache, left]);
+  // What the store holds may have changed before this is shown.
+  if (!cache && isDeviceKept(chat)) engine.state.outdated.historyChanged(chat.id);
+  else if (!cache) void showWhenRead(engine, run, read);
+  return cache;
+}
+
+async function readKnownChat(pass: Pass, chat: Conversation): Promise<void> {
   const { engine, run } = pass;
-  const { outdated, historyPages } = engine.state;
-  if (!isDue(pass, chat)) return;
-  outdated.historyBegun(chat.id);
-  const read = linkSignals(run.signal);
-  run.endLeftRead = () => {
-    if (engine.input.activeId !== chat.id) read.abort(abortError());
-  };
+  if (!isDue(engine, chat)) return;
+  const read = readHistory(engine, run, chat);
   try {
-    const cache = await reload(pass, chat, read.signal);
+    const cache = await whileOpen(pass, read);
     if (run.signal.aborted) return;
-    historyPages.set(chat.id, cache);
-    pass.history = { id: chat.id, messages: loadedMessages(cache) };
-    outdated.historyRead(chat);
+    if (!cache) {
+      pass.reloadFailed = true;
+      // If the user is back already, the chat is read again.
+      pass.openId = undefined;
+      return;
+    }
+    pass.history = keepRead(engine, read, cache);
   } catch (error) {
-    outdated.historyChanged(chat.id);
+    dropFailedReads(run);
+    engine.state.outdated.historyChanged(chat.id);
     const failsPass = error instanceof ApiError && (error.status === 401 || error.status === 429);
-    const isLeft = read.signal.aborted;
-    if (failsPass || (isAbortError(error) && !isLeft)) throw error;
+    if (failsPass || isAbortError(error)) throw error;
     pass.reloadFailed = true;
-    // If the user is back already, the chat is read again.
-    if (isLeft) pass.openId = undefined;
     return;
-  } finally {
-    read.close();
   }
-  await confirmSent(pass.engine, pass.history.messages);
+  await confirmSent(engine, pass.history.messages);
+  // The read had begun before the list showed the chat's newest messages, and may lack them.
+  if (read.chat !== chat) await readKnownChat(pass, chat);
 }
 
 export async function readOpenChat(pass: Pass): Promise<void> {
@@ -110,7 +94,7 @@ export async function readOpenChat(pass: Pass): Promise<void> {
 /** Whether this pass reads the open chat from the server, which can take long. */
 export function isOpenChatSlow(pass: Pass): boolean {
   const open = pass.known.get(pass.engine.input.activeId ?? '');
-  return open !== undefined && !isDeviceKept(open) && isDue(pass, open);
+  return open !== undefined && !isDeviceKept(open) && isDue(pass.engine, open);
 }
 
 /** Shows the open chat without waiting for the end of the pass. Device-kept chats are shown as stored. */

@@ -4,14 +4,12 @@
  */
 import { checkReopened, showStoredHistory, unloadReopened } from '#/engine/history/openChat';
 import type { Engine } from '#/engine/types';
-import { createTicker } from '#/net/stream/syncLoop';
+import { dropFailedReads, readOpened } from './historyReads';
 import { forgetPresence } from './presence';
 import { type RunHandle, startRun } from './syncRun';
 
 const DUE_EVERY_MS = 10_000;
 const SWEEP_EVERY_MS = 15 * 60_000;
-/** Most answers take less, even on a slow line. */
-const LEFT_CHAT_MS = 3000;
 
 export interface RunControl extends RunHandle {
   readonly offline: boolean;
@@ -42,19 +40,10 @@ function startPeriodicJobs(engine: Engine, runStop: AbortSignal) {
 export function startRunControl(engine: Engine, onChange: () => void): RunControl {
   let offline = false;
   let lastOpened: string | undefined;
-  const leftTicker = createTicker(() => handle.run.endLeftRead?.());
-
-  /**
-   * No pass waits for a chat that the user has left. But somebody who goes back to the list may soon
-   * return, and then the chat should not have to start loading again.
-   */
-  function onChatLeft() {
-    if (engine.input.activeId) handle.run.endLeftRead?.();
-    else leftTicker.arm(LEFT_CHAT_MS);
-  }
 
   function onChatOpened() {
-    onChatLeft();
+    handle.run.onChatLeft?.();
+    dropFailedReads(handle.run);
     if (!handle.run.live) return handle.showStoredEarly();
     const chatId = engine.input.activeId;
     // Passes don't read older pages again, so others may have edited or deleted messages there.
@@ -64,10 +53,11 @@ export function startRunControl(engine: Engine, onChange: () => void): RunContro
       if (lastOpened && offline) checkReopened(engine, chatId);
       else if (lastOpened) unloadReopened(engine, chatId, chatId === lastOpened);
       lastOpened = chatId;
+      readOpened(engine, handle.run, chatId);
     }
     if (chatId) void showStoredHistory(engine, chatId);
     // After a chat was closed there is nothing to read.
-    if (chatId) handle.kickPass(chatId);
+    if (chatId) handle.run.loop.wake();
   }
 
   const handle = startRun(engine, {
@@ -85,7 +75,6 @@ export function startRunControl(engine: Engine, onChange: () => void): RunContro
     },
   });
 
-  handle.run.signal.addEventListener('abort', leftTicker.cancel, { once: true });
   return {
     ...handle,
     onChatOpened,

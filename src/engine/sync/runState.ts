@@ -11,6 +11,7 @@ import type { RetryHold } from '#/net/http/readPolicy';
 import type { SyncLoop } from '#/net/stream/syncLoop';
 import { createPins } from '#/store/pins';
 import type { E2eePinCache } from '#/store/types';
+import type { HistoryRead } from './historyReads';
 import type { ListMemo } from './listReading';
 import { createSavedList, type SavedList } from './savedList';
 
@@ -80,8 +81,10 @@ export interface SyncRun {
   /** The read queue that `readsToSend` and `readsConfirmed` belong to. */
   queueSeen: ReadQueue;
   lastPassOpenId?: ChatId;
-  /** Ends the last read of the open chat's history, if the user has left that chat. */
-  endLeftRead?(): void;
+  /** The reads of chats that the server keeps, newest last, until they have succeeded. */
+  historyReads: HistoryRead[];
+  /** Call it when another chat is open, or none: a pass that waits for the one before then goes on. */
+  onChatLeft?(): void;
   reportInFlight: boolean;
   pausesLoaded: boolean;
 }
@@ -130,6 +133,7 @@ export function createRunState(engine: Engine, parts: Pick<SyncRun, Fixed>): Syn
     deviceFailures: new Map(),
     mediaFailures: new Map(),
     notKeptShown: false,
+    historyReads: [],
     readsToSend: new Map(),
     readsConfirmed: new Map(),
     queueSeen: engine.queues.reads,

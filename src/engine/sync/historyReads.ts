@@ -1,0 +1,130 @@
+/**
+ * Reads the newest messages of the chats that the user opens. Such a read begins at once and goes on
+ * when the user leaves the chat: on a slow line, people look into several chats before the first one
+ * has loaded, and find its messages when they come back.
+ */
+import { abortError } from '#/base/errors';
+import type { ChatId } from '#/base/ids';
+import { isWaiting, type Wait, waitFor } from '#/base/wait';
+import { emptyHistory, loadedMessages, reloadHistory } from '#/engine/history/historyPaging';
+import { createPageReader } from '#/engine/history/historyReader';
+import type { HistoryCache } from '#/engine/queues.types';
+import { fileEntries } from '#/engine/sending/fileEntries';
+import type { Engine } from '#/engine/types';
+import type { Conversation, KeptMessage } from '#/model/records';
+import { linkSignals } from '#/net/http/linkedSignal';
+import { isDeviceKept } from './keptView';
+import { publishHistory } from './publish';
+import type { SyncRun } from './runState';
+
+const DEVICE_PAGE = 100;
+const SERVER_PAGE = 60;
+/** The open chat's, and those of the two chats that were left last. */
+const READS_AT_ONCE = 3;
+/** Most answers take less, even on a slow line. After that, a user who returns asks again. */
+const ANSWERED_MS = 6000;
+
+export interface HistoryRead {
+  /** The chat as it was when the read began. */
+  readonly chat: Conversation;
+  readonly cache: Promise<HistoryCache>;
+  readonly patience: Wait;
+  /** It stays for the pass that shows the chat, which handles the failure. */
+  hasFailed?: true;
+  stop(): void;
+}
+
+/** Whoever reads the chat next asks the server again. */
+export function dropFailedReads(run: SyncRun): void {
+  run.historyReads = run.historyReads.filter(({ hasFailed }) => !hasFailed);
+}
+
+/** The history moves from the server to this device, which has less of it than the screen. */
+const isMoving = (engine: Engine, chat: Conversation) =>
+  chat.refetch === true &&
+  engine.input.local !== undefined &&
+  isDeviceKept(chat) &&
+  engine.storedSeq(chat.id) < chat.lastSeq;
+
+export const isDue = (engine: Engine, chat: Conversation) =>
+  chat.kind !== 'space' && !isMoving(engine, chat) && engine.state.outdated.isHistoryDue(chat);
+
+function beginRead(engine: Engine, run: SyncRun, chat: Conversation): HistoryRead {
+  const { api, local: store } = engine.input;
+  const { historyPages } = engine.state;
+  const isStored = store && isDeviceKept(chat);
+  const size = isStored ? DEVICE_PAGE : SERVER_PAGE;
+  const { signal, abort, close } = linkSignals(run.signal);
+  const page = createPageReader({ api, store, chat, size, signal });
+  const latest = () => historyPages.get(chat.id) ?? emptyHistory;
+  const cache = reloadHistory(latest, page).finally(close);
+  return { chat, cache, patience: waitFor(ANSWERED_MS), stop: () => abort(abortError()) };
+}
+
+/** Whether nothing but new messages has come to the chat since it was `before`. */
+const hasOnlyGrown = (before: Conversation, now: Conversation) =>
+  now.rev - before.rev === now.lastSeq - before.lastSeq && now.clearedSeq === before.clearedSeq;
+
+/** Begins a read, unless the server has only just been asked for the same. */
+export function readHistory(engine: Engine, run: SyncRun, chat: Conversation): HistoryRead {
+  engine.state.outdated.historyBegun(chat.id);
+  if (isDeviceKept(chat)) return beginRead(engine, run, chat);
+  const begun = run.historyReads.findLast(
+    ({ chat: before, patience }) =>
+      before.id === chat.id && hasOnlyGrown(before, chat) && isWaiting(patience),
+  );
+  if (begun) return begun;
+  const read = beginRead(engine, run, chat);
+  const onRead = () => {
+    run.historyReads = run.historyReads.filter((one) => one !== read);
+  };
+  read.cache.then(onRead, () => {
+    read.hasFailed = true;
+  });
+  run.historyReads.push(read);
+  if (run.historyReads.length > READS_AT_ONCE) run.historyReads.shift()?.stop();
+  return read;
+}
+
+export function keepRead({ state }: Engine, { chat }: HistoryRead, cache: HistoryCache) {
+  const messages = loadedMessages(cache);
+  const newest = messages.at(-1)?.seq ?? 0;
+  // Every message raises `rev`: the chat needn't be read again for those that have come meanwhile.
+  const newer = isDeviceKept(chat) ? 0 : Math.max(0, newest - chat.lastSeq);
+  state.historyPages.set(chat.id, cache);
+  state.outdated.historyRead({ ...chat, rev: chat.rev + newer });
+  return { id: chat.id, messages };
+}
+
+/** Removes messages that the history shows as delivered from the outbox. */
+export async function confirmSent(engine: Engine, messages: KeptMessage[]) {
+  // An own sealed message comes back without its text, so the outbox must keep that one.
+  const ids = new Set(messages.filter((row) => !row.enc || row.secure).map(({ id }) => id));
+  const hasFile = fileEntries(engine).some(({ id }) => ids.has(id));
+  await engine.queues.outbox.forget(ids).catch(() => {
+    // The next reload tries again, and the server ignores a repeated post.
+  });
+  if (hasFile) engine.parts.files.releaseSent(ids);
+}
+
+/** Shows what is read while no pass waits for it, unless it is outdated by then. */
+export async function showWhenRead(engine: Engine, run: SyncRun, read: HistoryRead) {
+  const { chat } = read;
+  const cache = await read.cache.catch(() => {
+    // The next pass that shows this chat handles the failure, or reads it again.
+  });
+  const { knownChats, outdated } = engine.state;
+  const now = knownChats.get(chat.id);
+  if (!cache || run.signal.aborted || !now) return;
+  if (!hasOnlyGrown(chat, now) || !outdated.isHistoryDue(chat)) return;
+  const history = keepRead(engine, read, cache);
+  publishHistory(engine, chat, history);
+  await confirmSent(engine, history.messages);
+}
+
+/** The pass that shows an opened chat may have to read the list first, so this doesn't wait for it. */
+export function readOpened(engine: Engine, run: SyncRun, chatId: ChatId): void {
+  const chat = engine.state.knownChats.get(chatId);
+  if (!chat || isDeviceKept(chat) || !isDue(engine, chat) || isWaiting(run.retryHold.wait)) return;
+  void showWhenRead(engine, run, readHistory(engine, run, chat));
+}
