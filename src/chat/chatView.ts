@@ -8,6 +8,7 @@ import { Keyboard } from 'react-native';
 import type { MessageId } from '#/base/ids';
 import { sleep } from '#/base/retry';
 import { patch } from '#/base/store';
+import { showsUnread } from '#/model/chats/chatRules';
 import { drafts } from '#/model/chats/drafts';
 import type { ChatRow } from '#/model/records';
 import { type ChatStore, createChatState } from './chatState';
@@ -98,9 +99,10 @@ export function createChatView(first: ChatScreenProps): ChatView {
       position.stop();
       composing.stop();
       voice.close();
-      const { unread: missed, messages } = latest.chat;
+      const { unread: missed, messages, live, loadedSeq } = latest.chat;
+      const isShown = !live || loadedSeq > 0 || showsUnread(latest.chat, unreadAtOpen ?? 0);
       // An open chat only has an unread count if messages arrived while the app was hidden or locked.
-      const shown = missed > 0 ? 0 : highestSeq(messages);
+      const shown = missed > 0 || !isShown ? 0 : highestSeq(messages);
       if (shown > 0) seen.set(chat.id, Math.max(shown, seen.get(chat.id) ?? 0));
       drafts.publish();
     },

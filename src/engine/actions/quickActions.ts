@@ -38,7 +38,9 @@ export function createQuickActions(engine: Engine): QuickActions {
       const { knownChats, restoredChats } = engine.state;
       const seq = readTarget(knownChats.get(chatId), restoredChats.get(chatId)?.lastSeq ?? 0);
       if (!seq) return;
-      engine.queues.reads.mark(chatId, seq);
+      const { reads } = engine.queues;
+      engine.state.newlyMarked = seq > (reads.pending().get(chatId) ?? 0) ? chatId : undefined;
+      reads.mark(chatId, seq);
       engine.wakePass();
     },
     restoreContext() {

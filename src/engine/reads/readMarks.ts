@@ -5,10 +5,11 @@
 
 import type { ChatId, UserId } from '#/base/ids';
 import { loadedMessages } from '#/engine/history/historyPaging';
-import type { DueRead } from '#/engine/queues.types';
+import type { DueRead, ReadQueue } from '#/engine/queues.types';
 import { isDeviceKept } from '#/engine/sync/keptView';
 import type { SyncRun } from '#/engine/sync/runState';
 import type { Engine } from '#/engine/types';
+import { showsUnread } from '#/model/chats/chatRules';
 import type { Conversation } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 import { readsDue } from './readQueue';
@@ -41,6 +42,31 @@ const isStuck = (engine: Engine, chat: Conversation): boolean =>
   isDeviceKept(chat) &&
   engine.storedSeq(chat.id) < chat.lastSeq;
 
+/** Of what is marked as read, only this much was shown. */
+function settleUnseen(reads: ReadQueue, chatId: ChatId, shown: number) {
+  const marked = reads.pending().get(chatId) ?? 0;
+  if (marked <= shown) return;
+  reads.settle(chatId, marked);
+  if (shown > 0) reads.mark(chatId, shown);
+}
+
+/** Call it when the user leaves a chat that counts as read only because they have opened it. */
+export async function unmarkUnseen(engine: Engine, chatId: ChatId): Promise<void> {
+  const { knownChats, restoredChats, outdated } = engine.state;
+  const { reads } = engine.queues;
+  const chat = knownChats.get(chatId) ?? restoredChats.get(chatId);
+  if (!chat || !reads.pending().has(chatId)) return;
+  const isStored = engine.input.local && isDeviceKept(chat);
+  if (isStored ? !isStuck(engine, chat) : !outdated.isHistoryDue(chat)) return;
+  const shown = await shownSeq(engine, chat);
+  let isSeen = shown >= chat.lastSeq;
+  engine.changeChat(chatId, (row) => {
+    isSeen ||= showsUnread(row, chat.unread);
+    return isSeen ? row : { ...row, unread: chat.unread };
+  });
+  if (!isSeen) settleUnseen(reads, chatId, shown);
+}
+
 export async function markOpenChat(engine: Engine, run: SyncRun, reloadFailed: boolean) {
   const { activeId } = engine.input;
   const open = activeId ? engine.state.knownChats.get(activeId) : undefined;
@@ -49,11 +75,7 @@ export async function markOpenChat(engine: Engine, run: SyncRun, reloadFailed: b
   if (open && open.kind !== 'space' && (reloadFailed || isStuck(engine, open))) {
     const shown = await shownSeq(engine, open);
     isBehind = shown < open.lastSeq;
-    const pending = reads.pending().get(open.id) ?? 0;
-    if (isBehind && pending > shown) {
-      reads.settle(open.id, pending);
-      if (shown > 0) reads.mark(open.id, shown);
-    }
+    if (isBehind) settleUnseen(reads, open.id, shown);
   }
   run.lastPassOpenId = activeId;
   if (open && open.unread > 0 && !isBehind && engine.input.isVisible()) {

@@ -2,9 +2,12 @@
  * Starts and stops the engine's sync run, together with the periodic jobs and the handling of opened
  * chats that only apply while a run is live.
  */
+import type { ChatId } from '#/base/ids';
 import { checkReopened, showStoredHistory, unloadReopened } from '#/engine/history/openChat';
+import { unmarkUnseen } from '#/engine/reads/readMarks';
 import type { Engine } from '#/engine/types';
 import { dropFailedReads, readOpened } from './historyReads';
+import { isDeviceKept } from './keptView';
 import { forgetPresence } from './presence';
 import { type RunHandle, startRun } from './syncRun';
 
@@ -41,7 +44,22 @@ export function startRunControl(engine: Engine, onChange: () => void): RunContro
   let offline = false;
   let lastOpened: string | undefined;
 
+  /** The open chat, if it counts as read only because it was opened. */
+  let markedId: ChatId | undefined;
+
+  function unmarkOpenChat() {
+    if (markedId) void unmarkUnseen(engine, markedId);
+  }
+
+  function noteMarked() {
+    const { activeId } = engine.input;
+    if (markedId === activeId) return;
+    unmarkOpenChat();
+    markedId = engine.state.newlyMarked === activeId ? activeId : undefined;
+  }
+
   function onChatOpened() {
+    noteMarked();
     handle.run.onChatLeft?.();
     dropFailedReads(handle.run);
     if (!handle.run.live) return handle.showStoredEarly();
@@ -57,7 +75,10 @@ export function startRunControl(engine: Engine, onChange: () => void): RunContro
     }
     if (chatId) void showStoredHistory(engine, chatId);
     // After a chat was closed there is nothing to read.
-    if (chatId) handle.run.loop.wake();
+    if (!chatId) return;
+    // The messages of other chats are being read already, and would have to wait for this.
+    if (isDeviceKept(engine.state.knownChats.get(chatId))) handle.kickPass(chatId);
+    else handle.run.loop.wake();
   }
 
   const handle = startRun(engine, {
@@ -78,6 +99,11 @@ export function startRunControl(engine: Engine, onChange: () => void): RunContro
   return {
     ...handle,
     onChatOpened,
+    pause() {
+      // The system may end the app before the user is back.
+      unmarkOpenChat();
+      handle.pause();
+    },
     get offline() {
       return offline;
     },

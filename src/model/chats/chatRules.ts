@@ -22,3 +22,8 @@ export const isOffList = (chat: ChatRow) =>
 export const historyElsewhere = (chat: ChatRow) =>
   Boolean(chat.live && chat.deviceOnly && !chat.empty && chat.loadedSeq) &&
   chat.messages.length === 0;
+
+/** The row has all unread messages before its history is loaded, as when only one has come. */
+export const showsUnread = ({ messages, readSeq = 0 }: ChatRow, unread: number) =>
+  messages.filter(({ seq = 0, from, kind }) => seq > readSeq && from !== 'me' && kind !== 'system')
+    .length >= unread;
