@@ -205,3 +205,26 @@ test('on a touch device Enter starts a new line', async ({ server, openApp }) =>
   await composer(page).pressSequentially('One\nTwo');
   await expect(composer(page)).toHaveValue('One\nTwo');
 });
+
+test('whoever leaves a chat before its messages have come finds them unread', async ({
+  server,
+  openApp,
+}) => {
+  const [ani, budi] = await server.seed(ANI, BUDI);
+  for (let n = 1; n <= 21; n++) await server.say(budi, ani, `News ${n}`);
+  const page = await openApp(ani);
+  const row = chatRow(page, 'Budi');
+  await expect(row).toHaveAccessibleName(/21 unread/);
+  await server.fault({
+    method: 'GET',
+    path: '/v1/conversations/*/messages',
+    delayMs: 3000,
+    times: 2,
+  });
+  await row.click();
+  await expect(bubble(page, 'News 21')).toBeVisible();
+  await button(page, /^Back/).click();
+  await expect(row).toHaveAccessibleName(/21 unread/);
+  await row.click();
+  await expect(page.getByRole('separator', { name: '21 unread messages' })).toBeInViewport();
+});
