@@ -67,13 +67,29 @@ test('a returning user is not kept waiting by an answer that was lost', async ()
   const { budi, chatId, otherId } = await slowLine(2000);
   const path = `/v1/conversations/${chatId}/messages`;
   await world.service.control('/fault', { method: 'GET', path, delayMs: 3_600_000 });
-  budi.open(chatId);
-  await world.pass(1000);
-  budi.open(otherId);
+  for (const id of [chatId, otherId, chatId]) {
+    budi.open(id);
+    await world.pass(1000);
+  }
   await world.pass(6000);
-  budi.open(chatId);
-  await world.pass(2500);
   expect(texts(budi, chatId)).toEqual(TEXTS);
+});
+
+test('what the others have read meanwhile stays so when a late page arrives', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId, otherId } = await slowLine(50);
+  budi.open(chatId);
+  await during(budi.chats.send(chatId, 'Mine'));
+  budi.open(otherId);
+  await world.pass(1000);
+  const path = `/v1/conversations/${chatId}/messages`;
+  await world.service.control('/fault', { method: 'GET', path, delayMs: 5000 });
+  budi.open(chatId);
+  await world.pass(500);
+  budi.open(otherId);
+  ani.open(chatId);
+  await world.pass(10_000);
+  expect(budi.row(chatId)!.messages.at(-1)).toMatchObject({ text: 'Mine', status: 'read' });
 });
 
 test.each(['cleared', 'removed'])('what is %s while the chat loads stays away', async (how) => {

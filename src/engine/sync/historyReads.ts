@@ -5,6 +5,7 @@
  */
 import { abortError } from '#/base/errors';
 import type { ChatId } from '#/base/ids';
+import { sleep } from '#/base/retry';
 import { isWaiting, type Wait, waitFor } from '#/base/wait';
 import { emptyHistory, loadedMessages, reloadHistory } from '#/engine/history/historyPaging';
 import { createPageReader } from '#/engine/history/historyReader';
@@ -19,22 +20,25 @@ import type { SyncRun } from './runState';
 
 const DEVICE_PAGE = 100;
 const SERVER_PAGE = 60;
-/** The open chat's, and those of the two chats that were left last. */
+/** One is of the open chat. If there are more, the oldest is cancelled. */
 const READS_AT_ONCE = 3;
-/** Most answers take less, even on a slow line. After that, a user who returns asks again. */
+/** Most answers take less, even on a slow line. After that, the answer may be lost. */
 const ANSWERED_MS = 6000;
 
 export interface HistoryRead {
   /** The chat as it was when the read began. */
   readonly chat: Conversation;
   readonly cache: Promise<HistoryCache>;
+  /** Until then, whoever needs the chat waits for this read, and doesn't begin another. */
   readonly patience: Wait;
-  /** It stays for the pass that shows the chat, which handles the failure. */
+  /** The pass that comes to the chat finds the failed read and handles the error. */
   hasFailed?: true;
+  /** A read that began later has succeeded. */
+  isOvertaken?: true;
   stop(): void;
 }
 
-/** Whoever reads the chat next asks the server again. */
+/** Whoever needs the chat next begins another read. */
 export function dropFailedReads(run: SyncRun): void {
   run.historyReads = run.historyReads.filter(({ hasFailed }) => !hasFailed);
 }
@@ -76,6 +80,8 @@ export function readHistory(engine: Engine, run: SyncRun, chat: Conversation): H
   if (begun) return begun;
   const read = beginRead(engine, run, chat);
   const onRead = () => {
+    const before = run.historyReads.slice(0, run.historyReads.indexOf(read));
+    for (const one of before) if (one.chat.id === chat.id) one.isOvertaken = true;
     run.historyReads = run.historyReads.filter((one) => one !== read);
   };
   read.cache.then(onRead, () => {
@@ -107,24 +113,37 @@ export async function confirmSent(engine: Engine, messages: KeptMessage[]) {
   if (hasFile) engine.parts.files.releaseSent(ids);
 }
 
-/** Shows what is read while no pass waits for it, unless it is outdated by then. */
+/** Shows what was read, whether a pass waits for it or not, unless it is outdated by then. */
 export async function showWhenRead(engine: Engine, run: SyncRun, read: HistoryRead) {
   const { chat } = read;
   const cache = await read.cache.catch(() => {
-    // The next pass that shows this chat handles the failure, or reads it again.
+    // The next pass that comes to this chat handles the failure, or reads it again.
   });
   const { knownChats, outdated } = engine.state;
   const now = knownChats.get(chat.id);
-  if (!cache || run.signal.aborted || !now) return;
+  if (!cache || read.isOvertaken || run.signal.aborted || !now) return;
   if (!hasOnlyGrown(chat, now) || !outdated.isHistoryDue(chat)) return;
   const history = keepRead(engine, read, cache);
-  publishHistory(engine, chat, history);
+  // The members may have read more since, but the newest messages may be missing.
+  publishHistory(engine, { ...now, rev: chat.rev, lastSeq: chat.lastSeq }, history);
+  run.checkWaiting?.();
   await confirmSent(engine, history.messages);
 }
 
-/** The pass that shows an opened chat may have to read the list first, so this doesn't wait for it. */
-export function readOpened(engine: Engine, run: SyncRun, chatId: ChatId): void {
-  const chat = engine.state.knownChats.get(chatId);
-  if (!chat || isDeviceKept(chat) || !isDue(engine, chat) || isWaiting(run.retryHold.wait)) return;
-  void showWhenRead(engine, run, readHistory(engine, run, chat));
+/**
+ * Reads a chat that was just opened, since the pass that comes to it may have to read the list first.
+ * After a while it asks the server again, and what comes first is shown.
+ */
+export async function readOpened(engine: Engine, run: SyncRun, chatId: ChatId): Promise<void> {
+  const ask = () => {
+    const chat = engine.state.knownChats.get(chatId);
+    const isOnServer = chat && !isDeviceKept(chat);
+    if (!isOnServer || !isDue(engine, chat) || isWaiting(run.retryHold.wait)) return;
+    void showWhenRead(engine, run, readHistory(engine, run, chat));
+  };
+  ask();
+  await sleep(ANSWERED_MS, run.signal).catch(() => {
+    // The run has ended.
+  });
+  if (!run.signal.aborted && engine.input.activeId === chatId) ask();
 }

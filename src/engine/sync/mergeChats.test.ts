@@ -83,6 +83,14 @@ test('a message is only converted again when something that its row shows has ch
   vi.useRealTimers();
 });
 
+test('the list does not bring back a text that a later read of the history has shown as deleted', () => {
+  const read = merge([], chat(3), [message(2), message(3, { deleted: true, body: '' })]);
+  expect(merge(read, chat(3, { unread: 1 }))[0]).toMatchObject({
+    unread: 1,
+    messages: [{ id: 'm2' }, { id: 'm3', deleted: true }],
+  });
+});
+
 test('unsent messages keep their position after the message they followed', () => {
   const rows = withUnsent(merge([], chat(10)), unsent('placed', 10), unsent('new'));
   const later = merge(rows, chat(12), [message(10), message(11), message(12)]);

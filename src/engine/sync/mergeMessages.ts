@@ -13,6 +13,7 @@ import { withReadStatus } from '#/model/chats/chatRow';
 import { toMessage } from '#/model/messages/messageRow';
 import { seenByAll } from '#/model/messages/readStatus';
 import type { ChatRow, Conversation, KeptMessage, MessageRow } from '#/model/records';
+import { isDeviceKept } from './keptView';
 
 interface MadeRow {
   row: MessageRow;
@@ -106,7 +107,8 @@ export function withHistory(
   const messages = history.messages.filter((message) => !unseenControl(message));
   const completeTo = Math.max(topSeq(messages), chat.lastSeq);
   const next = merged(row, { chat, meId, messages, completeTo });
-  return { ...next, loadedSeq: chat.rev, hasOlder: history.hasOlder };
+  const shown = { ...next, loadedSeq: chat.rev, hasOlder: history.hasOlder };
+  return isSame(row, shown) ? row : shown;
 }
 
 const showable = (stored: readonly KeptMessage[], { clearedSeq = 0 }: Conversation) =>
@@ -149,5 +151,7 @@ export function withLastMessage(row: ChatRow, chat: Conversation, meId: UserId):
   if (chat.kind === 'space') return row;
   const isShown = row.messages.some(({ id }) => id === last.id);
   if (!isShown && last.seq <= topSeq(row.messages)) return row;
+  // The server's history was read later, and may show an edit or deletion that the list lacks.
+  if (isShown && !isDeviceKept(chat) && row.loadedSeq >= chat.rev) return row;
   return merged(row, { chat, meId, messages: [last], isFromList: true });
 }

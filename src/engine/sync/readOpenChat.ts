@@ -37,19 +37,23 @@ function noteOpenChat(pass: Pass) {
   pass.openId = activeId;
 }
 
-/** Resolves to undefined as soon as the user leaves the chat. The read then goes on without the pass. */
-async function whileOpen({ engine, run }: Pass, read: HistoryRead) {
+/**
+ * Resolves to undefined as soon as the user leaves the chat, or another read has shown it. The read then
+ * goes on without the pass.
+ */
+async function whileNeeded({ engine, run }: Pass, read: HistoryRead) {
   const { chat } = read;
-  const left = new Promise<undefined>((resolve) => {
-    run.onChatLeft = () => {
-      if (engine.input.activeId !== chat.id) resolve(undefined);
+  const unneeded = new Promise<undefined>((resolve) => {
+    run.checkWaiting = () => {
+      if (engine.input.activeId !== chat.id || !isDue(engine, chat)) resolve(undefined);
     };
   });
-  const cache = await Promise.race([read.cache, left]);
+  const cache = await Promise.race([read.cache, unneeded]);
+  if (cache && !read.isOvertaken) return cache;
   // What the store holds may have changed before this is shown.
-  if (!cache && isDeviceKept(chat)) engine.state.outdated.historyChanged(chat.id);
-  else if (!cache) void showWhenRead(engine, run, read);
-  return cache;
+  if (isDeviceKept(chat)) engine.state.outdated.historyChanged(chat.id);
+  else void showWhenRead(engine, run, read);
+  return undefined;
 }
 
 async function readKnownChat(pass: Pass, chat: Conversation): Promise<void> {
@@ -57,9 +61,10 @@ async function readKnownChat(pass: Pass, chat: Conversation): Promise<void> {
   if (!isDue(engine, chat)) return;
   const read = readHistory(engine, run, chat);
   try {
-    const cache = await whileOpen(pass, read);
+    const cache = await whileNeeded(pass, read);
     if (run.signal.aborted) return;
     if (!cache) {
+      if (engine.input.activeId === chat.id && !isDue(engine, chat)) return;
       pass.reloadFailed = true;
       // If the user is back already, the chat is read again.
       pass.openId = undefined;

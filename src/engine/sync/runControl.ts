@@ -60,7 +60,8 @@ export function startRunControl(engine: Engine, onChange: () => void): RunContro
 
   function onChatOpened() {
     noteMarked();
-    handle.run.onChatLeft?.();
+    handle.run.checkWaiting?.();
+    // What failed on an earlier visit must not count as a failure of this one.
     dropFailedReads(handle.run);
     if (!handle.run.live) return handle.showStoredEarly();
     const chatId = engine.input.activeId;
@@ -71,7 +72,7 @@ export function startRunControl(engine: Engine, onChange: () => void): RunContro
       if (lastOpened && offline) checkReopened(engine, chatId);
       else if (lastOpened) unloadReopened(engine, chatId, chatId === lastOpened);
       lastOpened = chatId;
-      readOpened(engine, handle.run, chatId);
+      void readOpened(engine, handle.run, chatId);
     }
     if (chatId) void showStoredHistory(engine, chatId);
     // After a chat was closed there is nothing to read.

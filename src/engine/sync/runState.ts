@@ -83,8 +83,8 @@ export interface SyncRun {
   lastPassOpenId?: ChatId;
   /** The reads of chats that the server keeps, newest last, until they have succeeded. */
   historyReads: HistoryRead[];
-  /** Call it when another chat is open, or none: a pass that waits for the one before then goes on. */
-  onChatLeft?(): void;
+  /** The pass that waits for the open chat's history goes on, if it is no longer needed. */
+  checkWaiting?(): void;
   reportInFlight: boolean;
   pausesLoaded: boolean;
 }
