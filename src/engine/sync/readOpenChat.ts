@@ -70,7 +70,11 @@ async function readKnownChat(pass: Pass, chat: Conversation): Promise<void> {
       pass.openId = undefined;
       return;
     }
-    pass.history = keepRead(engine, read, cache);
+    const history = keepRead(engine, read, cache);
+    await confirmSent(engine, history.messages);
+    // A read that began before the list was read may lack the chat's newest messages.
+    if (read.chat === chat || !isDue(engine, chat)) pass.history = history;
+    else await readKnownChat(pass, chat);
   } catch (error) {
     dropFailedReads(run);
     engine.state.outdated.historyChanged(chat.id);
@@ -79,11 +83,7 @@ async function readKnownChat(pass: Pass, chat: Conversation): Promise<void> {
     const failsPass = status === 401 || status === 429 || (!status && !pass.isListRead);
     if (failsPass || isAbortError(error)) throw error;
     pass.reloadFailed = true;
-    return;
   }
-  await confirmSent(engine, pass.history.messages);
-  // The read had begun before the list showed the chat's newest messages, and may lack them.
-  if (read.chat !== chat) await readKnownChat(pass, chat);
 }
 
 export async function readOpenChat(pass: Pass): Promise<void> {
