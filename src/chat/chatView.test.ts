@@ -52,6 +52,15 @@ test('messages that arrived while the app was hidden are not recorded as seen', 
   expect(seenMarks().has('c')).toBe(false);
 });
 
+test('what has not loaded since the last visit is not recorded as seen', () => {
+  const news = { ...message, id: 'm9', from: 'sari', seq: 9 };
+  const loading = { ...chat, rev: 9, loadedSeq: 7, readSeq: 7, messages: [message, news] };
+  open({ chat: loading, unreadAtOpen: 2 }).view.close();
+  expect(seenMarks().has('c')).toBe(false);
+  open({ chat: loading, unreadAtOpen: 1 }).view.close();
+  expect(seenMarks().get('c')).toBe(9);
+});
+
 test('when two messages are being revealed, the list jumps to the one requested last', async () => {
   const loads: (() => void)[] = [];
   const onLoadUntil = () => new Promise<boolean>((done) => void loads.push(() => done(true)));

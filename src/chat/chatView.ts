@@ -99,8 +99,8 @@ export function createChatView(first: ChatScreenProps): ChatView {
       position.stop();
       composing.stop();
       voice.close();
-      const { unread: missed, messages, live, loadedSeq } = latest.chat;
-      const isShown = !live || loadedSeq > 0 || showsUnread(latest.chat, unreadAtOpen ?? 0);
+      const { unread: missed, messages, live, loadedSeq, rev } = latest.chat;
+      const isShown = !live || loadedSeq >= rev || showsUnread(latest.chat, unreadAtOpen ?? 0);
       // An open chat only has an unread count if messages arrived while the app was hidden or locked.
       const shown = missed > 0 || !isShown ? 0 : highestSeq(messages);
       if (shown > 0) seen.set(chat.id, Math.max(shown, seen.get(chat.id) ?? 0));

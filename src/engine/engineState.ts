@@ -21,6 +21,7 @@ export const createEngineState = (paused = false): EngineState => ({
   removedChats: new Map(),
   leaving: new Set(),
   deviceSwitchAsked: new Set(),
+  newlyMarked: new Set(),
   seenLastSeq: new Map(),
   handledControlIds: new Set(),
   reportScanSeq: new Map(),

@@ -52,8 +52,8 @@ export interface EngineState {
   leaving: Set<ChatId>;
   /** Encrypted chats whose switch to device storage was asked for. */
   deviceSwitchAsked: Set<ChatId>;
-  /** The chat that was marked as read last. If it is opened next, opening it was the reason. */
-  newlyMarked?: ChatId;
+  /** Chats whose mark as read was new. If such a chat is open, the reason was that the user sees it. */
+  newlyMarked: Set<ChatId>;
   seenLastSeq: Map<ChatId, number>;
   /** Ids of hidden control messages, received or sent. */
   handledControlIds: Set<MessageId>;

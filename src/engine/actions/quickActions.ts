@@ -35,11 +35,12 @@ export function createQuickActions(engine: Engine): QuickActions {
   return {
     retry,
     markRead(chatId) {
-      const { knownChats, restoredChats } = engine.state;
+      const { knownChats, restoredChats, newlyMarked } = engine.state;
       const seq = readTarget(knownChats.get(chatId), restoredChats.get(chatId)?.lastSeq ?? 0);
       if (!seq) return;
       const { reads } = engine.queues;
-      engine.state.newlyMarked = seq > (reads.pending().get(chatId) ?? 0) ? chatId : undefined;
+      if (seq > (reads.pending().get(chatId) ?? 0)) newlyMarked.add(chatId);
+      else if (chatId !== engine.input.activeId) newlyMarked.delete(chatId);
       reads.mark(chatId, seq);
       engine.wakePass();
     },

@@ -50,6 +50,18 @@ test.each([
   expect(budi.row(chatId)!.unread).toBe(0);
 });
 
+test('what has not loaded when the app is unlocked and the chat left stays unread', async () => {
+  const { world } = people;
+  const { budi, chatId } = await unreadChat(MANY);
+  budi.open(chatId);
+  await world.pass(500);
+  budi.chats.markRead(chatId);
+  await world.pass(1000);
+  budi.open(undefined);
+  await world.pass(10_000);
+  expect(budi.row(chatId)!.unread).toBe(3);
+});
+
 test('what was not shown stays unread if the system ends the app meanwhile', async () => {
   const { world } = people;
   const { budi, chatId } = await unreadChat(MANY);

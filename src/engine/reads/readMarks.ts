@@ -50,19 +50,20 @@ function settleUnseen(reads: ReadQueue, chatId: ChatId, shown: number) {
   if (shown > 0) reads.mark(chatId, shown);
 }
 
-/** Call it when the user leaves a chat that counts as read only because they have opened it. */
+/** The user no longer sees a chat that counts as read only because it was open. */
 export async function unmarkUnseen(engine: Engine, chatId: ChatId): Promise<void> {
   const { knownChats, restoredChats, outdated } = engine.state;
   const { reads } = engine.queues;
   const chat = knownChats.get(chatId) ?? restoredChats.get(chatId);
-  if (!chat || !reads.pending().has(chatId)) return;
+  if (!chat) return;
   const isStored = engine.input.local && isDeviceKept(chat);
   if (isStored ? !isStuck(engine, chat) : !outdated.isHistoryDue(chat)) return;
   const shown = await shownSeq(engine, chat);
   let isSeen = shown >= chat.lastSeq;
+  // The change is made at once, so the result can be used below.
   engine.changeChat(chatId, (row) => {
     isSeen ||= showsUnread(row, chat.unread);
-    return isSeen ? row : { ...row, unread: chat.unread };
+    return isSeen || row.unread === chat.unread ? row : { ...row, unread: chat.unread };
   });
   if (!isSeen) settleUnseen(reads, chatId, shown);
 }

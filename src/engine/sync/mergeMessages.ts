@@ -151,7 +151,9 @@ export function withLastMessage(row: ChatRow, chat: Conversation, meId: UserId):
   if (chat.kind === 'space') return row;
   const isShown = row.messages.some(({ id }) => id === last.id);
   if (!isShown && last.seq <= topSeq(row.messages)) return row;
-  // The server's history was read later, and may show an edit or deletion that the list lacks.
-  if (isShown && !isDeviceKept(chat) && row.loadedSeq >= chat.rev) return row;
+  // The server's history was read later, and may show an edit or deletion that the list lacks. But
+  // notices show names, which can change without it.
+  const isCurrent = !isDeviceKept(chat) && last.kind !== 'system' && row.loadedSeq >= chat.rev;
+  if (isShown && isCurrent) return row;
   return merged(row, { chat, meId, messages: [last], isFromList: true });
 }

@@ -43,23 +43,16 @@ function startPeriodicJobs(engine: Engine, runStop: AbortSignal) {
 export function startRunControl(engine: Engine, onChange: () => void): RunControl {
   let offline = false;
   let lastOpened: string | undefined;
+  let openId: ChatId | undefined;
 
-  /** The open chat, if it counts as read only because it was opened. */
-  let markedId: ChatId | undefined;
-
+  /** The open chat counts as read because the user sees it, but perhaps it has not loaded yet. */
   function unmarkOpenChat() {
-    if (markedId) void unmarkUnseen(engine, markedId);
-  }
-
-  function noteMarked() {
-    const { activeId } = engine.input;
-    if (markedId === activeId) return;
-    unmarkOpenChat();
-    markedId = engine.state.newlyMarked === activeId ? activeId : undefined;
+    if (openId && engine.state.newlyMarked.delete(openId)) void unmarkUnseen(engine, openId);
   }
 
   function onChatOpened() {
-    noteMarked();
+    if (openId !== engine.input.activeId) unmarkOpenChat();
+    openId = engine.input.activeId;
     handle.run.checkWaiting?.();
     // What failed on an earlier visit must not count as a failure of this one.
     dropFailedReads(handle.run);
