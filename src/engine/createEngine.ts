@@ -56,7 +56,6 @@ export function createEngine(current: CurrentValues, captureWork: WorkKeeper['ca
     eraseSaved: async (chatId) => current.control?.run.savedList.erase(chatId),
     rewriteSaved: async () => current.control?.run.savedList.rewrite(),
     kickPass: (chatId) => current.control?.kickPass(chatId),
-    wakePass: () => current.control?.run.loop.wake(),
     reloadChat(chatId) {
       current.state.outdated.historyChanged(chatId);
       current.state.outdated.rowsChanged();

@@ -102,8 +102,6 @@ export interface Engine {
   rewriteSaved(): Promise<void>;
   /** Runs a pass that reads this chat again, or the whole list. */
   kickPass(chatId?: ChatId): void;
-  /** Runs a pass that reads only what has changed. */
-  wakePass(): void;
   /** Makes the next pass reload the chat, which replaces an optimistic change that failed. */
   reloadChat(chatId: ChatId): void;
   /**

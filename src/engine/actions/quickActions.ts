@@ -42,7 +42,7 @@ export function createQuickActions(engine: Engine): QuickActions {
       if (seq > (reads.pending().get(chatId) ?? 0)) newlyMarked.add(chatId);
       else if (chatId !== engine.input.activeId) newlyMarked.delete(chatId);
       reads.mark(chatId, seq);
-      engine.wakePass();
+      engine.kickPass(chatId);
     },
     restoreContext() {
       const chats = [...engine.state.knownChats.values()].map((chat) =>

@@ -62,6 +62,20 @@ test('an opened chat shows after one answer, even if the whole list is due', asy
   expect(texts(budi, chatId)).toEqual(TEXTS);
 });
 
+test('a chat that is opened again shows its news, even if the event stream has lost it', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId } = await slowLine(50);
+  budi.open(chatId);
+  await world.pass(2000);
+  budi.open(undefined);
+  await world.service.control('/stream', { do: 'mute' });
+  await during(ani.chats.send(chatId, 'Four'));
+  await world.pass(1000);
+  budi.open(chatId);
+  await world.pass(1000);
+  expect(texts(budi, chatId)).toEqual([...TEXTS, 'Four']);
+});
+
 test('a returning user is not kept waiting by an answer that was lost', async () => {
   const { world } = people;
   const { budi, chatId, otherId } = await slowLine(2000);

@@ -76,7 +76,6 @@ export async function readConversations(pass: Pass) {
   const store = engine.input.local ?? null;
   run.readsConfirmed.clear();
   const memo = await fetchList(pass);
-  pass.isListRead = memo !== run.listMemo;
   run.listMemo = memo;
   const pinned = await run.pins.apply(store, memo.raw);
   pass.previous = engine.state.knownChats;

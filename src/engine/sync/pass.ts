@@ -175,7 +175,6 @@ export async function runPass(engine: Engine, run: SyncRun): Promise<number | un
     previous: engine.state.knownChats,
     known: engine.state.knownChats,
     list: [],
-    isListRead: false,
     reloadFailed: false,
   };
   try {

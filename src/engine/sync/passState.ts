@@ -14,8 +14,6 @@ export interface Pass {
   known: Map<ChatId, Conversation>;
   /** The conversation list; the same object as before when nothing in it changed. */
   list: Conversation[];
-  /** The server has answered a request for the list, or for a chat in it. */
-  isListRead: boolean;
   /** The open chat's history, when it was read. */
   history?: ChatHistory;
   /** The chat that was open when the pass last came to read it. */

@@ -78,9 +78,7 @@ async function readKnownChat(pass: Pass, chat: Conversation): Promise<void> {
   } catch (error) {
     dropFailedReads(run);
     engine.state.outdated.historyChanged(chat.id);
-    const status = error instanceof ApiError ? error.status : 0;
-    // Without any answer, the pass must not count as the end of an outage.
-    const failsPass = status === 401 || status === 429 || (!status && !pass.isListRead);
+    const failsPass = error instanceof ApiError && (error.status === 401 || error.status === 429);
     if (failsPass || isAbortError(error)) throw error;
     pass.reloadFailed = true;
   }

@@ -7,7 +7,6 @@ import { checkReopened, showStoredHistory, unloadReopened } from '#/engine/histo
 import { unmarkUnseen } from '#/engine/reads/readMarks';
 import type { Engine } from '#/engine/types';
 import { dropFailedReads, readOpened } from './historyReads';
-import { isDeviceKept } from './keptView';
 import { forgetPresence } from './presence';
 import { type RunHandle, startRun } from './syncRun';
 
@@ -69,10 +68,7 @@ export function startRunControl(engine: Engine, onChange: () => void): RunContro
     }
     if (chatId) void showStoredHistory(engine, chatId);
     // After a chat was closed there is nothing to read.
-    if (!chatId) return;
-    // The messages of other chats are being read already, and would have to wait for this.
-    if (isDeviceKept(engine.state.knownChats.get(chatId))) handle.kickPass(chatId);
-    else handle.run.loop.wake();
+    if (chatId) handle.kickPass(chatId);
   }
 
   const handle = startRun(engine, {
