@@ -59,6 +59,8 @@ export async function unmarkUnseen(engine: Engine, chatId: ChatId): Promise<void
   const isStored = engine.input.local && isDeviceKept(chat);
   if (isStored ? !isStuck(engine, chat) : !outdated.isHistoryDue(chat)) return;
   const shown = await shownSeq(engine, chat);
+  // Another account may be in the same chat.
+  if (engine.queues.reads !== reads) return;
   let isSeen = shown >= chat.lastSeq;
   // The change is made at once, so the result can be used below.
   engine.changeChat(chatId, (row) => {

@@ -89,6 +89,24 @@ test('a returning user is not kept waiting by an answer that was lost', async ()
   expect(texts(budi, chatId)).toEqual(TEXTS);
 });
 
+test('other chats that still load do not cost the open one its read', async () => {
+  const { world, during, requests } = people;
+  const { ani, budi, chatId, otherId } = await slowLine(50);
+  const thirdId = await during(ani.chats.createGroup('Third', [budi.userId]));
+  await world.pass(2000);
+  const path = '/v1/conversations/*/messages';
+  await world.service.control('/fault', { method: 'GET', path, delayMs: 12_000, times: 3 });
+  await requests(/./);
+  for (const id of [chatId, otherId, thirdId, chatId]) {
+    budi.open(id);
+    await world.pass(1000);
+  }
+  await world.pass(10_000);
+  expect(texts(budi, chatId)).toEqual(TEXTS);
+  // A pass that has failed reads the whole list again.
+  expect(await requests(/GET .*conversations$/)).toEqual([]);
+});
+
 test('what the others have read meanwhile stays so when a late page arrives', async () => {
   const { world, during } = people;
   const { ani, budi, chatId, otherId } = await slowLine(50);

@@ -77,7 +77,11 @@ export function readHistory(engine: Engine, run: SyncRun, chat: Conversation): H
     ({ chat: before, patience }) =>
       before.id === chat.id && hasOnlyGrown(before, chat) && isWaiting(patience),
   );
-  if (begun) return begun;
+  if (begun) {
+    // A pass may wait for it, so the reads of other chats are cancelled first.
+    run.historyReads = [...run.historyReads.filter((one) => one !== begun), begun];
+    return begun;
+  }
   const read = beginRead(engine, run, chat);
   const onRead = () => {
     const before = run.historyReads.slice(0, run.historyReads.indexOf(read));
@@ -92,6 +96,7 @@ export function readHistory(engine: Engine, run: SyncRun, chat: Conversation): H
   return read;
 }
 
+/** Makes what was read the chat's loaded history. */
 export function keepRead({ state }: Engine, { chat }: HistoryRead, cache: HistoryCache) {
   const messages = loadedMessages(cache);
   const newest = messages.at(-1)?.seq ?? 0;
