@@ -1,7 +1,13 @@
 import { expect, test } from 'vitest';
 import type { HistoryCache, PageReader } from '#/engine/queues.types';
 import type { KeptMessage } from '#/model/records';
-import { emptyHistory, loadedMessages, loadOlderInto, reloadHistory } from './historyPaging';
+import {
+  changeLoaded,
+  emptyHistory,
+  loadedMessages,
+  loadOlderInto,
+  reloadHistory,
+} from './historyPaging';
 
 const SIZE = 60;
 
@@ -92,4 +98,27 @@ test('an older page that a reload has overtaken is dropped rather than leaving a
   };
   const after = await loadOlderInto(() => cache, slow);
   expect(seqs(after!)).toEqual(upTo(501, 1100));
+});
+
+test('a late page leaves no gap if the chat was read and paged meanwhile', async () => {
+  let cache = emptyHistory;
+  const late: PageReader = async (before) => {
+    cache = await reloadHistory(() => cache, source(100).read);
+    cache = (await loadOlderInto(() => cache, source(100).read))!;
+    return source(110).read(before);
+  };
+  expect(seqs(await reloadHistory(() => cache, late))).toEqual(upTo(1, 110));
+});
+
+test('older pages stay if messages are removed while the newest ones are read', async () => {
+  const pages = new Map([['c1', await reloadHistory(() => emptyHistory, source(300).read)]]);
+  const latest = () => pages.get('c1')!;
+  pages.set('c1', (await loadOlderInto(latest, source(300).read))!);
+  const read: PageReader = async (before) => {
+    // First the lowest message of the window, then one on the page that has been read.
+    changeLoaded(pages, 'c1', before === 0 ? 'm241' : 'm280', () => undefined);
+    const { messages, end } = await source(310).read(before);
+    return { messages: messages.filter(({ id }) => id !== 'm241'), end };
+  };
+  expect(seqs(await reloadHistory(latest, read))[0]).toBe(181);
 });

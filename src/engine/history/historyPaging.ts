@@ -32,7 +32,6 @@ export function loadedMessages({ msgs, recent }: HistoryCache): KeptMessage[] {
 
 interface Window {
   messages: KeptMessage[];
-  joins: 'whole' | 'overlap' | 'none';
   /** The messages start with the first one of the chat. */
   end: boolean;
   /** The lowest sequence number that was read. */
@@ -56,19 +55,17 @@ async function newestWindow(old: HistoryCache, read: PageReader): Promise<Window
   const floor = old.floor;
   let reached = messages[0]?.seq ?? 0;
   if (floor === undefined || first.end || reached <= floor) {
-    return { messages, joins: 'whole', end: first.end, reached };
+    return { messages, end: first.end, reached };
   }
   for (let pages = 1; ; pages++) {
-    if (pages >= PAGES_TO_JOIN && isJoined(old, messages)) {
-      return { messages, joins: 'overlap', end: false, reached };
-    }
-    if (pages >= PAGES_AT_MOST) return { messages, joins: 'none', end: false, reached };
+    const isEnough = pages >= PAGES_TO_JOIN && isJoined(old, messages);
+    if (isEnough || pages >= PAGES_AT_MOST) return { messages, end: false, reached };
     const page = await read(reached);
     const isWanted = ({ seq }: KeptMessage) => page.end || seq >= floor;
     messages = [...page.messages.filter(isWanted), ...messages];
     reached = page.messages[0]?.seq ?? reached;
     if (page.messages.length === 0 || reached <= floor || page.end) {
-      return { messages, joins: 'whole', end: page.end, reached };
+      return { messages, end: page.end, reached };
     }
   }
 }
@@ -80,16 +77,25 @@ function joinedOlder(cache: HistoryCache, from: number): KeptMessage[] {
   return left.length > 0 ? [...cache.msgs, ...left].sort((a, b) => a.seq - b.seq) : cache.msgs;
 }
 
-/** `latest` is called again at the end, because an older page may have been added meanwhile. */
+/**
+ * `latest` is called again at the end, because an older page may have been added meanwhile, or another
+ * read may have replaced the old window.
+ */
 export async function reloadHistory(
   latest: () => HistoryCache,
   read: PageReader,
 ): Promise<HistoryCache> {
-  const { messages, joins, end, reached } = await newestWindow(latest(), read);
+  const old = latest();
+  const { messages, end, reached } = await newestWindow(old, read);
   const cache = latest();
   const floor = messages[0]?.seq;
-  if (joins === 'none') return { msgs: [], exhausted: false, recent: messages, floor };
-  const msgs = joins === 'overlap' ? joinedOlder(cache, floor!) : cache.msgs;
+  // The new window lacks nothing from here on, even if its lowest messages were removed.
+  const from = Math.max(reached, Math.min(old.floor ?? 0, floor ?? 0));
+  const isWhole = end || from <= (cache.floor ?? Infinity);
+  if (!isWhole && !isJoined(cache, messages)) {
+    return { msgs: [], exhausted: false, recent: messages, floor };
+  }
+  const msgs = isWhole ? cache.msgs : joinedOlder(cache, floor!);
   // Older messages may have been pulled since, even if the last page ended exactly at the oldest one.
   const exhausted = end || (cache.exhausted && reached > (oldestSeq(cache) ?? Infinity));
   return { msgs, exhausted, recent: messages, floor };
