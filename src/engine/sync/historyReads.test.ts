@@ -89,6 +89,29 @@ test('a returning user is not kept waiting by an answer that was lost', async ()
   expect(texts(budi, chatId)).toEqual(TEXTS);
 });
 
+test('what a blocked member has written keeps no later message out of the open chat', async () => {
+  const { world, during } = people;
+  const { ani, budi, chatId, otherId } = await slowLine(50);
+  const citra = await people.phone('Citra', '+628110000003');
+  await during(ani.chats.addMembers(otherId, [citra.userId]));
+  await during(budi.chats.setBlocked(otherId, citra.userId, true));
+  for (const text of TEXTS) await during(citra.chats.send(otherId, text));
+  budi.open(otherId);
+  await world.pass(2000);
+  budi.open(chatId);
+  await world.pass(2000);
+  // The next page arrives before the chat's record.
+  const path = `/v1/conversations/${otherId}`;
+  await world.service.control('/fault', { method: 'GET', path, delayMs: 2000, times: 9 });
+  void ani.chats.send(otherId, 'Four');
+  await world.pass(500);
+  budi.open(otherId);
+  await world.pass(5000);
+  for (const text of ['Five', 'Six']) void ani.chats.send(otherId, text);
+  await world.pass(5000);
+  expect(texts(budi, otherId)).toEqual([...TEXTS, 'Four', 'Five', 'Six']);
+});
+
 test('other chats that still load do not cost the open one its read', async () => {
   const { world, during, requests } = people;
   const { ani, budi, chatId, otherId } = await slowLine(50);

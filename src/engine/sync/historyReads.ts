@@ -99,9 +99,8 @@ export function readHistory(engine: Engine, run: SyncRun, chat: Conversation): H
 /** Makes what was read the chat's loaded history. */
 export function keepRead({ state }: Engine, { chat }: HistoryRead, cache: HistoryCache) {
   const messages = loadedMessages(cache);
-  const newest = messages.at(-1)?.seq ?? 0;
   // Every message raises `rev`: the chat needn't be read again for those that have come meanwhile.
-  const newer = isDeviceKept(chat) ? 0 : Math.max(0, newest - chat.lastSeq);
+  const newer = isDeviceKept(chat) ? 0 : messages.filter(({ seq }) => seq > chat.lastSeq).length;
   state.historyPages.set(chat.id, cache);
   state.outdated.historyRead({ ...chat, rev: chat.rev + newer });
   return { id: chat.id, messages };
