@@ -89,3 +89,52 @@ test('a chat that was marked as read from the list stays so, whoever looks into 
   expect(budi.row(chatId)!.unread).toBe(0);
   expect(await requests(/POST .*read/)).toHaveLength(1);
 });
+
+test.each([
+  ['stays until they show', true],
+  ['returns once they have loaded', false],
+])('messages read before their chat’s record arrives stay read: the user %s', async (_, stays) => {
+  const { world, requests } = people;
+  const { ani, budi, chatId } = await people.pair();
+  const path = `/v1/conversations/${chatId}`;
+  const pages = { method: 'GET', path: `${path}/messages`, delayMs: 1000 };
+  await world.service.control('/fault', pages);
+  await world.service.control('/fault', { method: 'GET', path, delayMs: 5000, times: 2 });
+  await requests(/./);
+  void ani.chats.send(chatId, 'One');
+  await world.pass(500);
+  open(budi, chatId);
+  await world.pass(500);
+  if (!stays) budi.open(undefined);
+  await world.pass(1000);
+  if (!stays) open(budi, chatId);
+  expect(budi.row(chatId)!.messages.at(-1)?.text).toBe('One');
+  budi.open(undefined);
+  const counts = new Set<number>();
+  for (let seconds = 0; seconds < 15; seconds++) {
+    await world.pass(1000);
+    counts.add(budi.row(chatId)!.unread);
+  }
+  expect([...counts]).toEqual([0]);
+  expect(await requests(/POST .*read/)).toHaveLength(1);
+  expect(ani.row(chatId)!.messages.at(-1)!.status).toBe('read');
+});
+
+test('what was read stays read in a group where a blocked member writes too', async () => {
+  const { world, during } = people;
+  const { ani, budi } = await people.pair();
+  const citra = await people.phone('Citra', '+628110000003');
+  const groupId = await during(ani.chats.createGroup('Trip', [budi.userId, citra.userId]));
+  await during(budi.chats.setBlocked(groupId, citra.userId, true));
+  await world.pass(5000);
+  const path = `/v1/conversations/${groupId}*`;
+  await world.service.control('/fault', { method: 'GET', path, delayMs: 2000, times: 100 });
+  await during(citra.chats.send(groupId, 'Withheld'));
+  void ani.chats.send(groupId, 'One');
+  await world.pass(300);
+  open(budi, groupId);
+  await world.pass(3000);
+  budi.open(undefined);
+  await world.pass(10_000);
+  expect(budi.row(groupId)!.unread).toBe(0);
+});

@@ -10,6 +10,7 @@ import { isDeviceKept } from '#/engine/sync/keptView';
 import type { SyncRun } from '#/engine/sync/runState';
 import type { Engine } from '#/engine/types';
 import { showsUnread } from '#/model/chats/chatRules';
+import { isOwnMessage } from '#/model/messages/messageRow';
 import type { Conversation } from '#/model/records';
 import type { LocalStore } from '#/store/types';
 import { readsDue } from './readQueue';
@@ -50,6 +51,22 @@ function settleUnseen(reads: ReadQueue, chatId: ChatId, shown: number) {
   if (shown > 0) reads.mark(chatId, shown);
 }
 
+/**
+ * Marks what the open chat shows as read. Its messages can arrive long before the record that says they
+ * are unread. Own messages and notices never count as unread, so a mark for them would cost a request
+ * for nothing.
+ */
+export function markShown({ input, state, queues }: Engine, chatId: ChatId) {
+  const chat = state.knownChats.get(chatId);
+  const cache = state.historyPages.get(chatId);
+  if (!chat || !cache || chatId !== input.activeId || !input.isVisible()) return;
+  const newest = loadedMessages(cache).findLast(
+    (one) => one.kind !== 'system' && !one.silent && !isOwnMessage(one, input.meId!, chat),
+  );
+  const isUnread = newest && (chat.unread > 0 || newest.seq > chat.lastSeq);
+  if (isUnread) queues.reads.mark(chatId, newest.seq);
+}
+
 /** The user no longer sees a chat that counts as read only because it was open. */
 export async function unmarkUnseen(engine: Engine, chatId: ChatId): Promise<void> {
   const { knownChats, restoredChats, outdated } = engine.state;
@@ -84,6 +101,7 @@ export async function markOpenChat(engine: Engine, run: SyncRun, reloadFailed: b
   if (open && open.unread > 0 && !isBehind && engine.input.isVisible()) {
     reads.mark(open.id, open.lastSeq);
   }
+  if (open) markShown(engine, open.id);
 }
 
 function adoptQueue(engine: Engine, run: SyncRun): boolean {
@@ -105,7 +123,12 @@ export function sendReads(engine: Engine, run: SyncRun, chats: Conversation[]) {
     return;
   }
   const { send, settle } = readsDue(reads.pending(), chats, meId);
-  for (const [id, seq] of settle) reads.settle(id, seq);
+  for (const [id, seq] of settle) {
+    const chat = engine.state.knownChats.get(id);
+    // What was shown before the record came is due once the record has it too.
+    const isAhead = chat && seq > chat.lastSeq;
+    if (!isAhead) reads.settle(id, seq);
+  }
   const due = new Map(send);
   for (const id of run.readsToSend.keys()) if (!due.has(id)) run.readsToSend.delete(id);
   for (const [id, seq] of due) run.readsToSend.set(id, seq);

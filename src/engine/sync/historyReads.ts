@@ -10,6 +10,7 @@ import { isWaiting, type Wait, waitFor } from '#/base/wait';
 import { emptyHistory, loadedMessages, reloadHistory } from '#/engine/history/historyPaging';
 import { createPageReader } from '#/engine/history/historyReader';
 import type { HistoryCache } from '#/engine/queues.types';
+import { markShown } from '#/engine/reads/readMarks';
 import { fileEntries } from '#/engine/sending/fileEntries';
 import type { Engine } from '#/engine/types';
 import type { Conversation, KeptMessage } from '#/model/records';
@@ -130,6 +131,7 @@ export async function showWhenRead(engine: Engine, run: SyncRun, read: HistoryRe
   const history = keepRead(engine, read, cache);
   // The members may have read more since, but the newest messages may be missing.
   publishHistory(engine, { ...now, rev: chat.rev, lastSeq: chat.lastSeq }, history);
+  markShown(engine, chat.id);
   run.checkWaiting?.();
   await confirmSent(engine, history.messages);
 }

@@ -4,7 +4,7 @@
  */
 import type { ChatId } from '#/base/ids';
 import { checkReopened, showStoredHistory, unloadReopened } from '#/engine/history/openChat';
-import { unmarkUnseen } from '#/engine/reads/readMarks';
+import { markShown, unmarkUnseen } from '#/engine/reads/readMarks';
 import type { Engine } from '#/engine/types';
 import { dropFailedReads, readOpened } from './historyReads';
 import { forgetPresence } from './presence';
@@ -57,6 +57,7 @@ export function startRunControl(engine: Engine, onChange: () => void): RunContro
     dropFailedReads(handle.run);
     if (!handle.run.live) return handle.showStoredEarly();
     const chatId = engine.input.activeId;
+    if (chatId) markShown(engine, chatId);
     // Passes don't read older pages again, so others may have edited or deleted messages there.
     const hasOlderPages = chatId && engine.state.historyPages.get(chatId)?.msgs.length;
     if (chatId && (chatId !== lastOpened || hasOlderPages)) {
