@@ -1,7 +1,7 @@
 import type { Page } from '@playwright/test';
 import { expect, test } from './support/fixtures';
-import { ANI, BUDI } from './support/people';
-import { bubble, button, openChat } from './support/steps';
+import { ANI, BUDI, CITRA } from './support/people';
+import { bubble, button, chatRow, openChat } from './support/steps';
 
 const LENGTH = 1000;
 /** The widest window is 21 screens, and no row is lower than 35 pixels. */
@@ -77,4 +77,31 @@ test('far up in a long conversation, news neither moves the list nor mounts its 
   await find(870);
   await find(300);
   expect(await page.locator('[data-message-row]').count()).toBeLessThan(MAX_MOUNTED);
+});
+
+test('whoever scrolls up before the first page has come is not carried to the oldest message', async ({
+  server,
+  openApp,
+}) => {
+  const [ani, budi, citra] = await server.seed(ANI, BUDI, CITRA);
+  await server.say(citra, ani, 'Hello');
+  for (let n = 1; n <= 200; n++) await server.say(budi, ani, `Old ${n}`);
+  await server.control('/person', { id: ani.id, do: 'read', to: budi.id });
+  const page = await openApp(ani);
+  for (const name of ['Budi', 'Citra']) {
+    await openChat(page, name);
+    await expect(bubble(page, /Hello|Old 150/)).toBeAttached();
+    await button(page, /^Back/).click();
+  }
+  for (let n = 1; n <= 30; n++) await server.say(budi, ani, `New ${n}`);
+  await expect(chatRow(page, 'Budi')).toHaveAccessibleName(/30 unread/);
+  const path = '/v1/conversations/*/messages';
+  await server.fault({ method: 'GET', path, delayMs: 3000 });
+  await openChat(page, 'Budi');
+  await bubble(page, 'New 30').hover();
+  await page.mouse.wheel(0, -5000);
+  await expect(bubble(page, 'Old 170')).toBeInViewport();
+  await expect(bubble(page, 'New 29')).toBeAttached();
+  await settled(page);
+  await expect(bubble(page, 'Old 200')).toBeInViewport();
 });

@@ -24,6 +24,9 @@ function createRowLayout(onMeasured: (messageId: MessageId) => void) {
     ),
     getItemLayout: (rows: ArrayLike<BubbleRow> | null | undefined, index: number) =>
       heights.layoutOf(rows ?? [], index),
+    // Otherwise, if the rows on screen are dropped, the browser keeps the footer in its place, and the
+    // list loads one older page after the other.
+    ListFooterComponentStyle: { overflowAnchor: 'none' } as object,
   };
 }
 
