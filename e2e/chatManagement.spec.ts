@@ -93,7 +93,8 @@ test('subscribers load page by page, and a failed page can be asked for again', 
   // The user has scrolled just far enough to reach the button.
   await expect(button(ani, 'Show more')).toBeEnabled();
   await button(ani, 'Show more').evaluate((more) => more.scrollIntoView({ block: 'end' }));
-  await press(ani, 'Show more');
+  // If Playwright has to repeat the click, it would scroll first, and so move the error out of sight.
+  await button(ani, 'Show more').click({ scroll: 'none' });
   await expect(ani.getByText('The list could not be loaded.')).toBeInViewport();
   await press(ani, 'Show more');
   await expect(rows).toHaveCount(52);
