@@ -8,7 +8,7 @@ import type { ChatId, MessageId } from '#/base/ids';
 import type { HistoryCache, HistoryPage, PageReader } from '#/engine/queues.types';
 import type { KeptMessage } from '#/model/records';
 
-/** Windows are only joined after this many pages; until then the whole old window is read again. */
+/** A reload reads at least this many pages, unless fewer reach the start of the old window. */
 const PAGES_TO_JOIN = 3;
 const PAGES_AT_MOST = 10;
 /** Windows are only joined if they share this many messages. */
@@ -36,6 +36,8 @@ interface Window {
   end: boolean;
   /** The lowest sequence number that was read. */
   reached: number;
+  /** From this sequence number on, the messages have no gap. */
+  from: number;
 }
 
 /**
@@ -55,17 +57,19 @@ async function newestWindow(old: HistoryCache, read: PageReader): Promise<Window
   const floor = old.floor;
   let reached = messages[0]?.seq ?? 0;
   if (floor === undefined || first.end || reached <= floor) {
-    return { messages, end: first.end, reached };
+    return { messages, end: first.end, reached, from: reached };
   }
   for (let pages = 1; ; pages++) {
     const isEnough = pages >= PAGES_TO_JOIN && isJoined(old, messages);
-    if (isEnough || pages >= PAGES_AT_MOST) return { messages, end: false, reached };
+    if (isEnough || pages >= PAGES_AT_MOST) {
+      return { messages, end: false, reached, from: reached };
+    }
     const page = await read(reached);
     const isWanted = ({ seq }: KeptMessage) => page.end || seq >= floor;
     messages = [...page.messages.filter(isWanted), ...messages];
     reached = page.messages[0]?.seq ?? reached;
     if (page.messages.length === 0 || reached <= floor || page.end) {
-      return { messages, end: page.end, reached };
+      return { messages, end: page.end, reached, from: floor };
     }
   }
 }
@@ -85,12 +89,9 @@ export async function reloadHistory(
   latest: () => HistoryCache,
   read: PageReader,
 ): Promise<HistoryCache> {
-  const old = latest();
-  const { messages, end, reached } = await newestWindow(old, read);
+  const { messages, end, reached, from } = await newestWindow(latest(), read);
   const cache = latest();
   const floor = messages[0]?.seq;
-  // The new window lacks nothing from here on, even if its lowest messages were removed.
-  const from = Math.max(reached, Math.min(old.floor ?? 0, floor ?? 0));
   const isWhole = end || from <= (cache.floor ?? Infinity);
   if (!isWhole && !isJoined(cache, messages)) {
     return { msgs: [], exhausted: false, recent: messages, floor };

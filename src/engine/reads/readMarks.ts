@@ -52,9 +52,9 @@ function settleUnseen(reads: ReadQueue, chatId: ChatId, shown: number) {
 }
 
 /**
- * Marks what the open chat shows as read. Its messages can arrive long before the record that says they
- * are unread. Own messages and notices never count as unread, so a mark for them would cost a request
- * for nothing.
+ * Records that the user has read what the open chat shows. Its messages can arrive long before the
+ * chat's record, which says that they are unread. Own messages and notices never count as unread, so
+ * marking them would only cost a request.
  */
 export function markShown({ input, state, queues }: Engine, chatId: ChatId) {
   const chat = state.knownChats.get(chatId);

@@ -57,6 +57,7 @@ export function startRunControl(engine: Engine, onChange: () => void): RunContro
     dropFailedReads(handle.run);
     if (!handle.run.live) return handle.showStoredEarly();
     const chatId = engine.input.activeId;
+    // First, because the loaded messages may be dropped below.
     if (chatId) markShown(engine, chatId);
     // Passes don't read older pages again, so others may have edited or deleted messages there.
     const hasOlderPages = chatId && engine.state.historyPages.get(chatId)?.msgs.length;
