@@ -1,4 +1,5 @@
 import type { Page } from '@playwright/test';
+import { deferred } from '#test/deferred';
 import { expect, test } from './support/fixtures';
 import { ANI, BUDI, CITRA } from './support/people';
 import { bubble, button, chatRow, openChat } from './support/steps';
@@ -95,12 +96,15 @@ test('whoever scrolls up before the first page has come is not carried to the ol
   }
   for (let n = 1; n <= 30; n++) await server.say(budi, ani, `New ${n}`);
   await expect(chatRow(page, 'Budi')).toHaveAccessibleName(/30 unread/);
-  const path = '/v1/conversations/*/messages';
-  await server.fault({ method: 'GET', path, delayMs: 3000 });
+  const scrolled = deferred();
+  await page.route(/\/messages\?before=0/, (route) =>
+    scrolled.promise.then(() => route.continue()),
+  );
   await openChat(page, 'Budi');
   await bubble(page, 'New 30').hover();
   await page.mouse.wheel(0, -5000);
   await expect(bubble(page, 'Old 170')).toBeInViewport();
+  scrolled.resolve();
   await expect(bubble(page, 'New 29')).toBeAttached();
   await settled(page);
   await expect(bubble(page, 'Old 200')).toBeInViewport();
